@@ -13,7 +13,7 @@ set(QV_OUTSIDE_gcrypt ${QV_GCRYPT})
 set(QV_OUTSIDE_curl CURL::libcurl)
 set(QV_OUTSIDE_libzip ${QV_LIBZIP} ZLIB::ZLIB)
 if(WIN32)
-    set(QV_OUTSIDE_serial setupapi)
+    set(QV_OUTSIDE_serial setupapi ws2_32) # and the times of sockets
 else()
     find_package(Qt6 REQUIRED COMPONENTS SerialPort)
     set(QV_OUTSIDE_serial Qt6::SerialPort)

@@ -6,6 +6,8 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 
@@ -222,6 +224,8 @@ void TOLRptImportBaseForm::WriteAll() {
         WriteAborted("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
         WriteAborted(error.what(), true);
+    } catch (const EKarteiEngineError& error) {
+        WriteAborted(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
         WriteAborted(error.what(), false);
     }
@@ -258,6 +262,7 @@ void TOLRptImportBaseForm::ImportFile() {
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
+    const TChangeWatch watch;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -271,6 +276,9 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
+    if (const QStringList news = watch.News(); !news.isEmpty()) {
+        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news});
+    }
 }
 
 // The file may have been replaced since the dialog has seen it.

@@ -29,6 +29,27 @@ QByteArray FolderPath(const QString& folder) {
     return path;
 }
 
+// They would end a command and begin another.
+bool HasControls(const QString& name) {
+    return std::ranges::any_of(name, [](QChar c) { return c < ' ' || c == QChar(0x7F); });
+}
+
+// Commands as the library takes them: it goes on after the failure of one with "*" in front.
+class TFtpCommands {
+public:
+    explicit TFtpCommands(const QStringList& commands) {
+        for (const QString& command : commands)
+            list_ = curl_slist_append(list_, command.toUtf8().constData());
+    }
+    ~TFtpCommands() { curl_slist_free_all(list_); }
+    TFtpCommands(const TFtpCommands&) = delete;
+
+    curl_slist* List() const { return list_; }
+
+private:
+    curl_slist* list_ = nullptr;
+};
+
 } // namespace
 
 TFtpClient::TFtpClient(TFtpAccount account, const QString& certificateFile)
@@ -77,9 +98,34 @@ TFtpResult TFtpClient::CreateFolder() {
     return EnterFolder(true);
 }
 
-bool TFtpClient::Put(const QString& name, const QByteArray& content) {
+// The commands follow a successful upload.
+int TFtpClient::Upload(const QString& name, const QByteArray& content, const QStringList& commands) {
     Begin(name);
     Transfer.SetUpload(content);
+    const TFtpCommands after(commands);
+    Transfer.Set(CURLOPT_POSTQUOTE, after.List());
+    return Transfer.Perform();
+}
+
+bool TFtpClient::Put(const QString& name, const QByteArray& content) {
+    if (HasControls(name)) return false;
+    const QString whileSent = name + ".tmp";
+    if (canRename_) {
+        const int result = Upload(whileSent, content, {"RNFR " + whileSent, "RNTO " + name});
+        const bool isRefused = result == CURLE_UPLOAD_FAILED || result == CURLE_QUOTE_ERROR ||
+                               result == CURLE_REMOTE_ACCESS_DENIED;
+        if (!isRefused) return result == CURLE_OK;
+        canRename_ = false;
+    }
+    return Upload(name, content, {"*DELE " + whileSent}) == CURLE_OK;
+}
+
+bool TFtpClient::Delete(const QString& name) {
+    if (HasControls(name)) return false;
+    Begin({});
+    Transfer.Set(CURLOPT_NOBODY, 1L);
+    const TFtpCommands after({"*DELE " + name});
+    Transfer.Set(CURLOPT_POSTQUOTE, after.List());
     return Transfer.Perform() == CURLE_OK;
 }
 

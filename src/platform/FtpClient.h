@@ -6,6 +6,8 @@
 
 #include "platform/Transfer.h"
 
+#include <QStringList>
+
 struct TFtpAccount {
     QString Server; // "example.org", "example.org:2121"; "ftp://" may stand in front
     QString Folder; // from the server's root with "/" in front, else from the user's own
@@ -33,14 +35,19 @@ public:
     TFtpResult Connect();
     TFtpResult CreateFolder();
 
-    // The name is that of a file in the folder, which is replaced.
+    // The name is that of a file in the folder, which is replaced. It goes up under another one and
+    // gets its own when it is whole, so that a connection that breaks leaves the old file. Where the
+    // server refuses that, the file itself is overwritten.
     bool Put(const QString& name, const QByteArray& content);
+    bool Delete(const QString& name); // also true when it isn't there
     std::optional<QByteArray> Get(const QString& name);
 
 private:
     void Begin(const QString& name);
+    int Upload(const QString& name, const QByteArray& content, const QStringList& commands);
     TFtpResult EnterFolder(bool create);
 
     const TFtpAccount account_;
     bool needsNewestTLS_ = false; // the server has turned 1.2 down
+    bool canRename_ = true;       // as far as is known
 };

@@ -3,9 +3,14 @@
 
 #include "platform/Printers.h"
 
+#include <QVariant>
+
 TPrinterChoice PaperSource(int number); // with its name, as far as Windows has one for it
 
 std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer);
 // The last thing to be set before a job. A source that the printer lacks changes nothing.
 void UseSource(QPrinter& printer, int number);
-bool WasJobRefused(); // the last one, though Qt took it
+// What UseSource has chosen, to be set for another job.
+QVariant SourceInUse(const QPrinter& printer);
+void SetSourceInUse(QPrinter& printer, const QVariant& source);
+bool WasJobRefused(); // this thread's last one, though Qt took it

@@ -12,6 +12,7 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 const QString PdfPrinterName = "PDF-Datei";
@@ -83,23 +84,40 @@ int NumberOf(const Modes& modes, Mode wanted) {
 
 // --- The printer in use ---
 
-std::unique_ptr<QPrinter> printer;
+struct TOpenPrinter {
+    std::unique_ptr<QPrinter> Printer;
+    QList<QPageSize> Papers;
+    QPageSize UsualPaper;
+    QList<QPrinter::DuplexMode> DuplexModes;
+    QList<QPrinter::ColorMode> ColorModes;
+    QPrinter::DuplexMode UsualDuplex = QPrinter::DuplexNone;
+    QPrinter::ColorMode UsualColor = QPrinter::Color;
+};
+
+// Those that were in use stay open: a print service that doesn't answer holds up whoever asks it, and
+// windows with printers of their own take turns.
+std::map<QString, TOpenPrinter> openPrinters;
+TOpenPrinter* used = nullptr; // one of them
+QPrinter* printer = nullptr;  // its own
 QString printerName;
-QList<QPageSize> papers;
-QPageSize usualPaper;
-QList<QPrinter::DuplexMode> duplexModes;
-QList<QPrinter::ColorMode> colorModes;
-QPrinter::DuplexMode usualDuplex = QPrinter::DuplexNone;
-QPrinter::ColorMode usualColor = QPrinter::Color;
+
+std::map<QString, TPrintService> ownPrinters;
 TPdfFileChooser pdfFileChooser;
 
-void FreePrinter() {
-    printer.reset();
+void FreePrinters() {
+    printer = nullptr;
+    used = nullptr;
     printerName.clear();
+    openPrinters.clear();
 }
 
 bool IsPdfPrinter() {
     return printerName == PdfPrinterName;
+}
+
+// Painted as a PDF file, whatever becomes of that.
+bool IsInstalled(const QString& name) {
+    return name != PdfPrinterName && !ownPrinters.contains(name);
 }
 
 QList<QPageSize> PdfPapers() {
@@ -111,36 +129,55 @@ QList<QPageSize> PdfPapers() {
     return result;
 }
 
+// Asks the print service. Null when the printer is gone or doesn't answer.
+std::unique_ptr<QPrinter> OpenInstalled(const QPrinterInfo& info) {
+    if (info.isNull()) return nullptr;
+    auto result = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
+    return result->isValid() ? std::move(result) : nullptr;
+}
+
+std::unique_ptr<QPrinter> OpenPdf() {
+    auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
+    result->setOutputFormat(QPrinter::PdfFormat);
+    return result;
+}
+
+bool OpenPrinter(const QString& name) {
+    TOpenPrinter next;
+    if (IsInstalled(name)) {
+        const QPrinterInfo info = QPrinterInfo::printerInfo(name);
+        next.Printer = OpenInstalled(info);
+        if (!next.Printer) return false;
+        next.Papers = info.supportedPageSizes();
+        next.DuplexModes = info.supportedDuplexModes();
+        next.ColorModes = info.supportedColorModes();
+    } else {
+        next.Printer = OpenPdf();
+        next.Papers = PdfPapers();
+    }
+    next.UsualPaper = next.Printer->pageLayout().pageSize();
+    next.UsualDuplex = next.Printer->duplex();
+    next.UsualColor = next.Printer->colorMode();
+    if (openPrinters.empty()) qAddPostRoutine(FreePrinters); // none must outlive the application
+    openPrinters[name] = std::move(next);
+    return true;
+}
+
 // False when the printer is gone or doesn't answer.
 bool UsePrinter(const QString& name) {
-    if (printer && printerName == name) return true;
-    std::unique_ptr<QPrinter> next;
-    const QPrinterInfo info = QPrinterInfo::printerInfo(name);
-    if (name == PdfPrinterName) {
-        next = std::make_unique<QPrinter>(QPrinter::HighResolution);
-        next->setOutputFormat(QPrinter::PdfFormat);
-    } else {
-        if (info.isNull()) return false;
-        next = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
-        if (!next->isValid()) return false;
-    }
-    if (!printer) qAddPostRoutine(FreePrinter); // a printer must not outlive the application
-    printer = std::move(next);
+    if (!openPrinters.contains(name) && !OpenPrinter(name)) return false;
+    used = &openPrinters[name];
+    printer = used->Printer.get();
     printerName = name;
-    papers = IsPdfPrinter() ? PdfPapers() : info.supportedPageSizes();
-    usualPaper = printer->pageLayout().pageSize();
-    duplexModes = IsPdfPrinter() ? QList<QPrinter::DuplexMode>() : info.supportedDuplexModes();
-    colorModes = IsPdfPrinter() ? QList<QPrinter::ColorMode>() : info.supportedColorModes();
-    usualDuplex = printer->duplex();
-    usualColor = printer->colorMode();
     return true;
 }
 
 void SetPaper(int number) {
+    const QList<QPageSize>& papers = used->Papers;
     const auto paper = std::find_if(papers.begin(), papers.end(), [&](const QPageSize& paper) {
         return PaperNumber(paper) == number;
     });
-    printer->setPageSize(paper != papers.end() ? *paper : usualPaper);
+    printer->setPageSize(paper != papers.end() ? *paper : used->UsualPaper);
 }
 
 // As wide as the printer reaches; margins are the business of the outputs.
@@ -158,40 +195,55 @@ QString AskForFile(QWidget* owner, const QString& title) {
     return QFileDialog::getSaveFileName(owner, title, name.trimmed() + ".pdf", "*.pdf");
 }
 
-bool PaintPages(int pageCount, const std::function<void(QPainter&, int)>& paint) {
+using TPaint = std::function<void(QPainter& painter, int page)>;
+
+bool PaintPages(QPrinter& to, int pageCount, const TPaint& paint) {
     QPainter painter;
-    if (!painter.begin(printer.get())) return false;
+    if (!painter.begin(&to)) return false;
     for (int page = 0; page < pageCount; ++page) {
-        if (page > 0 && !printer->newPage()) {
-            printer->abort();
+        if (page > 0 && !to.newPage()) {
+            to.abort();
             return false;
         }
         paint(painter, page);
     }
-    return painter.end() && printer->printerState() != QPrinter::Error;
+    return painter.end() && to.printerState() != QPrinter::Error;
 }
 
-// Qt writes over the old file and says nothing of a full disk, so it gets one of its own.
-void PaintFile(int pageCount, const std::function<void(QPainter&, int)>& paint) {
-    const QString file = printer->outputFileName();
+// Qt writes over an old file and says nothing of a full disk, so it gets one of its own. Empty when
+// it isn't whole.
+QByteArray PaintPdf(QPrinter& to, int pageCount, const TPaint& paint) {
     const QTemporaryDir folder;
-    const QString spool = folder.filePath("job.pdf");
+    if (!folder.isValid()) return {};
+    const QString file = to.outputFileName(), spool = folder.filePath("job.pdf");
+    to.setOutputFileName(spool);
     QByteArray content;
-    if (folder.isValid()) {
-        printer->setOutputFileName(spool);
-        if (PaintPages(pageCount, paint)) content = ReadWholeFile(spool);
-        printer->setOutputFileName(file);
-    }
-    if (!content.right(16).contains("%%EOF")) {
-        throw EFileError("Datei konnte nicht gespeichert werden", file);
-    }
+    if (PaintPages(to, pageCount, paint)) content = ReadWholeFile(spool);
+    to.setOutputFileName(file);
+    return content.right(16).contains("%%EOF") ? content : QByteArray();
+}
+
+void PaintFile(int pageCount, const TPaint& paint) {
+    const QString file = printer->outputFileName();
+    const QByteArray content = PaintPdf(*printer, pageCount, paint);
+    if (content.isEmpty()) throw EFileError("Datei konnte nicht gespeichert werden", file);
     ReplaceFile(file, content);
 }
 
 } // namespace
 
 QStringList PrinterNames() {
-    return QPrinterInfo::availablePrinterNames() + QStringList(PdfPrinterName);
+    QStringList names = QPrinterInfo::availablePrinterNames();
+    for (const auto& [name, service] : ownPrinters) names += name;
+    names += PdfPrinterName;
+    std::erase_if(openPrinters, [&](const auto& open) {
+        return &open.second != used && !names.contains(open.first);
+    });
+    return names;
+}
+
+void AddPrinter(const QString& name, TPrintService service) {
+    ownPrinters[name] = std::move(service);
 }
 
 void SetPrinterOptions(const QString& name, bool landscape, int paper, int source, int duplex,
@@ -204,9 +256,9 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     // Before the paper, whose unreachable edges depend on it.
     printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     SetPaper(paper);
-    printer->setDuplex(ModeOf(DuplexModes, duplex, duplexModes, usualDuplex));
-    printer->setColorMode(ModeOf(ColorModes, color, colorModes, usualColor));
-    if (!IsPdfPrinter()) UseSource(*printer, source);
+    printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
+    printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
+    if (IsInstalled(printerName)) UseSource(*printer, source);
     UseWholePage();
 }
 
@@ -231,7 +283,7 @@ TPrinterPage GetPrinterPage() {
 std::vector<TPaperInfo> GetPaperList() {
     CurrentPrinter();
     std::vector<TPaperInfo> result;
-    for (const QPageSize& paper : papers) {
+    for (const QPageSize& paper : used->Papers) {
         const QSizeF size = paper.size(QPageSize::Millimeter) * 10;
         result.push_back({PaperNumber(paper), paper.name(), size.toSize()});
     }
@@ -248,17 +300,17 @@ TPrinterChoice PaperSource(int number) {
 
 std::vector<TPrinterChoice> GetBinList() {
     const QPrinter& current = CurrentPrinter();
-    return IsPdfPrinter() ? std::vector<TPrinterChoice>() : SourcesOf(current);
+    return IsInstalled(printerName) ? SourcesOf(current) : std::vector<TPrinterChoice>();
 }
 
 std::vector<TPrinterChoice> GetDuplexList() {
     CurrentPrinter();
-    return Choices(DuplexModes, duplexModes);
+    return Choices(DuplexModes, used->DuplexModes);
 }
 
 std::vector<TPrinterChoice> GetColorList() {
     CurrentPrinter();
-    return Choices(ColorModes, colorModes);
+    return Choices(ColorModes, used->ColorModes);
 }
 
 int CurrentDuplex() {
@@ -288,16 +340,37 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
     return true;
 }
 
-bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
-                 const std::function<void(QPainter& painter, int page)>& paint) {
+bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPaint& paint) {
     if (!PreparePrintJob(owner, title)) return false;
     if (IsPdfPrinter()) {
         PaintFile(pageCount, paint);
-    } else if (QPrinterInfo::printerInfo(printerName).isNull() || !PaintPages(pageCount, paint) ||
-               WasJobRefused()) {
+    } else if (!IsInstalled(printerName)) {
+        TakePrintJob(title, pageCount, paint)();
+    } else if (QPrinterInfo::printerInfo(printerName).isNull() ||
+               !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {
         throw EPrinterError(printerName.toStdString());
     }
     return true;
+}
+
+std::function<void()> TakePrintJob(const QString& title, int pageCount, const TPaint& paint) {
+    const auto own = ownPrinters.find(printerName);
+    const TPrintService service = own != ownPrinters.end() ? own->second : nullptr;
+    return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
+            color = printer->colorMode(), source = SourceInUse(*printer)] {
+        const std::unique_ptr<QPrinter> to =
+            service ? OpenPdf() : OpenInstalled(QPrinterInfo::printerInfo(name));
+        if (!to) throw EPrinterError(name.toStdString());
+        to->setDocName(title);
+        to->setPageLayout(layout);
+        to->setDuplex(duplex);
+        to->setColorMode(color);
+        if (service) return service(PaintPdf(*to, pageCount, paint));
+        SetSourceInUse(*to, source);
+        if (!PaintPages(*to, pageCount, paint) || WasJobRefused()) {
+            throw EPrinterError(name.toStdString());
+        }
+    };
 }
 
 void SetPdfFileChooser(TPdfFileChooser chooser) {

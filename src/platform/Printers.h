@@ -76,6 +76,16 @@ public:
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
+// The same for the printer in use as it is now, but not for PdfPrinterName: a job that any thread can
+// run, since a print service that doesn't answer holds up whoever asks it. It raises EPrinterError.
+std::function<void()> TakePrintJob(const QString& title, int pageCount,
+                                   const std::function<void(QPainter& painter, int page)>& paint);
+
+// A printer beside the installed ones. It gets each job as the content of a PDF file, and raises
+// EPrinterError when it refuses one.
+using TPrintService = std::function<void(const QByteArray& pdf)>;
+void AddPrinter(const QString& name, TPrintService service);
+
 // How PreparePrintJob asks: gets the title, returns the file's name or nothing.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;
 void SetPdfFileChooser(TPdfFileChooser chooser);

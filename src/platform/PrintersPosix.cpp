@@ -65,6 +65,9 @@ TPrinterChoice SourceOf(const QString& name) {
 
 constexpr int Automatic = 7;
 
+// Pairs of names and values, with which Qt's own dialog hands over what Qt has no function for.
+constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+
 // Of the printers that were asked already.
 std::map<QString, std::map<int, QString>> knownSources;
 
@@ -83,8 +86,6 @@ std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
 }
 
 void UseSource(QPrinter& printer, int number) {
-    // Pairs of names and values, with which Qt's own dialog hands over what Qt has no function for.
-    constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
     QStringList options;
     if (printer.colorMode() == QPrinter::GrayScale) options += {"print-color-mode", "monochrome"};
     if (number >= 0 && number != Automatic) {
@@ -93,7 +94,15 @@ void UseSource(QPrinter& printer, int number) {
         if (const auto source = known.find(number); source != known.end())
             options += {"media-col", "{media-source=" + source->second + '}'};
     }
-    printer.printEngine()->setProperty(JobOptions, options);
+    SetSourceInUse(printer, options);
+}
+
+QVariant SourceInUse(const QPrinter& printer) {
+    return printer.printEngine()->property(JobOptions);
+}
+
+void SetSourceInUse(QPrinter& printer, const QVariant& source) {
+    printer.printEngine()->setProperty(JobOptions, source);
 }
 
 // Qt hands the job to CUPS and drops the answer, but the library still has it for this thread.

@@ -59,6 +59,14 @@ void UseSource(QPrinter& printer, int number) {
     printer.setPaperSource(isOffered ? wanted : own);
 }
 
+QVariant SourceInUse(const QPrinter& printer) {
+    return int(printer.paperSource());
+}
+
+void SetSourceInUse(QPrinter& printer, const QVariant& source) {
+    printer.setPaperSource(QPrinter::PaperSource(source.toInt()));
+}
+
 bool WasJobRefused() {
     return false; // Qt tells it
 }

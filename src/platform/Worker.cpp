@@ -32,3 +32,16 @@ void TWorker::Await() {
     Stop();
     if (error_) std::rethrow_exception(std::exchange(error_, nullptr));
 }
+
+TLooseWorker::TLooseWorker(std::function<void()> job) : job_(std::move(job)) {
+    connect(this, &QThread::finished, this, &QObject::deleteLater);
+}
+
+void TLooseWorker::run() {
+    try {
+        job_();
+    } catch (...) {
+        Error = std::current_exception();
+    }
+    job_ = nullptr; // what it holds goes here, and not with the window
+}

@@ -29,3 +29,21 @@ private:
     std::exception_ptr error_;
     std::atomic<bool> ended_ = false;
 };
+
+// For a job that can't be cancelled and may take minutes, since whoever it asks doesn't answer. Nobody
+// waits for it, not even the program's end, and it is deleted by itself:
+//
+//     auto* worker = new TLooseWorker([=] { print(); });
+//     … connect QThread::finished, and ask for Error there …
+//     worker->start();
+class TLooseWorker : public QThread {
+public:
+    explicit TLooseWorker(std::function<void()> job);
+
+    std::exception_ptr Error; // what the job raised, once it has ended
+
+private:
+    void run() override;
+
+    std::function<void()> job_;
+};

@@ -149,11 +149,27 @@ TEST_F(SendEMails, WhatIsNotSentIsCounted) {
     EXPECT_THAT(Log(), HasSubstr("550 who\n*** E-Mail konnte nicht versandt werden"));
 
     Server.Mails.clear();
+    Server.Unknown.clear();
+    EXPECT_TRUE(Send().startsWith("Vergessen Sie nicht"));
+    EXPECT_EQ(Received(), "toni@example.org Bern"); // the others have theirs
+
+    Server.Mails.clear();
+    Server.Unknown = "toni@example.org";
+    Click(Mails->btn_Alles);
     QFile rewritten(List->ReportWriter.UploadFiles.front().FileName);
     ASSERT_TRUE(rewritten.open(QIODevice::ReadWrite));
     rewritten.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime);
     EXPECT_EQ(Send(), "Nicht versandte E-Mails: 2");
     EXPECT_EQ(Received(), "kim@example.org Cham");
+}
+
+TEST_F(SendEMails, OnePersonGetsAClubsListOnceAndAClubWithoutAddressIsNamed) {
+    Wk.Set("Club", 1, {{"AdressIdNr3", Contact("Kim@example.org ")}});
+    Wk.Set("Club", 2, {{"AdressIdNr2", 0}});
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    EXPECT_THAT(Send().toStdString(), HasSubstr("Vereine ohne E-Mail-Adresse: 1"));
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
+    EXPECT_THAT(Log(), HasSubstr("Verein ohne E-Mail-Adresse: OLG Bern"));
 }
 
 TEST_F(SendEMails, CancelAfterTheFirst) {
@@ -165,6 +181,7 @@ TEST_F(SendEMails, CancelAfterTheFirst) {
     };
     EXPECT_EQ(Send(), "E-Mails verschicken wurde abgebrochen");
     EXPECT_EQ(Server.Mails.size(), 1u);
+    EXPECT_EQ(Mails->tvReportAuswahl->SelectedCount(), 2);
     EXPECT_THAT(Log(), testing::EndsWith("*** E-Mails verschicken wurde abgebrochen\n"));
     EXPECT_TRUE(Mails->btn_Senden->isEnabled());
 }

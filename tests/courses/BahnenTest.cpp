@@ -328,4 +328,17 @@ TEST_F(PostenDialog, StaysOpenWhileAnotherPCEditsTheCourse) {
     EXPECT_EQ(Teile(1), "1A 35 31 32 33 34");
 }
 
+TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
+    Open();
+    InPostenDialog([this](TOLBahnPostenForm& dialog) {
+        SetTeil(1, "1A", {31, 35});
+        AnswerNextBox("Enter");
+        TypePosten(dialog, {32});
+        EXPECT_TRUE(ShownBoxes().last().contains("Sie den neuen Inhalt"));
+        EXPECT_EQ(Codes(dialog), "31 35");
+        TypePosten(dialog, {33});
+    });
+    EXPECT_EQ(Teile(1), "1A 33 31 35");
+}
+
 } // namespace

@@ -146,12 +146,12 @@ protected:
         AddLaeufer(3, 3, "BB"); // the templates have no such runner
         AddTeam({"", "#9"}, {{"KatNr", AddKat("D21", {1, 2})}});
     }
-    void Distribute(const QString& count, const QString& answer = {}) {
+    void Distribute(const QString& count, const QString& answers) {
         InNextDialog([=](TZNForm* dialog) {
             EXPECT_EQ(static_cast<TQVKombiAutoForm*>(dialog)->fld_Kat->text(), "H21");
             Press(dialog, "Enter", count, "Enter"); // at first it is empty
         });
-        if (!answer.isEmpty()) AnswerNextBox(answer);
+        for (const QString& answer : answers.split(' ')) AnswerNextBox(answer);
         Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
     }
     QString Legs() const {
@@ -178,12 +178,14 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
 TEST_F(Vorlagen, FinishTimesAreAskedAbout) {
     wk.Set("Teiln", 2, {{"Ziel2", 30 * Zeit::Minute}});
     Open<TQVBahnVerteilungForm>();
+    wk.Add("Chip", {{"IdNr", 1}});
     const QString before = Kombis();
     Distribute("1", "Enter"); // is No
     EXPECT_THAT(ShownBoxes().last(), Says("Einige Staffeln haben bereits Zielzeiten."));
     EXPECT_EQ(Kombis(), before);
-    Distribute("6", "Ja");
+    Distribute("6", "Ja Enter");
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #4, #5 BB, #6, #1, #9");
+    EXPECT_THAT(ShownBoxes().last(), Says("Es wurden bereits Chips eingelesen."));
 }
 
 // --- The lists ---
@@ -197,7 +199,8 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     AddStaffel(ReserveKatNr, {""});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines(),
-                ElementsAre("1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
+                ElementsAre(Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
+                            "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA"));

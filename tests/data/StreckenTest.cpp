@@ -266,6 +266,28 @@ TEST_F(Strecken, RestartStaysWhenAnExtraRunnerTakesTheLegBefore) {
     EXPECT_EQ(RaceText(Teiln.FieldByName("Start2").AsInteger()), "600");
 }
 
+TEST_F(Strecken, CalculatedStartStaysWithTheLegWhoeverRunsIt) {
+    AddRace(Wk, R"(
+        H21 AnzL=2 Xtra2=True RestartZ2=600
+            Altdorf  60 - Start2=600
+    )");
+    Wk.Set("TeilnSt", 2, {{"Start", 600 * Zeit::Minute}});
+    const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1},
+                                         {"LNr", 201},
+                                         {"Xtra", true},
+                                         {"Name", "Huber"},
+                                         {"Ziel", 630 * Zeit::Minute}});
+    const auto start = [&] { return RaceText(Wk.Value("TeilnSt", 2, "Start").toInt()); };
+    Open();
+    CopyTeilnStRec(TeilnSt, 1, 2, true, true);
+    EXPECT_EQ(Wk.Value("TeilnSt", 2, "Name"), "Altdorf1");
+    EXPECT_EQ(start(), "600");
+    ASSERT_TRUE(TeilnSt.Locate("IdNr", huber));
+    InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
+    EXPECT_EQ(Wk.Value("TeilnSt", 2, "Name"), "Huber");
+    EXPECT_EQ(start(), "600");
+}
+
 TEST_F(Strecken, ResultOfTheLegIsKept) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True
@@ -341,13 +363,16 @@ TEST_F(Strecken, ListedRunners) {
     struct TList {
         std::vector<std::pair<int, const char*>> Runners;
         std::vector<int> Sorted;
+        std::vector<int> Orders;
     };
     const TList lists[] = {
-        {{{2, "Huber"}, {1, "Meier"}}, {100, 200}},
-        {{{1, "N.N."}, {2, "N.N."}, {201, "N.N."}}, {100, 200}},
-        {{{2, "N.N."}, {201, "Moser"}, {202, "N.N."}, {203, "Frei"}}, {201, 203}},
+        {{{2, "Huber"}, {1, "Meier"}}, {100, 200}, {1, 1}},
+        {{{1, "N.N."}, {2, "N.N."}, {201, "N.N."}}, {100, 200}, {1, 1}},
+        {{{2, "N.N."}, {201, "Moser"}, {202, "N.N."}, {203, "Frei"}}, {201, 203}, {2, 3}},
         {{{2, "Huber"}, {201, "Moser"}, {202, "HUBER"}, {301, "Huber"}, {3, "Frei"}},
-         {200, 201, 300, 301}},
+         {200, 201, 300, 301},
+         {1, 2, 1, 2}},
+        {{{2, "Huber"}, {201, "Huber"}, {202, "Moser"}}, {200, 202}, {1, 2}},
     };
     Open();
     for (const TList& list : lists) {
@@ -357,8 +382,12 @@ TEST_F(Strecken, ListedRunners) {
             TeilnSt.FieldByName("Name").SetValue(name);
             PostNumbered(TeilnSt);
         }
-        std::vector<int> sorted;
-        for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnSt)) sorted.push_back(runner.LNrSort);
+        std::vector<int> sorted, orders;
+        for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnSt)) {
+            sorted.push_back(runner.LNrSort);
+            orders.push_back(runner.Order);
+        }
         EXPECT_EQ(sorted, list.Sorted);
+        EXPECT_EQ(orders, list.Orders);
     }
 }

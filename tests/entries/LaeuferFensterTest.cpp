@@ -336,16 +336,21 @@ TEST_F(LaeuferFenster, NewClassTypeIsSavedWithItsClass) {
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
 }
 
-TEST_F(LaeuferFenster, VacantPlaceHasNoRunners) {
-    AddStaffel();
+TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
+    AddStaffel({{"Bezahlt", true}});
+    for (int runner = 1; runner <= 3; ++runner) {
+        wk.Set("TeilnSt", runner, {{"Var", QString(QChar('A' + runner - 1))}});
+    }
     Open();
-    AnswerNextBox("Nein");
+    AnswerNextBox("Enter");
     Click(window->miVakant);
+    EXPECT_TRUE(ShownBoxes().last().endsWith("3 Laeufer (Meier, Meier, Meier), 1 Zahlung"));
     EXPECT_EQ(Stored("Teiln", "ClubNr"), "1");
     AnswerNextBox("Ja");
     Click(window->miVakant);
     EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
+    EXPECT_EQ(Stored("TeilnSt", "Var", "StLNr"), "A, B, C");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
 }
 
@@ -371,6 +376,22 @@ TEST_F(LaeuferFenster, TeamWithoutRunnersGetsThemWhenItIsSaved) {
     Open();
     Type("StBez", "Altdorf 1", "Enter");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
+}
+
+TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
+    const int late = AddKat("H35", 3, {{"StartZ1", 5 * Zeit::Minute}});
+    wk.Set("Kat", H21, {{"Vakant", 2}});
+    AddStaffel({{"Ziel1", Zeit::Stunde}});
+    Open();
+    AnswerNextBox("Enter");
+    Type("KatNr", "H35", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().contains("Start: H21 10:00:00 -> H35 10:05:00"));
+    Press(window, "Esc");
+    EXPECT_EQ(wk.Value("Teiln", 1, "KatNr"), H21);
+    AnswerNextBox("Ja");
+    Type("KatNr", "H35", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", 1, "KatNr"), late);
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // it has no team any more
 }
 
 TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {

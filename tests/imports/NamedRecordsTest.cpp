@@ -1,5 +1,11 @@
 #include "imports/NamedRecords.h"
+#include "data/rules/VakantClub.h"
 #include "support/data/Competition.h"
+
+TEST(NamedRecords, VacantPlacesAreTheSameInEveryLanguage) {
+    for (const char* name : {"Vakant", "Vacant"}) EXPECT_TRUE(IsVakantName(name)) << name;
+    EXPECT_FALSE(IsVakantName("Altdorf"));
+}
 
 TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
     const Competition wk = Competition::With();

@@ -89,7 +89,7 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
                                               "op_Control 31 10:12:00 99 *** Chip nicht gefunden",
                                               "op_Control 32 10:40:00 40:00 12 1 2 A2 A H21",
                                               "*** Die Codenr. ist nicht als Funkposten definiert.",
-                                              "*** Fehler beim Empfangen"));
+                                              "*** Fehler beim Empfangen: 127.0.0.1"));
     EXPECT_TRUE(Counts(Server, "2/0"));
     Picture(Server, "OnlineServer");
 }
@@ -166,7 +166,7 @@ TEST_F(OnlineServer, ForwardsAndSendsAgain) {
     Receiver.Listen();
     InResendDialog();
     Click(Server->miSpPunchDBExtSend);
-    EXPECT_THAT(Forwarded(2), ElementsAre("1/1 32 11", "1/2 31 40"));
+    EXPECT_THAT(Forwarded(2), testing::UnorderedElementsAre("1/1 32 11", "1/2 31 40"));
     EXPECT_TRUE(Counts(Server, "4/0"));
 
     InResendDialog([](TOLPunchResendForm& dialog) {
@@ -186,6 +186,38 @@ TEST_F(OnlineServer, ForwardsAndSendsAgain) {
     });
     Click(Server->miSpPunchDBExtSend);
     EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 40"));
+}
+
+TEST_F(OnlineServer, WhatAnOutageTookIsForwardedAgainByItself) {
+    TRecordSender::HoldTime = std::chrono::minutes(2);
+    TTestPeer client(OpenServer(Receiver.Port));
+    client.WriteEnciphered(Punch(11, 31, "10"));
+    EXPECT_THAT(Forwarded(1), ElementsAre("1/1 31 10"));
+    EXPECT_TRUE(Counts(Server, "1/0"));
+    EXPECT_FALSE(Wk.Value("SpPunch", 1, "TransOK").toBool());
+    Receiver.Vanish();
+    EXPECT_TRUE(Counts(Server, "1/1"));
+    client.WriteEnciphered(Punch(21, 31, "12"));
+    EXPECT_TRUE(Counts(Server, "2/2"));
+    Receiver.Listen();
+    EXPECT_THAT(Forwarded(2), ElementsAre("1/1 31 10", "0/1 31 12"));
+    EXPECT_TRUE(Counts(Server, "2/0"));
+    EXPECT_EQ(NewLines(Server).filter("Fehler beim Senden").size(), 2); // each punch once
+}
+
+// The time taking writes plain records, and both have the same port by default.
+TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    TTestPeer timing(OpenServer()), client(Server->gb_Listener->Port());
+    timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Punch(0, 0, "30").CodeZeit}.ToBytes());
+    client.WriteEnciphered(Punch(21, 21, "31", OpTyp::Finish));
+    EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "30 -" && Legs(2, 2) == "31 -"; }));
+    NewLines(Server);
+    timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Punch(0, 0, "30").CodeZeit}.ToBytes());
+    timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Zeit::Keine}.ToBytes());
+    EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "- -"; }));
+    EXPECT_THAT(NewLines(Server).filter("hat bereits"), IsEmpty()); // the same time again
 }
 
 TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
@@ -292,10 +324,29 @@ TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {
     EXPECT_TRUE(Counts(Client, "5/0"));
 }
 
+TEST_F(OnlineClient, WhatAnOutageTookIsSentAgainInItsOrder) {
+    TRecordSender::HoldTime = std::chrono::minutes(2);
+    TTestPeer device(OpenClient(Receiver.Port));
+    device.Write(Punch(1, 999, "1").ToBytes());
+    device.Write(Punch(2, 31, "1").ToBytes());
+    EXPECT_THAT(Sent(2), ElementsAre("1:9", "2:0"));
+    EXPECT_TRUE(Counts(Client, "2/0"));
+    EXPECT_EQ(Marked(Log()), 0); // whoever restarts the program now loses nothing
+    Receiver.Vanish();
+    device.Write(TOnlineStempelRec{"ZIEL", 9, 999, 1, 0, Zeit::Keine}.ToBytes());
+    EXPECT_TRUE(Counts(Client, "3/3"));
+    TRecordSender::HoldTime = std::chrono::milliseconds(0);
+    Receiver.Listen();
+    EXPECT_THAT(Sent(3), ElementsAre("1:9", "2:0", "1:9"));
+    EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 3; }));
+    EXPECT_TRUE(Counts(Client, "3/0"));
+}
+
 // What a killed program leaves behind is what the disk has at that moment.
 TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
     {
-        TPunchLog killed([&](const QByteArray&, TRecordSender::TDone) { Receiver.Bytes = "sent"; });
+        TPunchLog killed(
+            [&](const QByteArray&, TRecordSender::TReport) { Receiver.Bytes = "sent"; });
         Wk.Daten().CheckPunchLogDB(-1, killed.Table);
         killed.Store(std::vector{Punch(1, 31, "1"), Punch(2, 31, "2")});
         EXPECT_TRUE(Eventually([&] { return !Receiver.Bytes.isEmpty(); }));
@@ -309,10 +360,10 @@ TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
 
 TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
     int sent = 0;
-    std::vector<TRecordSender::TDone> waiting;
-    const auto send = [&](const QByteArray&, TRecordSender::TDone done) {
+    std::vector<TRecordSender::TReport> waiting;
+    const auto send = [&](const QByteArray&, TRecordSender::TReport report) {
         ++sent;
-        waiting.push_back(std::move(done));
+        waiting.push_back(std::move(report));
     };
     TPunchLog one(send), other(send);
     for (TPunchLog* log : {&one, &other}) Wk.Daten().CheckPunchLogDB(-1, log->Table);
@@ -321,7 +372,11 @@ TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
     other.Count();
     other.Store(std::vector{Punch(2, 31, "2")});
     EXPECT_TRUE(Eventually([&] { return sent >= 2; }));
-    for (const auto& done : waiting) done(true);
+    for (const auto& report : waiting) report(TRecordSender::Written);
+    other.Count(); // the other window's punch counts as sent here too
+    EXPECT_EQ(other.AnzNotTransferred(), 0);
+    EXPECT_EQ(Marked(Log()), 0);
+    for (const auto& report : waiting) report(TRecordSender::Arrived);
     EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 2; }));
     EXPECT_EQ(sent, 2);
 }

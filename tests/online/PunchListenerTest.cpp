@@ -16,7 +16,7 @@ protected:
             Chips.push_back(punch.ChipNr);
             Last = punch;
         };
-        Port.OnError = [this] { ++Errors; };
+        Port.OnError = [this](const QString&) { ++Errors; };
         Port.OnSilentPeer = [this](const QString& address) { Silent += address; };
         EXPECT_EQ(Port.Start(0), TPunchListener::Started);
     }

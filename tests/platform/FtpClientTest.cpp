@@ -94,6 +94,29 @@ TEST_F(Ftp, NamesCantSmuggleCommands) {
     EXPECT_THAT(Server.Commands, Not(Contains("DELE index.html")));
 }
 
+TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
+    Server.Files["/www/list"] = "old";
+    const auto put = [this] {
+        bool done = false;
+        Run([&](TFtpClient& ftp) { done = ftp.Put("list", QByteArray(100000, 'x')); });
+        return done;
+    };
+    Server.BreaksAfter = 1000;
+    EXPECT_FALSE(put());
+    EXPECT_EQ(Server.Files["/www/list"], "old");
+
+    Server.BreaksAfter = -1;
+    for (const char* refused : {"RNTO", "RNFR", "STOR list.tmp", "nothing"}) {
+        Server.Files["/www/list"] = "old";
+        Answer(refused, "550 No");
+        EXPECT_TRUE(put()) << refused;
+        EXPECT_EQ(Server.Files["/www/list"].size(), 100000) << refused;
+        EXPECT_EQ(Server.Files.keys(), QStringList("/www/list")) << refused;
+    }
+    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Delete("list") && ftp.Delete("list")); });
+    EXPECT_TRUE(Server.Files.isEmpty());
+}
+
 TEST_F(Ftp, FailuresAreToldApart) {
     Account.Folder = "/new";
     EXPECT_EQ(Connect(), ftpNoFolder);

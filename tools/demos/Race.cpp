@@ -39,8 +39,7 @@ public:
             if (leg > kat.Number("AnzL")) continue;
             db_.Kat.Locate(Kat::KatNr, kat.Number("KatNr"));
             if (ReadKat(db_.Kat).IsRestartLeg(leg)) {
-                BerechneNeustart(db_.Teiln, db_.Kat, kat.Number("KatNr"), leg, false,
-                                 TFixedTeams::Restart);
+                BerechneNeustart(db_.Kat, kat.Number("KatNr"), leg, {});
             }
         }
         db_.Refresh();

@@ -286,8 +286,9 @@ QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) c
 }
 
 // The box comes later, and one at a time: cards are read on behind it.
-void TBaseChipTreiber::ReportError(int code) {
+void TBaseChipTreiber::ReportError(int code, int chipNr) {
     LastErrorCode = code;
+    LastErrorChipNr = chipNr;
     errorDevice_ = aktDeviceName;
     if (KeepQuiet) return PostMsg<TChipErrorMsg>(owner_);
     if (std::exchange(showsError_, true)) return;

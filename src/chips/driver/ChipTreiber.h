@@ -61,6 +61,7 @@ public:
     QString aktDeviceName;
     int aktDeviceBR = -1; // the rate that the user has chosen; -1 is automatic
     int LastErrorCode = ChipFehler::Keiner;
+    int LastErrorChipNr = 0; // the card that couldn't be read, as far as the device has told it
     bool KeepQuiet = false;
     bool ReceivingPunches = false; // punches are wanted, and no cards
     bool ShowProgress = false;
@@ -127,7 +128,7 @@ protected:
     void DeliverCard(TBaseControlCard card);
     void DeliverPunch(TBAseOnlineStempelList::TItem punch);
     void StepProgress();
-    void ReportError(int code);
+    void ReportError(int code, int chipNr = 0);
     [[noreturn]] void Fail(int code);
 
     QWidget* Owner() const { return owner_; }

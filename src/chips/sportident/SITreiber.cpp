@@ -403,10 +403,11 @@ void TSITreiber::TakeBlock(const TSIFrame& frame) {
 }
 
 void TSITreiber::CardFailed() {
+    const int chipNr = state_->Card->ChipNr;
     state_->Card.reset();
     state_->CardTimer.stop();
     ShowLED(ChipLSReady);
-    ReportError(ChipFehler::Lesen);
+    ReportError(ChipFehler::Lesen, chipNr);
 }
 
 // While the window was busy with one card the next runner may have put his in. He would leave at

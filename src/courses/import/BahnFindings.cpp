@@ -2,6 +2,8 @@
 
 #include "courses/import/ImportStaffeln.h"
 #include "courses/rules/Kombis.h"
+#include "courses/rules/LeereTeile.h"
+#include "courses/rules/TeilNamen.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
@@ -22,7 +24,8 @@ QString WithLeg(const QString& text, int leg) {
 
 // A course that is lost has a warning of its own.
 bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
-    if (bahnNr == KeineBahn || kombi == TKombi()) return false;
+    if (bahnNr == KeineBahn) return false;
+    if (kombi == TKombi()) return bahnen.value(bahnNr).HasSingleKombi();
     return !bahnen.contains(bahnNr) ||
            GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
 }
@@ -44,8 +47,10 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
     findings.BahnNrFehlerList = AsTexts(lost);
     std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
 
+    TLeereTeile leer(bahnen, dbs.BahnTeilDB);
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
+        leer.Add(kat, staffel.Laeufer);
         for (int leg = 1; leg <= kat.AnzL(); ++leg) {
             const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
             if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
@@ -53,7 +58,42 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
     }
+    findings.LeereTeile = leer.Namen();
     return findings;
+}
+
+// As many parts as the combination names, whether the course has them or not.
+static TBahnTeile TeileOf(int bahnNr, const TKombi& kombi, const TBahnDef& bahn) {
+    if (bahn.SimpleModus || kombi.TbNr != TKombi::KeinTbNr) return {{bahnNr, kombi.TbNr, "A"}};
+    TBahnTeile teile;
+    for (int i = 0; i < kombi.Var.size(); ++i) teile.insert({bahnNr, i + 1, QString(kombi.Var[i])});
+    return teile;
+}
+
+QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnTeile& gelesen) {
+    std::set<int> ofFile;
+    for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
+    const TImportStaffeln staffeln(dbs);
+    const TBahnDefs bahnen = ReadBahnDefs(dbs.BAhnenDB);
+    TTeilNamen namen;
+    namen.Read(dbs.BahnTeilDB);
+    std::map<QString, QStringList> runners;
+    for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
+        const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
+        for (const TLaeuferKombi& runner : staffel.Laeufer) {
+            const int bahnNr = kat.BahnNr(runner.Leg());
+            if (runner.IsXtra() || runner.Kombi == TKombi() || !ofFile.contains(bahnNr)) continue;
+            const TBahnDef bahn = bahnen.value(bahnNr);
+            if (std::ranges::includes(gelesen, TeileOf(bahnNr, runner.Kombi, bahn))) continue;
+            QString kombi = bahn.Bez + ' ' + KombiAsChecked(runner.Kombi);
+            const QString name = namen.Of(bahnNr, runner.Kombi.TbNr);
+            if (bahn.SimpleModus && !name.isEmpty()) kombi += ' ' + name;
+            runners[kombi] += WithLeg(QString::number(staffel.StartNr), runner.LNr);
+        }
+    }
+    QStringList texts;
+    for (const auto& [kombi, who] : runners) texts += kombi + ": " + who.join(", ");
+    return texts;
 }
 
 QStringList FindLostPosten(const TBahnTables& dbs) {

@@ -159,4 +159,7 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
+    gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                     teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+                     teil.FieldByName(BahnTeil::Var).AsString()});
 }

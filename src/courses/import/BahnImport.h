@@ -2,6 +2,7 @@
 // reject or raise when they fail.
 #pragma once
 
+#include "courses/import/BahnFindings.h"
 #include "courses/import/BahnTables.h"
 #include "courses/import/Varianten.h"
 #include "framework/config/ImportHandler.h"
@@ -42,6 +43,10 @@ public:
     virtual void ImportRecord(const TRecord& record) = 0;
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
+
+    // The parts that the file has had so far: those of its courses that aren't among them are as
+    // they were before.
+    const TBahnTeile& Gelesen() const { return gelesen_; }
 
 protected:
     // A field's text; none when the line doesn't state it, and the record keeps what it has.
@@ -84,4 +89,5 @@ protected:
 
 private:
     QSet<int> posten_;
+    TBahnTeile gelesen_;
 };

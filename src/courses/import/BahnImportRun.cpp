@@ -1,5 +1,8 @@
 #include "courses/import/BahnImportRun.h"
 
+#include "courses/rules/BahnChanges.h"
+#include "courses/rules/LeereTeile.h"
+#include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
 
 void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
@@ -8,6 +11,10 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
         ReportWriter.WriteLeer();
         WriteNumberList("Fehlerhafte Bahnverteilung", Findings->StartNrFehlerList);
     }
+    if (!Findings->LeereTeile.isEmpty()) {
+        ReportWriter.WriteLeer();
+        WriteTextList(TLeereTeile::Warnung, Findings->LeereTeile);
+    }
     for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();
     WriteBold(
         "Bitte ueberpruefen Sie die Bahnverteilung und die Zuordnung der Bahnen zu Kategorien!");
@@ -15,4 +22,10 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
 
 void TBahnImportRunForm::WriteBold(const QString& text) {
     ReportWriter.WriteLog(RptMark::Bold + MLText(text));
+}
+
+void TBahnImportRunForm::WriteChipsDa() {
+    if (ChipDB.IsEmpty()) return;
+    ReportWriter.WriteLeer();
+    for (const QString& line : MLText(ChipsDaText).split('\n')) WriteBold(line);
 }

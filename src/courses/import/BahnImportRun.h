@@ -11,6 +11,10 @@ protected:
     void InitImport() override { Findings.reset(); }
     void WriteFindings(bool withStartNrs); // and the request to check them
     void WriteBold(const QString& text);   // native
+    void WriteChipsDa(); // at the end: the cards that were read have to be checked again
 
     std::optional<TVerteilungFindings> Findings; // none after a file that was refused
+
+private:
+    TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
 };

@@ -41,15 +41,20 @@ void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
     QList<int> posten;
     const bool hasBahn = Try(line, Counts.Bahnen, BahnNotImported, [&] {
         posten = ReadPosten(line.Texts(bfPosten, MaxTeilPosten));
+        FindFamily(line.Text(bfFamily));
         InsertPosten(posten);
         ImportFamily(line);
     });
     if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line, posten); });
 }
 
-// Of the course that the table stands on.
 bool TBahnImportV3::IsOfAnother(const QString& family) const {
     return families_.value(AktBahnNr(), family.toUpper()) != family.toUpper();
+}
+
+// With iaAdd only what has come so far is changed.
+bool TBahnImportV3::IsNoNewOne() const {
+    return Handler.ImportAction == iaAdd && !families_.contains(AktBahnNr());
 }
 
 bool TBahnImportV3::FindFamily(const QString& family) {
@@ -58,6 +63,7 @@ bool TBahnImportV3::FindFamily(const QString& family) {
         if (Handler.ImportAction == iaUpdate) Reject("Bahn nicht gefunden");
         return false;
     }
+    if (IsNoNewOne()) Reject("Bezeichnung schon vorhanden");
     CheckSimpleModus();
     if (IsOfAnother(family)) Reject("Bezeichnung schon vorhanden");
     return true;
@@ -102,6 +108,7 @@ void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     if (!FindNamedKat(DBs.KatDB, line.Int(kfKatNr), name, name)) Reject("Kategorie unbekannt");
     const QString family = line.Text(kfFamily);
     if (!LocateBahn(family) || IsOfAnother(family)) Reject("Bahn nicht gefunden");
+    if (IsNoNewOne()) Reject(BahnNotImported);
 
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
     QList<int> named, legs = kat.Legs();

@@ -23,7 +23,9 @@ private:
     void ImportV3KatBahn(const TImportLine& line);
     void ImportV3PosReserv(const TImportLine& line);
     bool FindFamily(const QString& family); // false: it is a new one
+    // Of the course that the table stands on
     bool IsOfAnother(const QString& family) const;
+    bool IsNoNewOne() const;
     void ImportFamily(const TImportLine& line);
     void ImportVariante(const TImportLine& line, const QList<int>& posten);
 

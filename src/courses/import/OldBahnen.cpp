@@ -74,9 +74,20 @@ void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
     for (const int codeNr : codeNrs) {
         if (dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) dbs.PosbesDB.Delete();
     }
-    for (dbs.PosReservDB.First(); !dbs.PosReservDB.Eof();) {
-        const bool isLost =
-            codeNrs.contains(dbs.PosReservDB.FieldByName(PosReserv::CodeNr).AsInteger());
-        isLost ? dbs.PosReservDB.Delete() : dbs.PosReservDB.Next();
+}
+
+QStringList DeleteErsatzposten(const TBahnTables& dbs, const QList<int>& codeNrs) {
+    QStringList deleted;
+    TKarteiTable& pairs = dbs.PosReservDB;
+    for (pairs.First(); !pairs.Eof();) {
+        const int codeNr = pairs.FieldByName(PosReserv::CodeNr).AsInteger();
+        if (!codeNrs.contains(codeNr) || dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
+            pairs.Next();
+            continue;
+        }
+        deleted += QString::number(codeNr) + " -> " +
+                   pairs.FieldByName(PosReserv::ReserveCodeNr).AsString();
+        pairs.Delete();
     }
+    return deleted;
 }

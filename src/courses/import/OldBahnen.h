@@ -21,5 +21,6 @@ private:
 
 // Classes lose them too.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
-// With the controls that replace them.
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
+// Behind the import: what replaces those of them that haven't come again. "31 -> 131"
+QStringList DeleteErsatzposten(const TBahnTables& dbs, const QList<int>& codeNrs);

@@ -72,6 +72,7 @@ void TQVBahnImportForm::ReadImportOptions() {
 
 void TQVBahnImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
+    ident_.Group->setEnabled(rb_CSV->isChecked()); // the others say by themselves what is meant
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};
     fld_Dateiname->SetDateiname(options_.OCADTxtFilename);
@@ -80,9 +81,10 @@ void TQVBahnImportForm::ReadSettings() {
 void TQVBahnImportForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {
-        FormatText(), action_.OptionText(), ident_.OptionText(), posten_.OptionText(),
-        gb_Staffeln->Caption() + ' ' + OptionText(*fld_DeleteBahnverteilung)};
+    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), posten_.OptionText(),
+                                   gb_Staffeln->Caption() + ' ' +
+                                       OptionText(*fld_DeleteBahnverteilung)};
+    if (rb_CSV->isChecked()) ImportHandler.ImportOptions.insert(2, ident_.OptionText());
     options_.ImportPostenNeu = posten_.Value().toBool();
     options_.DeleteBahnVerteilung = fld_DeleteBahnverteilung->isChecked();
     options_.BahnImportFormat =

@@ -12,7 +12,8 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Only together with the courses. Controls take their replacement controls along.
+    // Only together with the courses. Controls that don't come again take their replacement
+    // controls along.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };

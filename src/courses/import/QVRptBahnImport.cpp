@@ -29,8 +29,11 @@ void TRun::InitImportOptions() {
 void TRun::InitImport() {
     TBahnImportRunForm::InitImport();
     counts_ = {};
+    gelesen_.clear();
+    alteKombis_.clear();
     isIOFV3_ = false;
     bleibend_.clear();
+    deletedPosten_.clear();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
@@ -84,6 +87,7 @@ void TRun::BeforeImport() {
         DeleteBahnen(dbs_, old.BahnNrs);
         DeletePosten(dbs_, old.CodeNrs);
     });
+    deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
     if (options_.DeleteBahnVerteilung) ClearVerteilung();
@@ -102,6 +106,7 @@ void TRun::ImportRecords() {
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
     RunSteps(static_cast<int>(records.size()),
              [&](int index) { import->ImportRecord(records[index]); });
+    gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
     ImportUpdates = counts_.Bahnen.Updates;
@@ -109,7 +114,15 @@ void TRun::ImportRecords() {
 }
 
 void TRun::AfterImport() {
+    if (!deletedPosten_.isEmpty()) {
+        RunSteps(1, [&](int) {
+            for (const QString& pair : DeleteErsatzposten(dbs_, deletedPosten_)) {
+                TellLoss("Ersatzposten", pair);
+            }
+        });
+    }
     Findings = PruefeVerteilung(dbs_);
+    alteKombis_ = FindAlteKombis(dbs_, gelesen_);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
 
@@ -141,7 +154,14 @@ void TRun::WriteWarnings() {
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
+    if (!alteKombis_.isEmpty()) {
+        ReportWriter.WriteLeer();
+        WriteTextList(
+            "Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
+            alteKombis_, AllItems);
+    }
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+    WriteChipsDa();
 }

@@ -40,6 +40,9 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    QStringList bleibend_; // courses that were to be deleted, but are used
+    QStringList bleibend_;     // courses that were to be deleted, but are used
+    QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
+    TBahnTeile gelesen_;
+    QStringList alteKombis_; // that the courses of the file no longer have, and who runs them
 };

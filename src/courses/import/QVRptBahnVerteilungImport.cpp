@@ -43,4 +43,5 @@ void TRun::WriteWarnings() {
     if (!Findings) return;
     WriteTitel("Warnungen");
     WriteFindings(true);
+    WriteChipsDa();
 }

@@ -27,6 +27,7 @@ bool IsSame(const QString& a, const QString& b) {
 
 TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
     : form_(form),
+      bahnenDB_(dbs.BAhnenDB),
       bahnen_(ReadBahnDefs(dbs.BAhnenDB)),
       staffeln_(dbs),
       varianten_(dbs.BahnTeilDB) {}
@@ -35,7 +36,8 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
 
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     QString text = line.Text(VerteilungFeld::Kombi);
-    if (form_ == kfXMLV3) text = GetVariantenName(text, line.Text(VerteilungFeld::Family));
+    const QString family = form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
+    text = GetVariantenName(text, family);
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
@@ -43,7 +45,7 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     if (leg < 1 || leg > kat.AnzL()) Reject("Fehler Laeufernummer");
     const int xtraNr = std::max(line.Int(VerteilungFeld::LegOrder), 1) - 1;
     if (xtraNr > 0 && (!kat.Xtras[leg - 1] || xtraNr >= LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
-    ImportKombi(staffel, xtraNr > 0 ? XtraLNr(leg, xtraNr) : leg, text);
+    ImportKombi(staffel, xtraNr > 0 ? XtraLNr(leg, xtraNr) : leg, text, family);
 }
 
 void TVerteilungImport::ImportStaffel(const TImportLine& line) {
@@ -60,12 +62,25 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
-void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text) {
+void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
+                                    const QString& family) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
     const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
     if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
-    staffeln_.SetKombi(staffel, lNr, ReadKombi(text, bahnen_[bahnNr]));
+    const TBahnDef& bahn = bahnen_[bahnNr];
+    CheckFamily(family, bahn);
+    const bool hasNoFamily = form_ == kfXMLV3 && family.isEmpty() && !HasKombi(text, bahn);
+    const QString kombi = hasNoFamily ? GetVariantenName(text, bahn.Bez) : text;
+    staffeln_.SetKombi(staffel, lNr, ReadKombi(kombi, bahn));
+}
+
+// One that no course is called may be the course of the leg under a former name.
+void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
+    const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
+    const auto isMeant = [&](const TBahnDef& each) { return IsSame(each.Bez, bez); };
+    if (bez.isEmpty() || isMeant(bahn) || std::ranges::none_of(bahnen_, isMeant)) return;
+    Reject(MLText("Diese Strecke hat die Bahn:") + ' ' + bahn.Bez);
 }
 
 // --- A combination ---
@@ -80,6 +95,11 @@ TKombi TVerteilungImport::ReadKombi(const QString& text, const TBahnDef& bahn) {
         NormalizeKombi(form_ == kfXMLV2 ? SplitIdAndName(text).Name : text, bahn);
     if (const QString fehler = GetKombiFehler(letters, bahn); !fehler.isEmpty()) Reject(fehler);
     return {letters};
+}
+
+bool TVerteilungImport::HasKombi(const QString& text, const TBahnDef& bahn) {
+    if (bahn.SimpleModus) return FindVariante(text, bahn.BahnNr) > 0;
+    return GetKombiFehler(NormalizeKombi(text, bahn), bahn).isEmpty();
 }
 
 int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {

@@ -33,13 +33,16 @@ public:
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
-    void ImportKombi(TStaffel& staffel, int lNr, const QString& text);
+    void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
+    void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
+    bool HasKombi(const QString& text, const TBahnDef& bahn);
     int FindVariante(const QString& text, int bahnNr); // 0: none
     int FindByName(const QString& name, int bahnNr);
     int FindByIdAndName(const QString& text, int bahnNr);
 
     const TKombiForm form_;
+    const TDataSet& bahnenDB_;
     const TBahnDefs bahnen_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;

@@ -8,6 +8,10 @@ using TReader = TXMLImportCondes;
 
 namespace {
 
+constexpr int VarField = 2; // of the line of a part
+// The only branch of a section, such as a common end, is for each variant that others have.
+constexpr auto EachVar = "*";
+
 bool IsWholeNumber(const QString& text) {
     bool isNumber = false;
     text.toInt(&isNumber);
@@ -48,6 +52,7 @@ void TReader::Clear() {
     TXMLImportCourseData::Clear();
     ReservePostenListe.Clear();
     families_.clear();
+    codes_.clear();
 }
 
 void TReader::Finalize() {
@@ -103,7 +108,9 @@ TReader::TChild TReader::InCourseV2(const TTag& tag) {
         sectionId_.clear();
         branches_ = 0;
         ++Bahn.Sections;
-        return TElement{&TReader::InSection};
+        return TElement{.Children = &TReader::InSection, .End = [this] {
+                            if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
+                        }};
     }
     // The variations only spell out what the sections say.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
@@ -178,7 +185,13 @@ void TReader::WriteCourseV2() {
                  QString::number(Bahn.IsSimple ? 1 : Bahn.Sections)});
     Bahn.Kats.sort(Qt::CaseInsensitive);
     WriteFields(Bahn.Kats);
-    for (const QStringList& teil : Bahn.Teile) WriteFields(teil);
+    for (QStringList& teil : Bahn.Teile) {
+        const bool isForEach = teil[VarField] == EachVar;
+        for (int var = 1; var <= (isForEach ? Bahn.MostBranches : 1); ++var) {
+            if (isForEach) teil[VarField] = VarName(var);
+            WriteFields(teil);
+        }
+    }
     WriteLine(EndOfRecord);
 }
 
@@ -191,7 +204,8 @@ static QString ControlType(const QString& attribute) {
 TReader::TChild TReader::InRace(const TTag& tag) {
     if (tag.Is("Control") && IsTag(ControlType(tag["type"]), "Control")) {
         controlId_.clear();
-        return TElement{&TReader::InControl};
+        units_.clear();
+        return TElement{.Children = &TReader::InControl, .End = [this] { AddControl(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
@@ -206,8 +220,14 @@ TReader::TChild TReader::InRace(const TTag& tag) {
 
 TReader::TChild TReader::InControl(const TTag& tag) {
     if (tag.Is("Id")) return Into(controlId_);
-    if (!tag.Is("PunchingUnitId")) return {};
-    return TElement{.Content = [this](const QString& unit) { AddReservePosten(controlId_, unit); }};
+    if (tag.Is("PunchingUnitId")) return AppendedTo(units_);
+    return {};
+}
+
+// One that is only called "A" has the code of its first unit.
+void TReader::AddControl() {
+    if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
+    for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
 
 TReader::TChild TReader::InCourse(const TTag& tag) {
@@ -232,7 +252,8 @@ TReader::TElement TReader::CourseControl(const TTag& tag) {
 
 TReader::TChild TReader::InCourseControl(const TTag& tag) {
     if (!tag.Is("Control")) return TElement();
-    return TElement{.Content = [this](const QString& code) {
+    return TElement{.Content = [this](const QString& id) {
+        const QString code = CodeOf(id);
         if (!controlId_.isEmpty()) return AddReservePosten(controlId_, code);
         controlId_ = code;
         (isRandom_ ? Bahn.RandomPosten : Bahn.Posten) += code;

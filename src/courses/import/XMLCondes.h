@@ -61,6 +61,8 @@ private:
     TChild InFinish(const TTag& tag);
     TChild InAssignment(const TTag& tag);
     TElement CourseControl(const TTag& tag);
+    void AddControl();
+    QString CodeOf(const QString& id) const { return codes_.value(id, id); }
     void AddReservePosten(const QString& code, const QString& reserve);
     void WriteCourse();
     void WriteAssignment();
@@ -70,8 +72,10 @@ private:
     TKatZuBahn KatzuBahn;
     TReservePostenListe ReservePostenListe;
     QHash<QString, QString> families_; // by the names of their courses
+    QHash<QString, QString> codes_;    // of controls whose id is no number
     QString sectionId_;
     int branches_ = 0;  // of this section
     QString controlId_; // of the control that is being defined or visited; further codes replace it
+    QStringList units_; // of the control that is being defined
     bool isRandom_ = false;
 };

@@ -1,5 +1,7 @@
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
 
+#include "courses/rules/LeereTeile.h"
+#include "reports/window/UnstimmigLines.h"
 #include "reports/window/WithoutLabels.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -16,6 +18,7 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
     CompareSimpleForking();
+    WriteLeereTeile();
 }
 
 // Those that aren't selected count too: they tell what is usual in their class.
@@ -39,6 +42,19 @@ void TQVRptBahnVerteilungPruefenForm::CompareSimpleForking() {
     }
 }
 
+void TQVRptBahnVerteilungPruefenForm::WriteLeereTeile() {
+    TLeereTeile leer(bahnen_, BahnTeilDB);
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
+    while (team.Next()) {
+        leer.Add(kats_.value(team.Value(1).toInt()), laeufer_.value(team.Value(0).toInt()));
+    }
+    const QStringList namen = leer.Namen();
+    if (namen.isEmpty()) return;
+    ReportWriter.WriteLog("!!! " + MLText(TLeereTeile::Warnung) + ':');
+    for (const QString& name : namen) ReportWriter.WriteLog("     " + name);
+    ReportWriter.WriteLeer();
+}
+
 void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
     if (!FindRecord(idNr)) return;
     const TLaeuferKombis laeufer = laeufer_.value(idNr);
@@ -48,6 +64,11 @@ void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
     zeile.WriteList(idNr);
     WriteLegLine(laeufer);
     ReportWriter.WriteLeer();
+}
+
+void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
+    TVerteilungListForm::AfterWrite();
+    WriteUnstimmigkeiten(ReportWriter);
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {

@@ -14,10 +14,12 @@ protected:
     void AdjustColumnHeaders() override { legColumns_.SetCaptions(); }
     void BeforeWrite() override;
     void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterWrite() override;
     void AfterRefresh() override { legColumns_.Check(); }
 
 private:
     void CompareSimpleForking();
+    void WriteLeereTeile(); // of all teams
     void WriteLegLine(const TLaeuferKombis& laeufer);
 
     static constexpr int LegLine = 2;

@@ -4,6 +4,11 @@
 
 #include "tables/engine/KarteiTable.h"
 
+// Wherever courses, their classes or forks change after cards were read; native.
+inline constexpr auto ChipsDaText =
+    "Es wurden bereits Chips eingelesen.\\\\nWiederholen Sie daher die Code-Kontrolle in der "
+    "Chip-Auswertung!";
+
 // For OnStore of the course table: the parts follow its number, mode, parts and variants.
 void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
                const TKarteiTable& bahnTeilDB);

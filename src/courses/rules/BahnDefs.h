@@ -12,6 +12,9 @@ struct TBahnDef {
     bool SimpleModus = false;
     int AnzTb = 0;
     int AnzVar = 0;
+
+    // It needs no distribution: everybody runs the same.
+    bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);

@@ -13,6 +13,11 @@ QString SimpleText(int tbNr) {
     return SimpleMark + QString::number(tbNr);
 }
 
+// Of the single combination that a course has.
+QString SingleText(const TBahnDef& bahn) {
+    return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
+}
+
 // 0 when it can't be read.
 int SimpleNumber(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
@@ -143,9 +148,10 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
     for (const TLaeuferKombi& runner : laeufer) {
         if (runner.IsXtra()) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.LNr)) : TBahnDef();
-        if (KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
+        const bool isSingle = runner.Kombi == TKombi() && bahn.HasSingleKombi();
+        if (!isSingle && KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
         if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
-            texts[runner.LNr - 1] = KombiAsChecked(runner.Kombi);
+            texts[runner.LNr - 1] = isSingle ? SingleText(bahn) : KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

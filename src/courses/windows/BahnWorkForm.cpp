@@ -1,10 +1,12 @@
 #include "courses/windows/BahnWorkForm.h"
 
 #include "base/Abort.h"
+#include "courses/rules/BahnChanges.h"
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/ChangeWatch.h"
 
 static constexpr QColor NoLegGround{255, 221, 221};
 
@@ -39,10 +41,8 @@ void TBahnWorkForm::MarkLegs(const std::function<int(TGridRecord row)>& anzL) {
 }
 
 void TBahnWorkForm::WarnChipsDa(QWidget* owner) {
-    if (!ChipsDa) return;
-    ShowMeldung(owner, "Warnung",
-                "Es wurden bereits Chips eingelesen.\\\\nWiederholen Sie daher die Code-Kontrolle "
-                "in der Chip-Auswertung!");
+    ChipDB.Refresh();
+    if (!ChipDB.IsEmpty()) ShowMeldung(owner, "Warnung", ChipsDaText);
 }
 
 // --- Tables ---
@@ -61,7 +61,6 @@ void TBahnWorkForm::LinkTables() {
 
 void TBahnWorkForm::OpenTables() {
     for (TFurtherTable& each : tables_) OpenTable(each.Table);
-    ChipsDa = !ChipDB.IsEmpty();
     TBaseWorkForm::OpenTables();
 }
 
@@ -81,11 +80,13 @@ void TBahnWorkForm::RefreshData() {
 }
 
 void TBahnWorkForm::ChangeTables(const std::function<void()>& change) {
-    try {
-        const TWaitCursor wait;
-        change();
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(this, error, WorkDB.TableName());
-        Abort();
-    }
+    WatchChange(this, [&] {
+        try {
+            const TWaitCursor wait;
+            change();
+        } catch (const EDatabaseError& error) {
+            ShowDatabaseError(this, error, WorkDB.TableName());
+            Abort();
+        }
+    });
 }

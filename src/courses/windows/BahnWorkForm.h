@@ -17,7 +17,7 @@ protected:
     void KeepRecords(); // none are made or deleted here
     // Runs changes with tables of their own. What fails is told and aborts.
     void ChangeTables(const std::function<void()>& change);
-    void WarnChipsDa(QWidget* owner); // nothing when no card had been read as the window opened
+    void WarnChipsDa(QWidget* owner); // once a card was read
 
     // Of columns whose Tag is a leg: those that a row's class hasn't are red and can't be entered.
     void MarkLegs(const std::function<int(TGridRecord row)>& anzL);
@@ -38,5 +38,4 @@ private:
     const int helpContext_;
     std::list<TFurtherTable> tables_;
     TKarteiTable& ChipDB = Table(Chip::Table);
-    bool ChipsDa = false;
 };

@@ -113,7 +113,12 @@ void TOLBahnPostenForm::SaveData() {
     PostenListe = posten_;
     TPostenListeMsg message;
     SendMsg(Owner(), message);
-    if (!message.IsTaken) Abort();
+    if (message.IsTaken) return;
+    if (PostenListe != posten_) {
+        posten_ = PostenListe;
+        ShowPosten(0);
+    }
+    Abort();
 }
 
 void TOLBahnPostenForm::DoClose() {

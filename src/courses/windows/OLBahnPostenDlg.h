@@ -9,7 +9,8 @@
 #include "tables/engine/KarteiTable.h"
 
 // To the owner, before the dialog closes with OK: the list has been written. The dialog stays open
-// when the owner couldn't take it, as when another PC edits the course.
+// when the owner couldn't take it, as when another PC edits the course. Another list that he has
+// put in its place is shown then.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
     bool IsTaken = false;
 };

@@ -11,6 +11,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/SpaltenCheck.h"
 #include "platform/System.h"
@@ -312,7 +313,7 @@ void TQVBahnBahnenForm::EditPosten() {
     CheckReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsSimpleModus());
-    aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
+    shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
     BahnPostenForm->ShowModal();
     activateWindow();
     IsDetailEdited() ? FocusDetails() : FocusWorkGrid();
@@ -325,8 +326,20 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
 
 // A part that is refused stays in edit with its list, and a later save stores both.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
-    EditRecord(BahnTeilDB);
+    // Whoever has been told that another PC has changed the controls must see them before he goes
+    // on.
+    auto showOthers = qScopeGuard([this] {
+        const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
+        if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;
+    });
+    EditRecord(BahnTeilDB); // only sees what stands in the focused column
+    if (ReadQVBahnPostenFromDB(BahnTeilDB) != shownPosten_) {
+        BahnTeilDB.Cancel();
+        TellChanged(BoxOwner(), RecordText(BahnTeilDB));
+    }
+    showOthers.dismiss();
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
+    shownPosten_ = aktPostenListe;
     message.IsTaken = true;
     BahnTeilDB.Post();
 }

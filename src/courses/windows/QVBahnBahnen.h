@@ -61,6 +61,7 @@ private:
 
     TOLBahnPostenForm* BahnPostenForm = nullptr;
     QList<int> aktPostenListe;   // goes to that dialog and comes back
+    QList<int> shownPosten_;     // what the dialog began with
     std::optional<int> CopyIdNr; // the part to be pasted
     bool isWarned_ = false;      // of read cards, since the course began to be edited
     // What the next new record starts with.

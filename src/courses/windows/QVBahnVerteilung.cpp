@@ -4,6 +4,7 @@
 #include "courses/rules/Kombis.h"
 #include "courses/rules/Verteilung.h"
 #include "courses/windows/QVKombiAuto.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/QVTables.h"
@@ -59,6 +60,7 @@ void TQVBahnVerteilungForm::BuildView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
+    view.Column(Teiln::StartNr).Naming = true; // a draw gives the row another team's map
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;
     kat.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
@@ -206,15 +208,17 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     }
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckKombis(check, texts, legs);
-    WarnChipsDa(this);
 }
 
 void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     TOwnTable teams(WorkDB), runners(TeilnStDB);
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
-    WriteKombis(runners, WorkDB.FieldByName(Teiln::IdNr).AsInteger(), TypedKombis(MaxLegs));
+    WriteKombis(runners, team, TypedKombis(MaxLegs));
     store();
     transaction.Commit();
+    cards.Tell();
 }
 
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
@@ -269,4 +273,5 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
     }
     ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen); });
     RefreshData();
+    WarnChipsDa(this);
 }

@@ -1,15 +1,34 @@
 #include "data/dialogs/NullzeitFrage.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RaceKat.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+
+// Planned starts are typed as times of day, and people expect them to stay so.
+static bool FrageGeplante(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
+    TOwnTable kats(wk.CreateWKTable(Kat::Table));
+    const TRaceKats all = ReadKats(kats);
+    const auto kat = std::ranges::find_if(all, &TRaceKat::HasStart);
+    if (kat == all.end()) return true;
+    const auto text = [&](int its) {
+        return TWKZeit().Init(kat->StartZ1, SSMMSS, its, true).RptText();
+    };
+    return FrageJaNein(
+        owner, "Nullzeit",
+        MLText("Die geplanten Startzeiten verschieben sich mit der Nullzeit. %1 "
+               "startet dann um %2 statt um %3.\\\\nWollen Sie die Nullzeit aendern?")
+            .arg(kat->KatKurz, text(nullzeit), text(wk.NullZeit)));
+}
 
 bool FrageNullzeit(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     const int count = nullzeit == wk.NullZeit ? 0
                                               : StaffelnMitZiel(
                                                     wk, [](int) { return true; }, 1);
-    if (count == 0) return true;
+    if (count == 0) return nullzeit == wk.NullZeit || FrageGeplante(owner, wk, nullzeit);
     return FrageNein(
         owner, "Nullzeit",
         MLText("%1 Staffeln haben bereits Zielzeiten. Diese behalten ihre Uhrzeit, die "

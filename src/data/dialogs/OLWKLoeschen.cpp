@@ -29,16 +29,17 @@ void TOLWKLoeschenForm::ValidateData() {
 
 void TOLWKLoeschenForm::SaveData() {
     const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
-    QStringList left{NeuWKVerz};
-    if (!IsVerzInUse(NeuWKVerz)) {
-        QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
-        if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
-            lastVerz.clear();
-            AppCfg().WriteAppCfgWKVerz();
-        }
-        left = DeleteWKVerz(Art, NeuWKVerz);
+    if (IsVerzInUse(NeuWKVerz)) {
+        return ShowMeldung(this, "Hinweis",
+                           MLText("Nicht geloescht, da andere Programme diese Daten offen haben:") +
+                               '\n' + ForPeople(NeuWKVerz));
     }
-    for (const QString& verz : left) {
+    QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
+    if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
+        lastVerz.clear();
+        AppCfg().WriteAppCfgWKVerz();
+    }
+    for (const QString& verz : DeleteWKVerz(Art, NeuWKVerz)) {
         ShowMeldung(this, "Hinweis",
                     MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + "\n" +
                         ForPeople(verz));

@@ -101,7 +101,7 @@ QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZ
     xml.Value("TeamName", GetTeamBezText(dbs.TeilnDB, dbs.ClubDB));
     if (liste == xlResult) WriteTeamResult(xml, t, platz);
     ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(xml, liste, wk, uhrzeit, dbs, SplitLNr(runner.LNrSort).XtraNr + 1);
+        WriteRunner(xml, liste, wk, uhrzeit, dbs, runner.Order);
     });
     if (liste == xlEntry) WriteEntryClass(xml, t);
     xml.End();

@@ -155,7 +155,7 @@ QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TW
     TExport e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, liste, t);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(e, liste, t, SplitLNr(runner.LNrSort).XtraNr + 1, laeufe.value(runner.IdNr));
+        WriteRunner(e, liste, t, runner.Order, laeufe.value(runner.IdNr));
     });
     if (liste == xlEntry) {
         e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName(Teiln::KatNr).Value(), dbs.KatDB));

@@ -1,5 +1,6 @@
 #include "data/race/Race.h"
 
+#include "data/race/RestartLeader.h"
 #include "data/rules/FirstPunch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
@@ -7,6 +8,8 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/formats/ReportValues.h"
+
+#include <ranges>
 
 const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Teiln::Num3,
                                                  Teiln::Text1, Teiln::Text2, Teiln::Text3};
@@ -198,10 +201,20 @@ const TRaceTeam* TRace::Team(int idNr) const {
 TRestart TRace::Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                         const std::function<bool(const TRaceTeam&)>& counts) const {
     TRestart restart{kat.LastRestartLNr(lNr)};
-    for (const auto& [idNr, team] : Teams) {
-        if (team.KatNr != kat.KatNr || !team.Leg(restart.LNr).AtRestart || !counts(team)) continue;
-        restart.Leader = team.Leg(restart.LNr - 1).Gesamt.Wert;
-        if (choice == FirstTeam) break;
+    if (restart.LNr < 0) return restart;
+    TRestartLeader leader(kat.RestartZ[restart.LNr]);
+    const auto add = [&](const TRaceTeam& team) {
+        const TRaceLeg& leg = team.Leg(restart.LNr);
+        const bool hasRestarted = leg.AtRestart || (!leg.IsFest && !leg.ImNotstart);
+        if (team.KatNr != kat.KatNr || !hasRestarted || !counts(team)) return;
+        leader.Add(team.Leg(restart.LNr - 1).Gesamt.Wert, leg.Start);
+    };
+    const auto teams = Teams | std::views::values;
+    if (choice == LastTeam) {
+        std::ranges::for_each(teams, add);
+    } else {
+        std::ranges::for_each(teams | std::views::reverse, add);
     }
+    restart.Leader = leader.Gesamt();
     return restart;
 }

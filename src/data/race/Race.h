@@ -69,6 +69,7 @@ struct TRaceRunner : TRaceCard {
     QString DBIdNr, IOFIdNr;
     int ChipNrBck = 0;
     bool MietChip = false;
+    int Berechnet = Zeit::Keine; // the start that the restart of his leg has given it, or a mark
 
     int Leg() const;
     QString KombiText() const; // "ABA", "#3"
@@ -159,8 +160,8 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // The last restart up to the leg. Its leader is the first or the last of the teams that count
-    // and started at its very time.
+    // The last restart up to the leg. Its leader is that of the starts (RestartLeader.h) of the
+    // teams that count; where they disagree, the first or the last team at its very time leads.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                      const std::function<bool(const TRaceTeam&)>& counts) const;

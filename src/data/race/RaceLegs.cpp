@@ -59,6 +59,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team) : anzL_(kat.A
         leg.MassStart = kat.Notstart[lNr];
         leg.IsFest = stored.Start == Zeit::Notstart;
         leg.ImNotstart = leg.Start < Zeit::Keine && leg.Start == leg.MassStart;
+        leg.IsUncalculated = kat.IsRestartLeg(lNr) && !leg.IsFest && leg.Start == Zeit::Keine;
         leg.AtRestart = kat.IsRestartLeg(lNr) && stored.Start == kat.RestartZ[lNr];
         sum = AddWKZeit(sum, leg.Einzel.Wert);
 

@@ -44,6 +44,7 @@ struct TRaceLeg {
     bool IsFest = false;         // in the mass start, whenever the handover is
     bool ImNotstart = false;     // this leg started in its mass start
     bool UsedNotstart = false;   // this one or one before did, as far as the total tells
+    bool IsUncalculated = false; // it restarts, but nothing says when
     bool AtRestart = false;      // it started at the very time of the leg's restart
 };
 

@@ -141,7 +141,8 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
                        TeilnSt::NCKen};
     const int details = int(fields.size());
     if (scope.Details) {
-        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip;
+        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip
+               << TeilnSt::Start;
     }
     TRecordReader record(teilnStDB, fields);
     while (record.Next()) {
@@ -170,6 +171,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         runner.IOFIdNr = record.Value(details + 1).toString();
         runner.ChipNrBck = record.Value(details + 2).toInt();
         runner.MietChip = record.Value(details + 3).toBool();
+        runner.Berechnet = ZeitOf(record.Value(details + 4));
     }
 }
 

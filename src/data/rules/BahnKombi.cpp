@@ -42,8 +42,11 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
         }
-        for (int i = 0; i < kombi.size(); ++i) {
-            if (LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
+        TLaufTeile teile;
+        for (int i = 0; i < kombi.size(); ++i) teile.emplace_back(i + 1, kombi[i]);
+        if (teile.isEmpty()) teile = LaufTeileOf(bahnNr, kombi, -1, bahnTeilDB);
+        for (const auto& [tbNr, var] : teile) {
+            if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) AddTeil(bahnTeilDB, laenge);
         }
         return laenge;
     } catch (const std::exception&) {

@@ -1,5 +1,7 @@
 #include "data/rules/BahnPosten.h"
 
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 
 bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
@@ -35,16 +37,48 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
     }
 }
 
+// Parts with a single variant each are the courses of simple mode, or follow one another.
+static bool IsSimpleModus(int bahnNr, bool assumed) {
+    if (!AktWK()) return assumed;
+    TOwnTable bahnen(AktWK()->CreateWKTable(Bahnen::Table));
+    return bahnen.Locate(Bahnen::BahnNr, bahnNr)
+               ? bahnen.FieldByName(Bahnen::SimpleModus).AsBoolean()
+               : assumed;
+}
+
+TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB) {
+    const auto has = [&](int tbNr, const QString& var) {
+        return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
+    };
+    const QString first = "A";
+    const bool isForked = has(1, "B"), hasMore = has(2, first), isSimple = simpleTbNr >= 0;
+    if (!isForked && hasMore && IsSimpleModus(bahnNr, isSimple)) {
+        return isSimple && has(simpleTbNr, first) ? TLaufTeile{{simpleTbNr, first}} : TLaufTeile();
+    }
+    QString letters = kombi;
+    if (isSimple) {
+        if (isForked || hasMore || simpleTbNr != 1) return {};
+        letters = first;
+    } else if (kombi.isEmpty() && !isForked) {
+        while (has(static_cast<int>(letters.size()) + 1, first)) letters += first;
+    }
+    TLaufTeile teile;
+    for (const QChar letter : letters) {
+        const int tbNr = static_cast<int>(teile.size()) + 1;
+        if (!has(tbNr, letter)) return {};
+        teile.emplace_back(tbNr, letter);
+    }
+    const bool isWhole = !has(static_cast<int>(teile.size()) + 1, first);
+    return isWhole ? teile : TLaufTeile();
+}
+
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB) {
-    if (simpleTbNr >= 0) {
-        if (!LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, "A")) return {};
-        return ReadQVBahnPostenFromDB(bahnTeilDB);
-    }
     QList<int> posten;
-    for (int i = 0; i < kombi.size(); ++i) {
-        if (!LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) return {};
-        posten += ReadQVBahnPostenFromDB(bahnTeilDB);
+    for (const auto& [tbNr, var] : LaufTeileOf(bahnNr, kombi, simpleTbNr, bahnTeilDB)) {
+        if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) {
+            posten += ReadQVBahnPostenFromDB(bahnTeilDB);
+        }
     }
     return posten;
 }

@@ -16,7 +16,12 @@ void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
 // Edits and posts it too. A failure cancels its edit and is raised.
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
-// Of a runner: his part in simple mode, or with simpleTbNr -1 the parts of his combination. None
-// when one of them is missing.
+// The parts that a runner runs, with their variants: his own in simple mode, or with simpleTbNr -1
+// those of his combination. None when the course hasn't that very one. A course with a single
+// combination is everybody's, and needs no distribution.
+using TLaufTeile = QList<std::pair<int, QString>>;
+TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
+
+// The controls of these parts.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

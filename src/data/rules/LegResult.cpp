@@ -3,12 +3,14 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/AfterCommit.h"
+#include "data/rules/BahnPosten.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "engine/support/ErrorCodes.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/AnsiText.h"
@@ -44,7 +46,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 
 // --- Starts that change later ---
 
-std::function<void(int team, int lNr, int former)> TNextStart::OnChange;
+std::function<void(int team, int lNr, const TFormerLeg& former)> TNextStart::OnChange;
 
 static bool HasResult(const TDataSet& teilnDB, int lNr) {
     const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
@@ -69,7 +71,36 @@ TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
     if (TNextStart::OnChange) before_ = ReadStarts();
 }
 
+TKatStartChange::TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams)
+    : database_(teilnDB.Database()), verz_(teilnDB.DatabaseName()), teams_(std::move(teams)) {
+    if (TNextStart::OnChange && !teams_.empty()) before_ = ReadStarts();
+}
+
+// With the controls of each leg, whether it has a result or not: its card may lack a finish.
+TKatStartChange::TStarts TKatStartChange::ReadTeams() const {
+    TOwnTable kat(TKarteiTable(verz_, Kat::Table)), teams(TKarteiTable(verz_, Teiln::Table)),
+        runners(TKarteiTable(verz_, TeilnSt::Table)), teile(TKarteiTable(verz_, BahnTeil::Table));
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    TStarts starts;
+    for (const int team : teams_) {
+        if (!teams.Locate(Teiln::IdNr, team)) continue;
+        const TRaceLegs legs = ReadLegs(teams, kat);
+        const TRaceKat its = ReadKatOfTeam(teams, kat);
+        for (int lNr = 1; lNr <= its.AnzL; ++lNr) {
+            if (!runners.FindKey({team, lNr})) continue;
+            const QVariant tbNr = runners.FieldByName(TeilnSt::TbNr).Value();
+            const QString var = runners.FieldByName(TeilnSt::Var).AsString();
+            starts[{team, lNr}] = {legs[lNr].Start,
+                                   its.BahnNr[lNr] > 0 ? BerechneQVSollPosten(its.BahnNr[lNr], var,
+                                                                              VarToInt(tbNr), teile)
+                                                       : QList<int>()};
+        }
+    }
+    return starts;
+}
+
 TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
+    if (!teams_.empty()) return ReadTeams();
     TKarteiTable kat(verz_, Kat::Table), teams(verz_, Teiln::Table);
     kat.Open();
     teams.SetIndexName(Teiln::ByKatNr);

@@ -16,6 +16,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 
 // What isn't given stays as it is stored.
 struct TLegResult {
@@ -49,13 +50,23 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
 //     SetLegResult(teilnDB, katDB, lNr, result);
 //     teilnDB.Post();
 //     before.TellChange(teilnDB, katDB);
+// What the cards of a leg were checked with before.
+struct TFormerLeg {
+    TFormerLeg(int start = Zeit::Keine, std::optional<QList<int>> sollposten = {})
+        : Start(start), Sollposten(std::move(sollposten)) {}
+    bool operator==(const TFormerLeg&) const = default;
+
+    int Start;
+    std::optional<QList<int>> Sollposten; // none: they are the same
+};
+
 class TNextStart {
 public:
     TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
     void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
 
-    // The program puts the check of the cards here: team, leg and its former start.
-    static std::function<void(int team, int lNr, int former)> OnChange;
+    // The program puts the check of the cards here.
+    static std::function<void(int team, int lNr, const TFormerLeg& former)> OnChange;
 
 private:
     int next_;
@@ -68,15 +79,19 @@ private:
 class TKatStartChange {
 public:
     explicit TKatStartChange(const TKarteiTable& katDB); // which stands on the class
+    // For teams that get another class, or other combinations.
+    TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams);
     void Tell() const;
 
 private:
-    using TStarts = std::map<std::pair<int, int>, int>; // by team and leg, of those with a result
+    using TStarts = std::map<std::pair<int, int>, TFormerLeg>; // by team and leg
     TStarts ReadStarts() const;
+    TStarts ReadTeams() const;
     void CheckCards();
 
     TKarteiDatabase* const database_;
     const QString verz_;
     const QVariant katNr_;
-    TStarts before_; // of those that are still to be checked
+    const std::set<int> teams_; // instead of the class
+    TStarts before_;            // of those that are still to be checked
 };

@@ -10,3 +10,7 @@ QString FormatTeamBez(const QString& club, const QString& stBez);
 // "3 (47)": place in the course and code; code 999 is the finish.
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);
+
+// Of runners in a restart that isn't calculated yet.
+inline constexpr char NichtBerechnetText[] =
+    "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\")";

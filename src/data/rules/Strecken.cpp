@@ -135,9 +135,9 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     const int runner2 = IdNrOf(teilnStDB);
 
     TOwnTable runners(teilnStDB);
-    const QString person = Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich,
-                                TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::AdressIdNr,
-                                TeilnSt::Start, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
+    const QString person =
+        Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
+             TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     const std::vector<TField*> fields =
         runners.FieldList(doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip" : person);
     TTableTransaction transaction({&runners});
@@ -260,12 +260,13 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
 }
 
-// What goes from one runner's record to another: all but its place in the team.
+// What goes from one runner's record to another: all but its place in the team, and the calculated
+// start of the leg.
 static std::vector<TField*> RunnerFields(const TDataSet& teilnStDB) {
     std::vector<TField*> fields;
     for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
         TField& field = teilnStDB.Fields(i);
-        const QStringList placeFields{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra};
+        const QStringList placeFields{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Start};
         if (!placeFields.contains(field.FieldName())) fields.push_back(&field);
     }
     return fields;
@@ -339,8 +340,11 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     TTeilnStListe list;
+    int leg = 0, order = 0;
     for (const TRaceRunner* runner : ListedRunners(runners)) {
-        list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr)});
+        if (std::exchange(leg, runner->Leg()) != leg) order = 0;
+        order = std::max(order + 1, runner->Xtra ? 2 : 1);
+        list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr), order});
     }
     return list;
 }

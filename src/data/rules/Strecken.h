@@ -27,7 +27,7 @@ bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr);
 bool TeilnStLeer(const TDataSet& teilnStDB);
 
 // The runner of leg lNr1 also, or in exchange, on leg lNr2; the table shows one team's runners.
-// Course and read card stay with the leg. When it raises, nothing has changed.
+// Course, calculated start and read card stay with the leg. When it raises, nothing has changed.
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
 
 // The extra runners of the leg up to maxXtraLNr exist and have the course of the leg's runner. The
@@ -59,6 +59,7 @@ struct TTeilnStZeile {
     int IdNr;
     int LNr;
     int LNrSort; // leg 3: 300, its extra runners 301, 302 …
+    int Order;   // on the leg: 1, and from 2 for extra runners
 };
 using TTeilnStListe = std::vector<TTeilnStZeile>;
 

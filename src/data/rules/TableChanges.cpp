@@ -54,7 +54,9 @@ TTableTransaction::TTableTransaction(const std::vector<TOwnTable*>& tables)
     Start();
 }
 
-TTableTransaction::TTableTransaction(TKarteiTable& table) : tables_{&table} {
+TTableTransaction::TTableTransaction(TKarteiTable& table, const std::vector<TOwnTable*>& others)
+    : tables_{&table} {
+    tables_.insert(tables_.end(), others.begin(), others.end());
     Start();
 }
 

@@ -35,7 +35,8 @@ void PostNumbered(TKarteiTable& table);
 class TTableTransaction {
 public:
     explicit TTableTransaction(const std::vector<TOwnTable*>& tables); // of one folder
-    explicit TTableTransaction(TKarteiTable& table); // whose events neither ask nor tell
+    // A table whose events neither ask nor tell, and others.
+    explicit TTableTransaction(TKarteiTable& table, const std::vector<TOwnTable*>& others = {});
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();
 

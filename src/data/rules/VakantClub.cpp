@@ -2,8 +2,13 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "framework/basics/AllLanguages.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/Dataset.h"
+
+bool IsVakantName(const QString& name) {
+    return MLTextAll("Vakant").contains(name, Qt::CaseInsensitive);
+}
 
 void CheckVakantClub(TDataSet& clubDB) {
     if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;

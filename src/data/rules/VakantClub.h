@@ -1,6 +1,9 @@
 // Vacant start places are the teams of one club, VakantClubNr.
 #pragma once
 
+class QString;
 class TDataSet;
+
+bool IsVakantName(const QString& name); // in any language
 
 void CheckVakantClub(TDataSet& clubDB); // makes it when it is missing

@@ -73,7 +73,11 @@ QString TClubLineImport::ClubProtokollText() const {
 // --- Which club it is. The archive's table stands on the one to take from there ---
 
 TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr) {
-    if (Ort() == MLText("Vakant")) CheckVakantClub(clubDB_); // a new competition lacks it
+    if (IsVakantName(Ort())) {
+        CheckVakantClub(clubDB_); // a new competition lacks it
+        aktClubNr = VakantClubNr;
+        return mtExisting;
+    }
     if (const std::optional<int> found = FindNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
         aktClubNr = *found;
         return mtExisting;

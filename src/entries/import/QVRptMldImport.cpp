@@ -55,6 +55,7 @@ void TQVRptMldImportForm::OpenTables() {
 }
 
 void TQVRptMldImportForm::CloseTables() {
+    Folgen.reset();
     Staffeln.reset();
     TOLRptImportBaseForm::CloseTables();
     archivTables_.Close();
@@ -140,7 +141,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = {};
+    StartgeldBleibtList = StartgeldNeuList = KatWechselList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -205,6 +206,7 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     if (DeletesFirst()) DeleteOldData();
+    Folgen.emplace(*Staffeln, KatDB);
     finder_.Begin();
     Bezahlt.Begin(*AktWK());
 }
@@ -423,6 +425,10 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
+    RunSteps(1, [this](int) { Folgen->Follow(); });
+    Folgen->CheckCards();
+    KatWechselList = Folgen->KatWechsel(ClubDB);
+    for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
@@ -447,6 +453,10 @@ void TQVRptMldImportForm::WriteWarnings() {
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+    if (!KatWechselList.isEmpty()) {
+        WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
+                      AllItems);
+    }
     if (!StartgeldNeuList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
     }

@@ -7,6 +7,7 @@
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/ImportBezahlt.h"
 #include "entries/import/TeamFinder.h"
+#include "entries/import/TeamFolgen.h"
 #include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
 
@@ -81,11 +82,13 @@ protected:
     // Of the present run.
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
+    std::optional<TTeamFolgen> Folgen;
     TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
+    QStringList KatWechselList;      // teams with results that got another class
 
     TTeamSigns SignsOf(const TImportLine& line, const QVariant& clubNr,
                        const std::vector<TRunnerFields>& runners); // KatDB stands on their class

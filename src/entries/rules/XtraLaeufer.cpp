@@ -124,6 +124,32 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
+// By the legs of the team.
+static std::map<int, QVariantList> KombisOf(TOwnTable& runners, const QVariant& team) {
+    std::map<int, QVariantList> kombis;
+    TRecordReader runner(runners,
+                         QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr, TeilnSt::Var});
+    while (runner.Next()) {
+        const int lNr = runner.Value(1).toInt();
+        if (runner.Value(0) == team && lNr <= MaxLegs) {
+            kombis[lNr] = {runner.Value(2), runner.Value(3)};
+        }
+    }
+    return kombis;
+}
+
+static void PutKombis(TOwnTable& runners, const QVariant& team,
+                      const std::map<int, QVariantList>& kombis) {
+    const TFilterGuard filter(runners);
+    runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
+    runners.SetFiltered(true);
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        const auto kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
+        if (kombi == kombis.end()) continue;
+        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var)), kombi->second);
+    }
+}
+
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     TOwnTable& teams = staffeln.Teiln;
     teams.Edit();
@@ -136,6 +162,9 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
         field->Clear();
     }
     teams.Post();
+    const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
+    const std::map<int, QVariantList> kombis = KombisOf(staffeln.TeilnSt, team);
     staffeln.DeleteLaeufer();
     staffeln.AdjustLaeufer(katDB);
+    PutKombis(staffeln.TeilnSt, team, kombis);
 }

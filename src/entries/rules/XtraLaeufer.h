@@ -35,5 +35,6 @@ void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // Nobody of the team has run yet. katDB goes to its class.
 void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
-// Keeps number and name of the team that staffeln.Teiln stands on. katDB stands on its class.
+// Keeps number and name of the team that staffeln.Teiln stands on, and the combinations, since the
+// maps of the place are printed. katDB stands on its class.
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -2,9 +2,11 @@
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/VerlustFrage.h"
@@ -40,6 +42,14 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
     const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
     for (; !teams.Eof(); teams.Next()) {
         if (teams.RecordID() != self && !IsZusatzTeam(teams)) return true;
+    }
+    return false;
+}
+
+bool HasErgebnis(const TDataSet& teilnDB) {
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
+        if (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) return true;
     }
     return false;
 }
@@ -127,10 +137,17 @@ void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeiln
     const int idNr = NrOf(teilnDB, Teiln::IdNr);
     const TVerluste verluste =
         KatLaeuferVerluste(wk, kat, [idNr](int team) { return team == idNr; });
-    if (verluste.IsEmpty()) return;
-    constexpr char question[] = "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
-                                "Kategorie trotzdem wechseln?";
-    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) check.AbortAt(Teiln::KatNr);
+    const QString ergebnisse =
+        ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB);
+    if (verluste.IsEmpty() && ergebnisse.isEmpty()) return;
+    const char* const question =
+        verluste.IsEmpty() ? "Soll die Staffel die Kategorie trotzdem wechseln?"
+                           : "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
+                             "Kategorie trotzdem wechseln?";
+    const QString text = VerlustText(question, verluste.Text());
+    if (!check.FrageNein({}, ergebnisse.isEmpty() ? text : ergebnisse + '\n' + text)) {
+        check.AbortAt(Teiln::KatNr);
+    }
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
@@ -242,7 +259,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubN
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
                      const TKarteiTable& teilnDB) {
     CheckClubNrAndName(check, clubDB, altClubNr, teilnDB);
-    if (altClubNr == VakantClubNr && clubDB.FieldByName(Club::Ort).AsString() != MLText("Vakant") &&
+    if (altClubNr == VakantClubNr && !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);

@@ -46,7 +46,7 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// When the team gets another class, and loses runners by it.
+// When the team gets another class, and loses runners by it or has results already.
 void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
                      const TKarteiTable& katDB, const TUrWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);

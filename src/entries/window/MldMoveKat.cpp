@@ -1,3 +1,4 @@
+#include "data/rules/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/MoveKat.h"
@@ -18,21 +19,31 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
         const TVerluste verluste =
             KatLaeuferVerluste(*AktWK(), kat, StaffelnOf(WorkDB, dialog->KatNrVon));
-        if (!FrageVerlust(
-                this, "Kategorien zusammenlegen",
-                "Die neue Kategorie hat weniger Laeufer.\\\\nSollen die Staffeln trotzdem "
-                "verschoben werden?",
-                verluste.Text())) {
+        const int count = StaffelnMitZiel(
+            *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
+        const QString ergebnisse =
+            ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNAch, KlKatDB);
+        const char* const question =
+            verluste.IsEmpty() ? "Sollen die Staffeln trotzdem verschoben werden?"
+                               : "Die neue Kategorie hat weniger Laeufer.\\\\nSollen die Staffeln "
+                                 "trotzdem verschoben werden?";
+        const QString text = VerlustText(question, verluste.Text());
+        const bool isHarmless = verluste.IsEmpty() && ergebnisse.isEmpty();
+        if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen",
+                                      ergebnisse.isEmpty() ? text : ergebnisse + '\n' + text)) {
             return;
         }
     }
     int moved = 0;
     bezahlteVorher_ = ReadBezahlte(*AktWK());
+    const TKatStartChange cards(WorkDB, IdNrsOf(WorkDB, dialog->KatNrVon));
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
+    if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
+    cards.Tell();
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",

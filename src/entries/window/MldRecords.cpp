@@ -9,12 +9,14 @@
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
+#include "entries/rules/KatLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 
 namespace {
@@ -91,6 +93,9 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
+    katWechsel_.reset();
+    const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
+    if (isOther) katWechsel_.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -110,16 +115,18 @@ void TQVMldTeilnehmerForm::CheckKat() {
 
 // All of it is stored, or none, and then the user is told.
 void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
-    const TWaitCursor wait;
-    try {
-        TStaffelTables staffeln(*AktWK());
-        TTableTransaction transaction = staffeln.Begin();
-        change(staffeln);
-        transaction.Commit();
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(this, error, TeilnStDB.TableName());
-        Abort();
-    }
+    WatchChange(this, [&] {
+        const TWaitCursor wait;
+        try {
+            TStaffelTables staffeln(*AktWK());
+            TTableTransaction transaction = staffeln.Begin();
+            change(staffeln);
+            transaction.Commit();
+        } catch (const EDatabaseError& error) {
+            ShowDatabaseError(this, error, TeilnStDB.TableName());
+            Abort();
+        }
+    });
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
@@ -138,7 +145,8 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 // couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
-    if (std::exchange(alt.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
+    const int former = std::exchange(alt.KatNr, katNr);
+    if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {
         ChangeStaffeln([&](TStaffelTables& staffeln) {
             TOwnTable kat(KatDB);
@@ -153,6 +161,9 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     } catch (const EAbort&) {
         // The team itself is stored.
     }
+    if (former != -1 && former != katNr) LeereKategorie(KatDB, WorkDB, former);
+    if (katWechsel_) katWechsel_->Tell();
+    katWechsel_.reset();
     RefreshTeilnSt();
 }
 

@@ -1,10 +1,12 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
+#include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/System.h"
 
 // --- Runners ---
@@ -71,7 +73,10 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     CheckVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
-    if (!check.Frage({}, "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.")) return;
+    TVerluste verluste = StaffelVerluste(*AktWK(), [&](int idNr) { return team == idNr; });
+    verluste[TVerluste::Staffeln] = 0; // its place stays
+    constexpr char question[] = "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.";
+    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) return;
     try {
         TOwnTable clubs(ClubDB);
         CheckVakantClub(clubs);

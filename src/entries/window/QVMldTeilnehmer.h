@@ -25,6 +25,7 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/LegResult.h"
 #include "entries/panels/AdressPanel.h"
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/ClubPanel.h"
@@ -199,6 +200,7 @@ protected:
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
     void AdjustSavedTeiln();
+    std::optional<TKatStartChange> katWechsel_; // of the team that is saved with another class
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();

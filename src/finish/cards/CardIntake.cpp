@@ -162,9 +162,11 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         const std::optional<TChipSatz>& former) {
     const bool isSameRun = former && IsSameRun(*former, card);
+    const bool hadRun = former && !IsEmptyCard(*former);
     db.GoTo(idNr);
     TStoredCard stored = Store(db, std::move(card), false, isSameRun);
-    stored.ReplacesRun = former && !isSameRun;
+    stored.WasPresent = hadRun;
+    stored.ReplacesRun = hadRun && !isSameRun;
     stored.IsRunInLog = stored.ReplacesRun && IsRunInLog(db.WK, *former);
     return stored;
 }

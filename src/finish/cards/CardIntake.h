@@ -35,7 +35,7 @@ struct TStoredCard {
 
     bool IsReserve = false;   // nobody is entered with it
     bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays
-    bool WasPresent = false;  // he had a card
+    bool WasPresent = false;  // he had a card, and not an empty one
     bool ReplacesRun = false; // and that was of another run
     bool IsRunInLog = false;  // of this PC, that other run
     bool IsRepeat = false;

@@ -8,7 +8,10 @@
 #include <QElapsedTimer>
 #include <QScopeGuard>
 
-static constexpr int RetryTime = 300; // ms after which the reader has its turn again
+// In ms.
+static constexpr int RetryTime = 300;   // after which the reader has its turn again
+static constexpr int HangTime = 1500;   // longer than any disk takes, or waits for locks
+static constexpr int LeaveAlone = 1500; // enough to read a card
 
 // Back to the times of day, so that it is right whatever the zero time is when it is stored.
 static TBaseControlCard ToControlCard(const TChipSatz& chip) {
@@ -107,6 +110,16 @@ TOutcome TCardQueue::Recover() {
 
 // --- The competition ---
 
+void TCardQueue::WithFolder(const std::function<void()>& work) {
+    if (IsFolderLeftAlone()) return;
+    QElapsedTimer clock;
+    clock.start();
+    const auto end = qScopeGuard([&] {
+        if (clock.elapsed() > HangTime) leftAlone_.setRemainingTime(LeaveAlone);
+    });
+    work();
+}
+
 bool TCardQueue::TryToStore(TWaiting& waiting) {
     const bool hasWaited = waiting.Tries++ > 0;
     std::optional<TStoredCard> stored;
@@ -139,7 +152,7 @@ void TCardQueue::Store(bool again) {
     const auto nameRunners = qScopeGuard([&] {
         if (again) NameRunners();
     });
-    if (IsNotfallModus) return;
+    if (IsNotfallModus || IsFolderLeftAlone()) return;
     std::vector<std::list<TWaiting>::iterator> turn;
     for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
         if (again || one->Tries == 0) turn.push_back(one);
@@ -155,7 +168,10 @@ void TCardQueue::Store(bool again) {
         const auto isOfChip = [&](const TWaiting& one) { return one.Card.ChipNr == chipNr; };
         bool isHeldUp = false;
         for (auto one = waiting_.begin(); one != waiting_.end();) {
-            if (isOfChip(*one) && !isHeldUp && TryToStore(*one)) {
+            if (IsFolderLeftAlone()) return;
+            bool isStored = false;
+            if (isOfChip(*one) && !isHeldUp) WithFolder([&] { isStored = TryToStore(*one); });
+            if (isStored) {
                 one = waiting_.erase(one);
                 continue;
             }

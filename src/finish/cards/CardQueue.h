@@ -10,12 +10,16 @@
 // would hold up this card on a slow disk. What can't be stored waits while later cards go by, and
 // what still waits when the program ends is found in the log by the next Recover.
 //
-// Nothing here raises, shows a box, lets events through or waits long for a lock.
+// Nothing here raises, shows a box, lets events through or waits long for a lock. But while a share
+// hangs, a single call of the system can take ten seconds. Behind one the folder is left alone for
+// a moment, in all windows: what was put in meanwhile gets into the log, and its signal, first.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
 #include "finish/cards/CardLog.h"
 #include "framework/controls/forms/Event.h"
+
+#include <QDeadlineTimer>
 
 #include <list>
 
@@ -42,6 +46,9 @@ public:
     // still has to hear.
     void Store(bool again);
     bool IsLogBehind() const { return !named_.empty(); }
+    // For whatever else the window does in the folder; not at all while that is left alone.
+    static void WithFolder(const std::function<void()>& work);
+
     // Some wait only since another PC was storing something: that is over in a moment.
     bool IsHeldUpShortly() const;
     TOutcome Recover();
@@ -58,9 +65,11 @@ private:
     };
 
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
+    static bool IsFolderLeftAlone() { return !leftAlone_.hasExpired(); }
     bool TryToStore(TWaiting& waiting);
     void NameRunners();
 
+    static inline QDeadlineTimer leftAlone_;
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
     std::list<TWaiting> waiting_;   // in the order in which they were read

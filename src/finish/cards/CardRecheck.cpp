@@ -23,13 +23,13 @@ TLegResult NewResult(const TChipSatz& former, const TChipSatz& card, const TWKZe
 
 } // namespace
 
-void RecheckLeg(TCardTables& db, int team, int lNr, int former) {
+void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
         if (!card) continue;
         TChipSatz before = *card;
-        before.Check({card->Sollposten, former, db.Ziel().Wert});
+        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, db.Ziel().Wert});
         const TLegResult result = NewResult(before, *card, db.Ziel());
         if (!result.Ziel && !result.NCKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
@@ -38,7 +38,7 @@ void RecheckLeg(TCardTables& db, int team, int lNr, int former) {
 }
 
 void InstallCardRecheck() {
-    TNextStart::OnChange = [](int team, int lNr, int former) {
+    TNextStart::OnChange = [](int team, int lNr, const TFormerLeg& former) {
         TCardTables db(*AktWK());
         TTableTransaction transaction({&db.Teiln, &db.TeilnSt, &db.Chip});
         db.Refresh();

@@ -21,10 +21,12 @@ TCardTables::TCardTables(const TQVWKDaten& wk)
       Kat(wk.CreateWKTable(Kat::Table)),
       Club(wk.CreateWKTable(Club::Table)),
       BahnTeil(wk.CreateWKTable(BahnTeil::Table)),
-      PosReserv(wk.CreateWKTable(PosReserv::Table)) {}
+      PosReserv(wk.CreateWKTable(PosReserv::Table)),
+      Bahnen(wk.CreateWKTable(Bahnen::Table)) {}
 
 void TCardTables::Refresh() {
-    for (TOwnTable* table : {&Teiln, &TeilnSt, &Chip, &Kat, &Club, &BahnTeil, &PosReserv}) {
+    for (TOwnTable* table :
+         {&Teiln, &TeilnSt, &Chip, &Kat, &Club, &BahnTeil, &PosReserv, &Bahnen}) {
         table->Active() ? table->Refresh() : table->Open();
     }
 }

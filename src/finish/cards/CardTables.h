@@ -20,6 +20,7 @@ public:
 
     const TQVWKDaten& WK;
     TOwnTable Teiln, TeilnSt, Chip, Kat, Club, BahnTeil, PosReserv;
+    TOwnTable Bahnen; // open, as the rules for controls ask it
 
     void Refresh();
     // Over teams, runners and cards, which are refreshed. The reserve class is there by then.

@@ -44,6 +44,10 @@ bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
            (controls.empty() || End(controls) <= End(known));
 }
 
+bool IsEmptyCard(const TChipSatz& card) {
+    return WithFinish(card).empty();
+}
+
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() ||
                                        std::ranges::includes(WithFinish(stored), WithFinish(read)));

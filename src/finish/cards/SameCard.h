@@ -7,6 +7,9 @@
 // one may have been corrected or merged.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
 
+// Nothing was punched: the card was read before its run.
+bool IsEmptyCard(const TChipSatz& card);
+
 // It is the same run and brings nothing new: somebody wants a second ticket.
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
 

@@ -48,10 +48,13 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// The mass start or restart of his leg.
+// The mass start or restart of his leg. In a restart he has a start of his own once it is
+// calculated; one before its time is a former handover.
 static int MassenstartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
+    const bool hasOwn = IsInNeustart(laeufer) && laeufer.Start >= kat->RestartZ[leg];
+    if (hasOwn && laeufer.Start < Zeit::Keine) return laeufer.Start;
     return kat ? std::min(OfLeg(kat->Notstart, leg), OfLeg(kat->RestartZ, leg)) : Zeit::Keine;
 }
 

@@ -50,7 +50,8 @@ public:
     // The race is on, and his start is still ahead: by the clock, or because somebody of his team
     // who was seen is still out.
     bool IsStillToCome(const TZielLaeufer& laeufer) const;
-    // His start as it is known, else that of the mass start or restart of his leg.
+    // His start as it is known, in a restart the calculated one, else that of the mass start or
+    // restart of his leg.
     int StartOf(const TZielLaeufer& laeufer) const;
     int RunningTime(int start) const; // until now; Zeit::Keine when it can't be told
 

@@ -10,11 +10,17 @@ TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owne
 void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
     kept_.clear();
+    unchecked_.clear();
     WriteStartLine("Start Code-Kontrolle:");
 }
 
 bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
     const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
+    // A class without any courses is none of those that are checked.
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
+    const bool hasBahnen =
+        kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
+    if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty()) unchecked_.push_back(laeufer.IdNr);
     if (IsKeptByHand(*ChipTeilnRpt, ziel)) kept_.push_back(laeufer.IdNr);
     return CorrectedNCKen(*ChipTeilnRpt, ziel).has_value();
 }
@@ -25,9 +31,14 @@ TQVRptZielChipsCodeKontrolleForm::Correct(TCardTables& db, std::span<const int> 
 }
 
 void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {
-    if (!kept_.empty()) {
-        WriteBetweenBlanks(MLText("Von Hand gewertet und nicht geaendert:"));
-        for (const int idNr : kept_) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
-    }
+    WriteRunners("Von Hand gewertet und nicht geaendert:", kept_);
+    WriteRunners("Ohne Bahn oder Kombination, daher nicht geprueft:", unchecked_);
     TChipsRunForm::AfterWrite();
+}
+
+void TQVRptZielChipsCodeKontrolleForm::WriteRunners(const char* title,
+                                                    const std::vector<int>& idNrs) {
+    if (idNrs.empty()) return;
+    WriteBetweenBlanks(MLText(title));
+    for (const int idNr : idNrs) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
 }

@@ -1,5 +1,6 @@
 // "Code-Kontrolle": checks the cards against their courses again. Only the result codes OK and
-// "Fehlst" follow; the cards stay as they are. Where people have decided otherwise, it only tells.
+// "Fehlst" follow; the cards stay as they are. Where people have decided otherwise, it only tells, and
+// so it does of cards that can't be checked.
 #pragma once
 
 #include "finish/lists/ChipsRunForm.h"
@@ -15,5 +16,8 @@ protected:
     void AfterWrite() override;
 
 private:
-    std::vector<int> kept_; // runners
+    void WriteRunners(const char* title, const std::vector<int>& idNrs);
+
+    std::vector<int> kept_;      // runners
+    std::vector<int> unchecked_; // without a course that they have
 };

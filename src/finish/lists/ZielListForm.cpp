@@ -8,6 +8,7 @@
 #include "finish/cards/CardTables.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/grid/GridCells.h"
+#include "reports/window/NewRows.h"
 #include "reports/window/WithoutLabels.h"
 
 static constexpr QSize FirstSize{1220, 700};
@@ -66,6 +67,7 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
                 .Vorname = Ausw::Vorname},
                shown);
     ShowAsLeg(Ausw::LNr);
+    setProperty(TakesRowsItself, true); // in BeforeWrite
     tvReportAuswahl->Column(Ausw::ncKen).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const QVariant ncKen = tvReportAuswahl->Value(row, Ausw::ncKen);
         text = ncKen.isNull() ? QString() : WertungText(ncKen.toInt());

@@ -40,6 +40,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     });
     Connect(fld_NcKen, &QComboBox::currentIndexChanged, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
+    Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
 
@@ -131,7 +132,7 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
     const int leg = GetTeilnStLNr(TeilnStDB);
     const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
     const bool isOut = legs.IsOutBefore(leg);
-    QString doubt = HandoverDoubt(leg, neu.Start, neu.Ziel, isOut);
+    QString doubt = HandoverDoubt(legs, leg, neu.Ziel);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"
                                                : "Keine Startzeit definiert");

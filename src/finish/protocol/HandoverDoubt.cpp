@@ -1,13 +1,15 @@
 #include "finish/protocol/HandoverDoubt.h"
 
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
-#include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 
-QString HandoverDoubt(int lNr, int start, int ziel, bool isOut) {
+QString HandoverDoubt(const TRaceLegs& legs, int lNr, int ziel) {
+    const int leg = SplitLNr(lNr).Leg, start = legs[leg].Start;
+    if (legs[leg].IsUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
-    const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isOut;
-    if (SplitLNr(lNr).Leg < 2 || isRight) return {};
+    const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : legs.IsOutBefore(leg);
+    if (leg < 2 || isRight) return {};
     return MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
                   "ueberpruefen!");
 }

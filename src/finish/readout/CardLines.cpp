@@ -29,9 +29,13 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     if (card.IsReserve || card.IsOutdated) return {};
     TTimeDoubts doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    const QString handover = HandoverDoubt(
-        lNr, times.Start, times.Ziel, ReadLegs(db.Teiln, db.Kat).IsOutBefore(SplitLNr(lNr).Leg));
-    if (!handover.isEmpty()) doubts = {{handover}, MLText("Vorlaeufer pruefen!")};
+    const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
+    const QString handover = HandoverDoubt(legs, lNr, times.Ziel);
+    if (!handover.isEmpty()) {
+        const bool isUncalculated = legs[SplitLNr(lNr).Leg].IsUncalculated;
+        doubts = {{handover},
+                  MLText(isUncalculated ? "Neustart nicht berechnet" : "Vorlaeufer pruefen!")};
+    }
     // Where the finish punch counts it has just replaced the time that was taken.
     const int taken =
         card.FormerZiel < Zeit::Keine && !card.WasPresent ? card.FormerZiel : times.Ziel;

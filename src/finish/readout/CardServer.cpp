@@ -3,6 +3,7 @@
 #include "base/Errors.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
+#include "platform/Connections.h"
 
 #include <QCryptographicHash>
 #include <QRegularExpression>
@@ -78,8 +79,14 @@ public:
     }
     QString Address() const { return Socket.peerAddress().toString().remove("::ffff:"); }
 
+    // Strangers come before readers, and among them who has been silent for longest.
+    bool GivesWayTo(const TSender& other) const {
+        return std::tie(IsAdmitted, LastHeard) < std::tie(other.IsAdmitted, other.LastHeard);
+    }
+
     QTcpSocket& Socket;
     bool IsAdmitted = false;
+    std::chrono::steady_clock::time_point LastHeard = std::chrono::steady_clock::now();
     QByteArray LastRefused; // a sender may repeat it for hours
 };
 
@@ -97,17 +104,31 @@ void TCardServer::Stop() {
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
+// What it has sent is read before: it may be a password, or a card.
+void TCardServer::MakeRoom() {
+    std::vector<TSender*> open;
+    for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {
+        auto* const sender = static_cast<TSender*>(socket->parent());
+        socket->waitForReadyRead(0);
+        if (socket->state() == QAbstractSocket::ConnectedState) open.push_back(sender);
+    }
+    if (std::ssize(open) < MaxSenders) return;
+    (*std::ranges::min_element(open, [](const TSender* a, const TSender* b) {
+        return a->GivesWayTo(*b);
+    }))->Socket.abort();
+}
+
 void TCardServer::TakeConnection(QTcpSocket& socket) {
+    if (children().size() >= MaxSenders) MakeRoom();
     auto* const sender = new TSender(socket, this);
     socket.setReadBufferSize(2 * MaxLine);
-    socket.setSocketOption(QAbstractSocket::KeepAliveOption, 1);
+    NoticeDeadConnection(socket.socketDescriptor());
     Connect(&socket, &QTcpSocket::readyRead, sender, [this, sender] { Read(*sender); });
     Connect(&socket, &QTcpSocket::disconnected, sender, [sender] { sender->deleteLater(); });
     PostCallAfter(sender, LoginTime, [this, sender] {
         Read(*sender);
         if (!sender->IsAdmitted) sender->Socket.abort();
     });
-    if (children().size() > MaxSenders) socket.abort();
 }
 
 bool TCardServer::Admit(TSender& sender, const QByteArray& line) {
@@ -120,6 +141,7 @@ bool TCardServer::Admit(TSender& sender, const QByteArray& line) {
 }
 
 void TCardServer::Read(TSender& sender) {
+    if (sender.Socket.bytesAvailable() > 0) sender.LastHeard = std::chrono::steady_clock::now();
     while (sender.Socket.isOpen() && sender.Socket.canReadLine()) {
         QByteArray line = sender.Socket.readLine();
         while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);

@@ -2,6 +2,9 @@
 //
 // A sender's first line is the password. A card is acknowledged only when the owner says that it is
 // on the disk.
+//
+// It keeps 64 connections. Another one takes the place of the longest silent of those that haven't
+// logged in, or else of the longest silent of all: a reader connects again with its next card.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -34,6 +37,7 @@ public:
 private:
     class TSender;
     void TakeConnection(QTcpSocket& socket) override;
+    void MakeRoom();
     void Read(TSender& sender);
     bool Admit(TSender& sender, const QByteArray& line);
 

@@ -1,6 +1,8 @@
 // The reader of the readout window: a SportIdent station or a Daze unit.
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
+#include "data/rules/XtraLNr.h"
+#include "finish/protocol/ChipHolders.h"
 #include "finish/readout/QVZielChipsLesen.h"
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -55,6 +57,10 @@ void TQVZielChipsLesenForm::StartSource() {
     gb_CSDevice->FillDeviceList();
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
     ConnectCSDevice(true);
+}
+
+bool TQVZielChipsLesenForm::IsReading() const {
+    return ChipTreiber && ChipTreiber->IsPortOpen();
 }
 
 void TQVZielChipsLesenForm::StopSource() {
@@ -174,15 +180,33 @@ void TQVZielChipsLesenForm::DeviceCameOrWent(const QString& name, bool came) {
     if (takesIt) ConnectCSDevice(false);
 }
 
+// The card's number, and who runs with it: whoever has pulled it out too early can be called back.
+QString TQVZielChipsLesenForm::HolderText(int chipNr) {
+    QString text = MLText("Chip") + ' ' + QString::number(chipNr);
+    (void)RunUnattended(LockWait, [&] {
+        const TChipHolders holders(*AktWK());
+        if (const std::optional<TRaceStart> holder = holders.ByChipNr(chipNr)) {
+            text += QString(", %1-%2 %3 %4")
+                        .arg(holder->Staffel->StartNr.toString(), LegText(holder->Laeufer->LNr),
+                             holder->Laeufer->Name, holder->Staffel->Staffel);
+        }
+    });
+    return text;
+}
+
 // A card that was pulled out too early leaves the reader as it is.
 void TQVZielChipsLesenForm::ChipTreiberError() {
     if (isConnecting_) return;
     const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
     if (code == ChipFehler::Keiner) return;
     const QString text = ChipTreiber->GetChipFehlerText(code);
-    WriteMessage(ErrorMark + text);
+    const int chipNr = std::exchange(ChipTreiber->LastErrorChipNr, 0);
+    const QString card = chipNr > 0 ? HolderText(chipNr) : QString();
+    WriteMessage(ErrorMark + (card.isEmpty() ? text : text + ": " + card));
     SystemBeep(Beep::Error);
     if (!ChipTreiber->IsPortOpen()) return ShowOffline(text);
-    LastCard->Show(TLastCardPanel::Bad, MLText("Lesefehler"), MLText("Chip nochmals einlesen!"));
+    const QString advice = MLText("Chip nochmals einlesen!");
+    LastCard->Show(TLastCardPanel::Bad, MLText("Lesefehler"),
+                   card.isEmpty() ? advice : card + ".   " + advice);
     if (DazeTreiber()) DazeTreiber()->DoIdle();
 }

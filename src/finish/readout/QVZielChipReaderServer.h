@@ -19,6 +19,7 @@ protected:
     void StopSource() override;
     std::vector<TBaseControlCard>& Incoming() override { return server_.Cards; }
     void Confirm(int count) override { server_.Confirm(count); }
+    bool IsReading() const override { return server_.IsRunning(); }
 
     void ReadSettings() override;
     void WriteSettings() override;

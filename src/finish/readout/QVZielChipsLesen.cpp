@@ -34,6 +34,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
     // The reserve team of an unknown chip goes when that is given to its runner.
     Tickets.IsThere = [this](int idNr) { return ticketTables_.value().Locate(idNr); };
+    Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
         FocusGrid(); // in a list a stray key would change the settings
         PrintTickets();
@@ -80,6 +81,8 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
     } else if (queue_ && !queue_->WaitingChipNrs().isEmpty()) {
         warning = "Einige Chips stehen erst in der Log-Datei. Sie werden gespeichert, wenn dieses "
                   "Fenster wieder geoeffnet wird.";
+    } else if (IsReading()) {
+        warning = "Dieses Fenster ist online. Danach werden hier keine Chips mehr eingelesen.";
     }
     canClose = (warning.isEmpty() ||
                 FrageNein(this, FormCaption,
@@ -121,7 +124,7 @@ void TQVZielChipsLesenForm::TakeOver(bool again) {
     queue_->Store(again);
     ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     ShowWaiting();
-    PrintTickets();
+    TCardQueue::WithFolder([this] { PrintTickets(); });
 }
 
 void TQVZielChipsLesenForm::ShowWaiting() {

@@ -36,6 +36,7 @@ protected:
     virtual void StopSource();
     virtual std::vector<TBaseControlCard>& Incoming(); // oldest first
     virtual void Confirm(int count);                   // so many have left it for a log
+    virtual bool IsReading() const;                    // cards may come
 
     void ShowStatus(const QString& text); // native; with the time of day
 
@@ -68,6 +69,7 @@ private:
     void StopDevice();
     void DeviceCameOrWent(const QString& name, bool came);
     void ChipTreiberError();
+    QString HolderText(int chipNr);
     void ShowOffline(const QString& why);
     void DazeTypChanged();
     void DropLyingCards();

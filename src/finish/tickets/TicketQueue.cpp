@@ -4,6 +4,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 #include "platform/Printers.h"
+#include "platform/Worker.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintout.h"
 #include "reports/output/OutputRun.h"
@@ -11,7 +12,13 @@
 
 #include <QScopedValueRollback>
 
+using namespace std::chrono_literals;
+
 namespace {
+
+constexpr std::chrono::milliseconds RetryInterval = 5s;
+constexpr std::chrono::milliseconds UsualTime = 1s; // in which a printer takes a sheet
+constexpr std::chrono::milliseconds Patience = 10s; // of somebody who closes the window
 
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
@@ -41,6 +48,8 @@ TTicketQueue::TTicketQueue(TBaseReportForm& form, TBoundSettings& settings) : fo
         choose();
         fld_SchnellwModusClick();
     };
+    retryTimer_.setSingleShot(true);
+    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { HandOver(); });
 }
 
 TTicketMode TTicketQueue::Mode() const {
@@ -59,21 +68,33 @@ void TTicketQueue::AddSchnellwertung(int idNr) {
     if (!SchnellwListe.contains(idNr)) SchnellwListe.append(idNr);
 }
 
+int TTicketQueue::Count() const {
+    qsizetype count = SchnellwListe.size();
+    for (const TSheet& sheet : sheets_) count += sheet.IdNrs.size();
+    return static_cast<int>(count);
+}
+
 void TTicketQueue::ShowCount() {
     form_.miLabel->setText(WithCount(Caption, Count()));
     form_.miLabel->setEnabled(Count() > 0);
 }
 
 bool TTicketQueue::AskClose() {
-    if (SchnellwListe.isEmpty()) return true;
-    if (FrageJaNein(&form_, form_.FormCaption,
-                    "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
-        form_.miLabelClick();
-    } else {
-        SchnellwListe.clear();
-        ShowCount();
+    AwaitPrinter(UsualTime);
+    if (Count() == 0) return true;
+    if (!FrageJaNein(&form_, form_.FormCaption,
+                     "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
+        TakeBack(true);
+        return true;
     }
-    return SchnellwListe.isEmpty();
+    refusal_.clear();
+    form_.miLabelClick();
+    AwaitPrinter(Patience);
+    if (!sheets_.empty()) {
+        const EPrinterError silent(form_.LabelLayout.Drucker.toStdString());
+        ShowOutputFehler(form_, refusal_.isEmpty() ? PrinterErrorText(silent) : refusal_);
+    }
+    return Count() == 0;
 }
 
 // --- The mode ---
@@ -93,6 +114,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     if (!isStarted_) return;
     form_.ShowLabelPrintDialog = true;
     isSheetTried_ = hasFailed_ = false;
+    TakeBack(false);
     const bool isAuto = Mode() == TTicketMode::Automatisch;
     if (isAuto) RunReportOutput(form_, nullptr, [this] { SetupSchnellwAuto(); });
     SetSchnellwAutoText(isAuto);
@@ -129,7 +151,8 @@ int TTicketQueue::SheetSize() const {
 }
 
 bool TTicketQueue::IsDue() const {
-    return Mode() == TTicketMode::Automatisch && Count() >= std::max(1, AnzSchnellwAuto);
+    return Mode() == TTicketMode::Automatisch &&
+           SchnellwListe.size() >= std::max(1, AnzSchnellwAuto);
 }
 
 TOutcome TTicketQueue::PrintDue() {
@@ -149,7 +172,8 @@ TOutcome TTicketQueue::PrintDueUnattended() {
 }
 
 void TTicketQueue::Print() {
-    PrintSheets(false);
+    TakeBack(false);
+    if (!SchnellwListe.isEmpty()) PrintSheets(false);
 }
 
 bool TTicketQueue::PrintSheets(bool onlyDue) {
@@ -163,8 +187,9 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
         if (withDialog && !ConfirmSheet("Drucken")) return;
         form_.OpenTables();
         if (IsThere) SchnellwListe.removeIf([&](int idNr) { return !IsThere(idNr); });
-        while (onlyDue ? IsDue() : Count() > 0) PrintSheet();
+        while (onlyDue ? IsDue() : !SchnellwListe.isEmpty()) PrintSheet();
     });
+    if (!retryTimer_.isActive()) HandOver();
     ShowCount();
     return !hasFailed_;
 }
@@ -182,9 +207,75 @@ void TTicketQueue::PrintSheet() {
             labels.WriteNewLabel();
             form_.WriteLabelFields(idNr);
         }
-        labels.Print();
+        if (CurrentPrinterName() == PdfPrinterName) {
+            labels.Print();
+        } else {
+            sheets_.push_back({sheet, labels.TakeJob()});
+        }
     } catch (...) {
         for (const int idNr : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(idNr);
         throw;
     }
+}
+
+// --- Handing over ---
+
+void TTicketQueue::HandOver() {
+    if (isHandingOver_ || sheets_.empty()) return;
+    isHandingOver_ = true;
+    auto* const worker = new TLooseWorker(sheets_.front().Job);
+    Connect(worker, &QThread::finished, &retryTimer_,
+            [this, worker] { HandedOver(worker->Error); });
+    worker->start();
+}
+
+void TTicketQueue::HandedOver(const std::exception_ptr& error) {
+    isHandingOver_ = false;
+    const bool isDropped = sheets_.front().IdNrs.isEmpty();
+    if (error && !isDropped) {
+        retryTimer_.start(RetryInterval);
+        QString text = ErrorText(error);
+        try {
+            std::rethrow_exception(error);
+        } catch (const EPrinterError& printerError) {
+            text = PrinterErrorText(printerError);
+        } catch (...) {
+        }
+        if (std::exchange(refusal_, text) != text) {
+            OnRefused(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
+        }
+        return;
+    }
+    refusal_.clear();
+    sheets_.pop_front();
+    ShowCount();
+    HandOver();
+}
+
+// Until all are taken, one is refused or the time is over.
+void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
+    if (!isHandingOver_) return;
+    const TWaitCursor busy(true);
+    const QDeadlineTimer deadline(limit);
+    QTimer tick;
+    tick.start(50ms);
+    while (isHandingOver_ && !deadline.hasExpired()) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::WaitForMoreEvents);
+    }
+}
+
+// Composed sheets become waiting tickets again, for another printer or layout; or all are dropped. One
+// that the printer is being asked to take can't be called back.
+void TTicketQueue::TakeBack(bool drop) {
+    QList<int> idNrs;
+    while (sheets_.size() > (isHandingOver_ ? 1 : 0)) {
+        idNrs = sheets_.back().IdNrs + idNrs;
+        sheets_.pop_back();
+    }
+    for (const int idNr : std::exchange(SchnellwListe, idNrs)) AddSchnellwertung(idNr);
+    if (drop) SchnellwListe.clear();
+    if (drop && !sheets_.empty()) sheets_.front().IdNrs.clear();
+    retryTimer_.stop();
+    ShowCount();
 }

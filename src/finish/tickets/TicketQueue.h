@@ -12,10 +12,13 @@
 //     … Tickets.Add(runner); Tickets.PrintDue();   // after each result
 //
 // Each sheet is a job of its own, and its tickets leave the queue only when the printer has taken
-// it.
+// it. Sheets are composed here and handed over beside the main thread, in their order: a print service
+// that doesn't answer holds up nothing else. Only a PDF file is written at once.
 #pragma once
 
 #include "reports/window/BaseReport.h"
+
+#include <deque>
 
 enum class TTicketMode { Keine, Warteschlange, Automatisch };
 
@@ -28,11 +31,15 @@ public:
     TZNCombobox* fld_SchnellwModus;
     TEvent<> OnSetUp; // the user is done with mode, layout and dialog: the focus can go back
 
+    // The printer has refused a sheet, which is offered to it again every few seconds. The text is for
+    // people, and told once until a sheet gets through.
+    TEvent<const QString&> OnRefused;
+
     // Whether the runner is still entered; the form's tables are open. Without it all are.
     std::function<bool(int idNr)> IsThere;
 
     TTicketMode Mode() const;
-    int Count() const { return static_cast<int>(SchnellwListe.size()); }
+    int Count() const; // with those that the printer hasn't taken yet
 
     // The automatic mode that was chosen before asks for printer and sheet. Without a printer there
     // are no tickets until somebody chooses a mode.
@@ -42,8 +49,8 @@ public:
     // nothing and lets no events through.
     void Add(int idNr);
 
-    // The full sheets of the automatic mode; never raises. A failure is told in a box. After that
-    // it is tried again without one each time, and the outcome says whether it still fails.
+    // The full sheets of the automatic mode; never raises. A failure to compose them is told in a box.
+    // After that it is tried again without one each time, and the outcome says whether it still fails.
     TOutcome PrintDue();
     TOutcome PrintDueUnattended(); // never a box
 
@@ -65,12 +72,26 @@ private:
     bool IsDue() const;
     bool PrintSheets(bool onlyDue);
     void PrintSheet();
+    void HandOver();
+    void HandedOver(const std::exception_ptr& error);
+    void AwaitPrinter(std::chrono::milliseconds limit);
+    void TakeBack(bool drop);
 
     TBaseReportForm& form_;
+    // Composed, and not taken yet by the printer, which is being asked to take the first one.
+    struct TSheet {
+        QList<int> IdNrs;
+        std::function<void()> Job;
+    };
+
     QList<int> SchnellwListe;
+    std::deque<TSheet> sheets_;
+    bool isHandingOver_ = false;
+    QTimer retryTimer_;
     int AnzSchnellwAuto = 0; // so many are printed by themselves; 0: each at once
     bool isStarted_ = false;
     bool isPrinting_ = false;
     bool isSheetTried_ = false; // fields that don't fit on it have been told
     bool hasFailed_ = false;    // the last printing
+    QString refusal_;           // told already
 };

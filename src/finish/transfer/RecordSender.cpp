@@ -1,18 +1,24 @@
 #include "finish/transfer/RecordSender.h"
 
 #include "framework/controls/forms/Guard.h"
+#include "platform/Connections.h"
 
 #include <QNetworkProxy>
 #include <QTcpSocket>
 
-// In milliseconds.
-static constexpr int LookupTime = 5000; // of the receiver's name
-static constexpr int ConnectTime = 1500;
-static constexpr int WriteTime = 5000;
+using namespace std::chrono_literals;
+
+static constexpr auto LookupTime = 5s; // of the receiver's name
+static constexpr auto ConnectTime = 1500ms;
+static constexpr auto WriteTime = 5s;
+static constexpr auto RetryTime = 2s;
+static constexpr auto HangUpTime = 250ms; // of a receiver that does it after each record
 
 TRecordSender::TRecordSender() {
-    timeout_.setSingleShot(true);
-    Connect(&timeout_, &QTimer::timeout, this, [this] { Disconnect(); });
+    for (QTimer* timer : {&step_, &writing_, &hold_}) timer->setSingleShot(true);
+    Connect(&step_, &QTimer::timeout, this, [this] { Step(); });
+    Connect(&writing_, &QTimer::timeout, this, [this] { Break(); });
+    Connect(&hold_, &QTimer::timeout, this, [this] { TellArrived(); });
 }
 
 TRecordSender::~TRecordSender() {
@@ -24,82 +30,187 @@ void TRecordSender::SetReceiver(const QString& host, int port) {
     Disconnect();
     host_ = host;
     port_ = port;
+    if (!waiting_.empty()) StepSoon();
 }
 
 bool TRecordSender::IsConnected() const {
     return socket_ && socket_->state() == QAbstractSocket::ConnectedState;
 }
 
-void TRecordSender::Send(const QByteArray& record, TDone done) {
-    waiting_.push_back({record, std::move(done)});
-    PostCall(this, [this] { Step(); });
+void TRecordSender::Tell(const TEntry& entry, TState state) {
+    if (const TReport report = entry.Report) Guarded([&] { report(state); });
 }
 
-void TRecordSender::Test(TDone done) {
-    Send({}, std::move(done));
+void TRecordSender::Send(const QByteArray& record, TReport report) {
+    waiting_.push_back({record, std::move(report)});
+    if (!step_.isActive()) StepSoon();
 }
 
-void TRecordSender::Step() {
-    if (waiting_.empty() || timeout_.isActive()) return;
-    // The receiver may have closed while this thread was busy; a write would still seem to work.
-    if (IsConnected()) socket_->waitForReadyRead(0);
-    if (!IsConnected() || waiting_.front().Record.isEmpty()) return Open();
-    timeout_.start(WriteTime);
-    socket_->write(waiting_.front().Record);
+void TRecordSender::ForgetReports() {
+    for (auto* entries : {&waiting_, &written_}) {
+        for (TEntry& entry : *entries) entry.Report = {};
+    }
+}
+
+// --- Connecting ---
+
+// It is told once, and never from within this call, as Qt would do.
+QTcpSocket* TRecordSender::NewSocket(std::function<void(bool ok)> opened) {
+    auto* const socket = new QTcpSocket(this);
+    auto* const timeout = new QTimer(socket);
+    timeout->setSingleShot(true);
+    socket->setProxy(QNetworkProxy::NoProxy);
+    const auto end = [this, socket, timeout, opened = std::move(opened)](bool ok) {
+        const auto tell = opened; // the handlers go now, and this with them
+        socket->disconnect(this);
+        timeout->disconnect(this);
+        timeout->stop();
+        tell(ok);
+    };
+    Connect(timeout, &QTimer::timeout, this, [end] { end(false); });
+    Connect(socket, &QTcpSocket::hostFound, this, [timeout] { timeout->start(ConnectTime); });
+    Connect(socket, &QTcpSocket::connected, this, [end] { end(true); });
+    Connect(socket, &QTcpSocket::errorOccurred, this, [end] { end(false); });
+    PostCall(socket, [socket, timeout, host = host_, port = port_] {
+        timeout->start(LookupTime);
+        socket->connectToHost(host, static_cast<quint16>(port));
+    });
+    return socket;
+}
+
+static void Drop(QTcpSocket* socket) {
+    if (socket->state() != QAbstractSocket::UnconnectedState) socket->abort();
+    socket->deleteLater(); // it may be in the middle of a signal
+}
+
+void TRecordSender::Test(std::function<void(bool ok)> done) {
+    if (host_.isEmpty()) return PostCall(this, [done] { done(false); });
+    auto socket = std::make_shared<QTcpSocket*>();
+    *socket = NewSocket([this, socket, done = std::move(done)](bool ok) {
+        Drop(*socket);
+        if (ok && !waiting_.empty()) StepSoon();
+        done(ok);
+    });
 }
 
 void TRecordSender::Open() {
     DropSocket();
-    if (host_.isEmpty() || port_ <= 0 || port_ > 0xFFFF) return Disconnect();
-    socket_ = new QTcpSocket(this);
-    socket_->setProxy(QNetworkProxy::NoProxy);
-    Connect(socket_, &QTcpSocket::hostFound, this, [this] { timeout_.start(ConnectTime); });
-    Connect(socket_, &QTcpSocket::connected, this, [this] { Connected(); });
-    Connect(socket_, &QTcpSocket::readyRead, this, [this] { socket_->readAll(); });
-    Connect(socket_, &QTcpSocket::bytesWritten, this, [this] {
-        if (socket_->bytesToWrite() == 0) Succeed();
+    if (host_.isEmpty()) return Fail(false);
+    socket_ = NewSocket([this](bool ok) {
+        if (!ok) return Fail(true);
+        socket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+        NoticeDeadConnection(socket_->socketDescriptor(), DeadTime);
+        Connect(socket_, &QTcpSocket::readyRead, this, [this] { socket_->readAll(); });
+        Connect(socket_, &QTcpSocket::bytesWritten, this, [this] {
+            if (socket_->bytesToWrite() == 0) HasWritten();
+        });
+        Connect(socket_, &QTcpSocket::disconnected, this, [this] { Break(); });
+        quietUntil_ = TClock::now() + HangUpTime;
+        StepSoon();
+        OnConnected();
     });
-    Connect(socket_, &QTcpSocket::stateChanged, this, [this](QAbstractSocket::SocketState state) {
-        if (state == QAbstractSocket::UnconnectedState && timeout_.isActive()) Disconnect();
-    });
-    timeout_.start(LookupTime);
-    socket_->connectToHost(host_, static_cast<quint16>(port_));
 }
 
-void TRecordSender::Connected() {
-    timeout_.stop();
-    socket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    socket_->setSocketOption(QAbstractSocket::KeepAliveOption, 1);
-    if (waiting_.front().Record.isEmpty()) {
-        DropSocket();
-        return Succeed();
-    }
-    timeout_.start(WriteTime);
-    socket_->write(waiting_.front().Record);
-    OnConnected();
-}
-
-void TRecordSender::Succeed() {
-    timeout_.stop();
-    const TDone done = std::move(waiting_.front().Done);
-    waiting_.pop_front();
-    PostCall(this, [this] { Step(); });
-    if (done) done(true);
-}
-
-void TRecordSender::Disconnect() {
-    DropSocket();
-    for (const TWaiting& record : std::exchange(waiting_, {})) {
-        if (record.Done) Guarded([&] { record.Done(false); });
-    }
-}
-
-// It may be in the middle of a signal.
 void TRecordSender::DropSocket() {
-    timeout_.stop();
+    writing_.stop();
+    hasWritten_ = false;
     QTcpSocket* const socket = std::exchange(socket_, nullptr);
     if (!socket) return;
     socket->disconnect(this);
-    if (socket->state() == QAbstractSocket::ConnectedState) socket->abort();
-    socket->deleteLater();
+    Drop(socket);
+}
+
+// --- Sending ---
+
+void TRecordSender::Step() {
+    if (waiting_.empty() || writing_.isActive()) return;
+    if (!socket_) return Open();
+    if (!IsConnected()) return; // it connects
+    // The receiver may have closed while this thread was busy; a write would still seem to work.
+    socket_->waitForReadyRead(0);
+    if (!IsConnected()) return; // Break was called
+    if (isCareful_) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(quietUntil_ - TClock::now());
+        if (left > 0ms) return step_.start(left);
+        isCareful_ = !hasWritten_;
+    }
+    Write();
+}
+
+void TRecordSender::Write() {
+    writing_.start(WriteTime);
+    socket_->write(waiting_.front().Record);
+}
+
+void TRecordSender::HasWritten() {
+    if (!writing_.isActive()) return;
+    writing_.stop();
+    hasWritten_ = true;
+    TEntry entry = std::move(waiting_.front());
+    waiting_.pop_front();
+    entry.WrittenAt = TClock::now();
+    entry.IsFailed = false;
+    quietUntil_ = entry.WrittenAt + HangUpTime;
+    written_.push_back(entry);
+    if (!hold_.isActive()) hold_.start(HoldTime);
+    StepSoon();
+    Tell(entry, Written);
+}
+
+void TRecordSender::TellArrived() {
+    const TClock::time_point now = TClock::now();
+    while (!written_.empty() && written_.front().WrittenAt + HoldTime <= now) {
+        const TEntry entry = std::move(written_.front());
+        written_.pop_front();
+        Tell(entry, Arrived);
+    }
+    if (written_.empty()) return;
+    hold_.start(
+        std::chrono::ceil<std::chrono::milliseconds>(written_.front().WrittenAt + HoldTime - now));
+}
+
+// --- When a connection ends ---
+
+void TRecordSender::Break() {
+    const bool isHangUp = socket_->error() == QAbstractSocket::RemoteHostClosedError;
+    const bool hasWritten = hasWritten_;
+    const bool isUsual =
+        isHangUp && !written_.empty() && TClock::now() - written_.back().WrittenAt < WriteTime;
+    DropSocket();
+    isCareful_ = isHangUp;
+    TakeBack(isHangUp);
+    if (!isUsual) OnBroken();
+    if (waiting_.empty()) return;
+    hasWritten ? StepSoon() : Fail(true);
+}
+
+void TRecordSender::TakeBack(bool isHangUp) {
+    hold_.stop();
+    std::deque<TEntry> again, arrived;
+    for (TEntry& entry : std::exchange(written_, {})) {
+        const bool isKnown = isHangUp && ++entry.HangUps > 1;
+        (isKnown ? arrived : again).push_back(std::move(entry));
+    }
+    waiting_.insert(waiting_.begin(), again.begin(), again.end());
+    for (const TEntry& entry : arrived) Tell(entry, Arrived);
+}
+
+void TRecordSender::Fail(bool triesAgain) {
+    DropSocket();
+    std::deque<TEntry> failed;
+    if (KeepsTrying) {
+        for (TEntry& entry : waiting_) {
+            if (!std::exchange(entry.IsFailed, true)) failed.push_back(entry);
+        }
+        if (triesAgain) step_.start(RetryTime);
+    } else {
+        failed = std::exchange(waiting_, {});
+    }
+    for (const TEntry& entry : failed) Tell(entry, Failed);
+}
+
+void TRecordSender::Disconnect() {
+    step_.stop();
+    TakeBack(false);
+    Fail(false);
 }

@@ -1,61 +1,98 @@
 // Writes records to another PC over TCP without ever making its caller wait.
 //
 //     sender.SetReceiver("ZIEL-PC", 10000);
-//     sender.Send(record.ToBytes(), [this, idNr](bool ok) { SetSent(idNr, ok); });
+//     sender.Send(record.ToBytes(), [this, idNr](TRecordSender::TState state) { … });
 //
 // Records go out in the order in which they were given. It connects when there is something to
-// send, also after the receiver has closed the connection, and stays connected. When that fails,
-// all records that wait have failed; it never sends one again by itself.
+// send, and stays connected.
 //
-// Receivers don't answer, so "ok" means that the system has taken the bytes on a connection that
-// was open as far as this PC knew.
+// Receivers don't answer: that the system has taken the bytes doesn't say that anybody got them. So
+// each record is kept until its connection has held for two minutes. When that breaks before, the
+// record goes again, before all newer ones and in the old order, since later ones may take back
+// what earlier ones say. Some receivers hang up after each record: where it was the receiver who
+// did, a record goes only once more.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
 
 #include <QTimer>
 
+#include <chrono>
 #include <deque>
 
 class QTcpSocket;
 
 class TRecordSender : public QObject {
 public:
-    // Called once for each record, in their order, and never from within Send. Not at all when the
-    // sender ends before.
-    using TDone = std::function<void(bool ok)>;
+    enum TState {
+        Written, // may still be lost, and then comes again or is followed by Failed
+        Arrived, // as far as anybody can know
+        Failed   // nobody can be reached
+    };
+    // Never called from within Send, nor when the sender has ended. Arrived is the last news, and
+    // so is Failed unless it keeps trying.
+    using TReport = std::function<void(TState state)>;
 
     TRecordSender();
     ~TRecordSender() override;
 
+    // For callers that don't keep the records themselves: they wait here, and it tries again every
+    // two seconds.
+    bool KeepsTrying = false;
+    // Shorter in tests.
+    static inline std::chrono::milliseconds HoldTime = std::chrono::minutes(2);
+    static inline std::chrono::seconds DeadTime{25}; // until a silent connection counts as broken
+
     void SetReceiver(const QString& host, int port); // another one than before disconnects
     const QString& Host() const { return host_; }
 
-    void Send(const QByteArray& record, TDone done = {});
-    // Whether the receiver can be reached: a new connection, which is closed again.
-    void Test(TDone done);
-    void Disconnect(); // what waits has failed when it returns
+    void Send(const QByteArray& record, TReport report = {});
+    // Whether the receiver can be reached, by a connection of its own.
+    void Test(std::function<void(bool ok)> done);
+    // All that isn't known to have arrived has failed when it returns. Nothing connects again
+    // before the next Send or Test.
+    void Disconnect();
+    void ForgetReports(); // of what has been given to it; the records go out nevertheless
 
     bool IsConnected() const;
     int WaitingCount() const { return static_cast<int>(waiting_.size()); }
 
     TEvent<> OnConnected;
+    TEvent<> OnBroken; // nobody answers any more, or the receiver has ended
 
 private:
-    struct TWaiting {
-        QByteArray Record; // empty for a test
-        TDone Done;
+    using TClock = std::chrono::steady_clock;
+    struct TEntry {
+        QByteArray Record;
+        TReport Report;
+        TClock::time_point WrittenAt{};
+        int HangUps = 0; // of the receiver, after it was written
+        bool IsFailed = false;
     };
 
+    QTcpSocket* NewSocket(std::function<void(bool ok)> opened);
+    void StepSoon() { step_.start(0); }
     void Step();
     void Open();
-    void Connected();
-    void Succeed();
+    void Write();
+    void HasWritten();
+    void Break();
+    void TakeBack(bool isHangUp);
+    void Fail(bool triesAgain);
+    void TellArrived();
     void DropSocket();
+    static void Tell(const TEntry& entry, TState state);
 
     QString host_;
     int port_ = 0;
     QTcpSocket* socket_ = nullptr; // a new one for each connection
-    std::deque<TWaiting> waiting_;
-    QTimer timeout_; // runs while it connects or writes, for the first that waits
+    std::deque<TEntry> waiting_;   // the first one may be on its way into the socket
+    std::deque<TEntry> written_;
+    QTimer step_;
+    QTimer writing_;          // runs while the first of those that wait is written
+    QTimer hold_;             // until the oldest written one has arrived
+    bool hasWritten_ = false; // on this connection
+    // The receiver has hung up. It gets one record at a time, and a moment to do so again.
+    bool isCareful_ = false;
+    TClock::time_point quietUntil_{};
 };

@@ -38,6 +38,7 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
     btn_DisConnectExt =
         AddMenuItem(buttons, "btn_DisConnectExt", {}, "Verbindung manuell abbrechen",
                     ZielImage(TZielImage::Disconnect), [this] {
+                        isEnded_ = true;
                         Disconnect();
                         ShowServerStatus(stInterrupted);
                     });
@@ -47,6 +48,10 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
     fld_ServerStatusExt->setToolTip(StatusHint);
     fld_ServerStatusExt->setWordWrap(true);
     sender_.OnConnected = [this] { ShowServerStatus(stConnected); };
+    sender_.OnBroken = [this] { ShowServerStatus(stInterrupted); };
+    Connect(fld_ServernameExt, &QComboBox::activated, this, [this] { TakeChoice(); });
+    Connect(fld_ServernameExt->lineEdit(), &QLineEdit::editingFinished, this,
+            [this] { TakeChoice(); });
 }
 
 // --- The receiver ---
@@ -55,6 +60,13 @@ QString TTransferGroup::Servername() const {
     const QString name = fld_ServernameExt->currentText();
     return name == fld_ServernameExt->itemText(0) ? QString()
                                                   : QString(name).remove('\\').trimmed();
+}
+
+// What waits for the former receiver goes to the new one.
+void TTransferGroup::TakeChoice() {
+    if (std::exchange(chosen_, Servername()) == Servername()) return;
+    if (!ChangesWithTest) sender_.SetReceiver(Servername(), Port());
+    OnChosen();
 }
 
 QStringList TTransferGroup::Servernames() const {
@@ -83,6 +95,7 @@ void TTransferGroup::ReadSettings(const IniFile& ini) {
     ReadIniStringList(ini, ServerListSection, names);
     FillServerList(names, ini.ReadString(ServerSection, "Name"));
     fld_PortExt->SetValue(ini.ReadInteger(ServerSection, "Port", UsualPort));
+    chosen_ = Servername();
 }
 
 void TTransferGroup::WriteSettings(IniFile& ini) const {
@@ -93,11 +106,12 @@ void TTransferGroup::WriteSettings(IniFile& ini) const {
 
 // --- The connection ---
 
-void TTransferGroup::Send(const QByteArray& record, TRecordSender::TDone done) {
+void TTransferGroup::Send(const QByteArray& record, TRecordSender::TReport report) {
+    isEnded_ = false;
     if (!ChangesWithTest) sender_.SetReceiver(Servername(), Port());
-    sender_.Send(record, [this, done = std::move(done)](bool ok) {
-        if (!ok) ShowServerStatus(stInterrupted);
-        if (done) done(ok);
+    sender_.Send(record, [this, report = std::move(report)](TRecordSender::TState state) {
+        if (state == TRecordSender::Failed) ShowServerStatus(stInterrupted);
+        if (report) report(state);
     });
 }
 
@@ -111,6 +125,7 @@ void TTransferGroup::ConnectExt() {
     }
     fld_PortExt->SetValue(Port());
     OnTesting();
+    isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
     sender_.Test([this](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);

@@ -23,6 +23,7 @@ public:
     bool ChangesWithTest = false;
     TEvent<> OnTesting; // may abort
     TEvent<bool /*ok*/> OnTested;
+    TEvent<> OnChosen; // another receiver, or none
 
     TZNCombobox* fld_ServernameExt; // names can be typed
     TZNIntegerEdit* fld_PortExt;
@@ -35,9 +36,14 @@ public:
 
     QString Servername() const; // empty: none is used
     // As TRecordSender::Send; a failure shows in the box.
-    void Send(const QByteArray& record, TRecordSender::TDone done = {});
-    void Disconnect(); // what waits has failed when it returns
-    void ConnectExt(); // the test; the user is told when it fails
+    void Send(const QByteArray& record, TRecordSender::TReport report = {});
+    // For windows that don't keep their records: the box does, and goes on trying.
+    void KeepRecords() { sender_.KeepsTrying = true; }
+    int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
+    void ForgetReports() { sender_.ForgetReports(); }
+    void Disconnect(); // what may not have arrived has failed when it returns
+    bool IsEnded() const { return isEnded_; } // by a person, and nothing was sent since
+    void ConnectExt();                        // the test; the user is told when it fails
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
@@ -45,9 +51,12 @@ private:
     enum TStatus { stConnected, stNotFound, stInterrupted };
 
     QStringList Servernames() const; // with a typed one
+    void TakeChoice();
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
 
     const QString noneText_;
     TRecordSender sender_;
+    bool isEnded_ = false;
+    QString chosen_;
 };

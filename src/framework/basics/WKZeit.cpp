@@ -317,7 +317,7 @@ bool HasWKZeitFraction(TWKZeitFormat format) {
 }
 
 bool IsZeitSeparator(QChar c) {
-    return c == ',' || c == '.' || c == TimeSeparator();
+    return c == ':' || c == ',' || c == '.' || c == TimeSeparator();
 }
 
 int WKZeitStatusRang(int nc) {

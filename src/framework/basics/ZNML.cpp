@@ -1,6 +1,7 @@
 #include "framework/basics/ZNML.h"
 
 #include "base/Text.h"
+#include "framework/basics/AllLanguages.h"
 #include "framework/basics/UnknownTexts.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -242,6 +243,28 @@ QString TMLTranslator::Translate(const QString& text) const {
     if (found != table_.constEnd()) return *found;
     if (unknownTextWatcher) unknownTextWatcher(WithLineBreaks(trimmed));
     return WithLineBreaks(trimmed);
+}
+
+QStringList MLTextAll(const QString& text) {
+    static QHash<QString, QStringList> known; // the table stays as it is
+    QStringList& texts = known[text];
+    if (!texts.isEmpty()) return texts;
+    texts += text;
+    try {
+        const QByteArray file = ReadWholeFile(TMLTranslator::DefaultTableFile());
+        std::string_view table(file.constData(), file.size());
+        while (!table.empty()) {
+            const std::string_view line = NextLine(table);
+            if (ToText(Column(line, 1)).trimmed().compare(text, Qt::CaseInsensitive) != 0) continue;
+            for (int column = 2; !Column(line, column).empty(); ++column)
+                texts += WithLineBreaks(ToText(Column(line, column)).trimmed());
+            break;
+        }
+    } catch (const EFileError& error) {
+        qWarning() << error.what(); // then only the native one is known
+    }
+    texts.removeDuplicates();
+    return texts;
 }
 
 void WatchUnknownTexts(std::function<void(const QString&)> watcher) {

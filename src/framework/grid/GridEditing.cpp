@@ -1,5 +1,6 @@
 #include "framework/grid/GridEditing.h"
 
+#include "framework/grid/EditRefused.h"
 #include "framework/grid/GridTable.h"
 
 TGridEditing::~TGridEditing() {
@@ -117,7 +118,15 @@ bool TGridEditing::Start() {
     if (!allow || editor != editor_) return false;
     if (!view_.DataSet()) return true;
     Properties().BeforeEdit();
-    view_.BeginEdit();
+    try {
+        view_.BeginEdit();
+    } catch (...) {
+        if (TZNGridColumn* column = view_.FocusedColumn()) {
+            TEditRefusedMsg refused(*column);
+            SendMsg(view_.window(), refused);
+        }
+        throw;
+    }
     return editor == editor_ && view_.IsEditing();
 }
 

@@ -25,6 +25,9 @@ constexpr char Corrupt[] = "Datei korrupt, bitte reparieren";
 constexpr char Deleted[] = "Dieser Datensatz wurde inzwischen geloescht.";
 constexpr char Conflict[] = "Zugriffskonflikt";
 constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
+constexpr char Unreachable[] =
+    "Die Daten sind im Moment nicht erreichbar.\\\\nBitte pruefen Sie das "
+    "Netzwerk und das Laufwerk.";
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
@@ -49,6 +52,8 @@ constexpr TErrorMessage Messages[] = {
     {KARTEI_OSENOENT, "Datei nicht gefunden"},
     {KARTEI_OSENOMEM, "Zuwenig RAM-Speicher"},
     {KARTEI_OSENODEV, "Laufwerk nicht bereit"},
+    {KARTEI_OSEBADF, Unreachable}, // the system has closed the file with the connection
+    {KARTEI_OSUNKNOWN, Unreachable},
     {KARTEI_OLDVERSION, "Alte Kartei-Version.\\\\nVersuchen Sie die Reparatur-Funktion."},
     {KARTEI_CANNOTLOADLDDRV,
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
@@ -114,6 +119,10 @@ void RestartSession() {
 
 } // namespace
 
+QString KarteiErrorText(const EKarteiEngineError& error) {
+    return MLText(MessageOf(error));
+}
+
 // A read error is a file that ends too early: failures of disk or network have the system's codes.
 bool NeedsRepair(const EKarteiEngineError& error) {
     return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION ||
@@ -123,8 +132,10 @@ bool NeedsRepair(const EKarteiEngineError& error) {
 // For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".
 static QString PlacesOf(const EKarteiEngineError& error) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
-    const QStringList pcs =
-        EditingPCs(FromAnsi(error.Names.DatabaseName), FromAnsi(error.Names.TableName));
+    const QString folder = FromAnsi(error.Names.DatabaseName);
+    QStringList pcs = EditingPCs(folder, FromAnsi(error.Names.TableName));
+    if (pcs.isEmpty())
+        pcs = EditingPCs(folder); // runners are edited with their team, which is noted
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
 

@@ -10,6 +10,8 @@ class QWidget;
 // The files of the table are damaged or too old, as against locked or out of reach.
 bool NeedsRepair(const EKarteiEngineError& error);
 
+QString KarteiErrorText(const EKarteiEngineError& error); // translated
+
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
 // After a conflict of locks the default session starts anew, which closes all tables; but not in

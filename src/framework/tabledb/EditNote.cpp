@@ -43,7 +43,7 @@ QString EditingPC(TKarteiTable& table) {
 
 QStringList EditingPCs(const QString& verz, const QString& tableName) {
     QStringList pcs;
-    for (const QFileInfo& note : NotesOf(verz, tableName + ' ')) {
+    for (const QFileInfo& note : NotesOf(verz, tableName.isEmpty() ? QString() : tableName + ' ')) {
         if (note.lastModified().secsTo(QDateTime::currentDateTime()) > LongestEdit) break;
         pcs += note.completeBaseName().section(' ', 2);
     }

@@ -4,6 +4,6 @@
 #include <QStringList>
 
 // The PCs where a record of the table is being edited.
-QStringList EditingPCs(const QString& verz, const QString& tableName);
+QStringList EditingPCs(const QString& verz, const QString& tableName = {}); // none: any
 
 bool IsEditNote(const QString& fileName); // which is no data

@@ -3,9 +3,11 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/FormSteps.h"
+#include "framework/grid/EditRefused.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/RefusedInput.h"
 
 TBaseWorkForm::~TBaseWorkForm() = default;
 
@@ -162,4 +164,5 @@ void TBaseWorkForm::PopupSubMenu(TZNSubMenu* subMenu) {
 void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
+    if (const auto* refused = message.As<TEditRefusedMsg>()) MarkRefused(*this, refused->Column);
 }

@@ -17,6 +17,8 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
+#include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
 namespace {
@@ -59,6 +61,7 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
     source->OnUpdateData = [this] { WorkSrcUpdateData(); };
+    source->OnDataChange = [this](TDataChange, TField*) { ForgetRefused(*this); };
     table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
@@ -120,6 +123,7 @@ bool TBaseWorkForm::IsRecordEdited() const {
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
+    ForgetRefused(*this);
     editNote_.reset();
     auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
     if (edited) editNote_.emplace(*edited);
@@ -282,8 +286,12 @@ void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
     const QScopedValueRollback wanted(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
-    if (IsDetailEdited()) detailDB_->Post();
-    if (IsEdited(table)) table->Post();
+    {
+        const TSaveWatch save;
+        if (IsDetailEdited()) detailDB_->Post();
+        if (IsEdited(table)) table->Post();
+        save.Tell(this);
+    }
     // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
@@ -345,6 +353,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
+    if (numbered) TSaveWatch::Begin(*numbered);
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {

@@ -55,8 +55,8 @@ void TOLSpMonOnlineClientBaseForm::BuildLogMenu() {
 }
 
 TTransferQueue::TSend TOLSpMonOnlineClientBaseForm::Sender() {
-    return [this](const QByteArray& record, TRecordSender::TDone done) {
-        gb_Transfer->Send(record, std::move(done));
+    return [this](const QByteArray& record, TRecordSender::TReport report) {
+        gb_Transfer->Send(record, std::move(report));
     };
 }
 
@@ -108,11 +108,12 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
 
 void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
-    if (extLog_ && extLog_->IsIdle()) std::exchange(extLog_, {})->Close();
-    if ((log_.IsFailing() || isServerMissing_) && log_.IsIdle() && nextTry_.hasExpired()) {
-        nextTry_.setRemainingTime(RetryTime);
-        log_.SendUnsent();
-    }
+    if (extLog_ && extLog_->IsIdle()) extLog_->Rest(); // its stick may be pulled out
+    if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
+    if (!nextTry_.hasExpired() || gb_Transfer->IsEnded()) return;
+    nextTry_.setRemainingTime(RetryTime);
+    if ((log_.IsFailing() || isServerMissing_) && log_.IsIdle()) log_.SendUnsent();
+    if (extLog_ && extLog_->IsIdle()) extLog_->SendFailed();
 }
 
 // --- Punches ---
@@ -219,9 +220,9 @@ void TOLSpMonOnlineClientBaseForm::ShowStatusMsg(const QString& message) {
     ShowStatusHint(message);
 }
 
-void TOLSpMonOnlineClientBaseForm::ReceiveFailed() {
-    ShowStatusMsg("Fehler beim Empfangen");
-    WriteMsgLogLine("Fehler beim Empfangen");
+void TOLSpMonOnlineClientBaseForm::ReceiveFailed(const QString& text) {
+    ShowStatusMsg(text);
+    WriteMsgLogLine(text);
 }
 
 void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {

@@ -67,7 +67,7 @@ protected:
     void BeforeClose() override;
     void Tick() override;
     int StoreBeforeClose() override;
-    void ReceiveFailed() override;
+    void ReceiveFailed(const QString& text) override;
     void SilentPeer(const QString& text) override;
 
 private:

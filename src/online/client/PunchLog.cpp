@@ -11,12 +11,14 @@ static constexpr int MostUncounted = 5; // rows of other windows
 
 TPunchLog::TPunchLog(TTransferQueue::TSend send)
     : queue_(Table, RecordOf,
-             [send = std::move(send)](QByteArray record, TRecordSender::TDone done) {
+             [send = std::move(send)](QByteArray record, TRecordSender::TReport report) {
                  EncryptOnlineStempel(record);
-                 send(record, std::move(done));
+                 send(record, std::move(report));
              }) {
     queue_.OnSent = [this](int idNr, const QByteArray& record) { Sent(idNr, record); };
-    queue_.OnFailed = [this](const QByteArray& record) { Failed(record); };
+    queue_.OnFailed = [this](const QByteArray& record, const std::set<int>& idNrs) {
+        Failed(record, idNrs);
+    };
     queue_.OnDone = [this] { Done(); };
 }
 
@@ -26,9 +28,13 @@ void TPunchLog::Open() {
     Table.Active() ? Table.Refresh() : Table.Open();
 }
 
+void TPunchLog::Rest() noexcept {
+    if (Table.Active()) TryChanges(Table, [this] { Table.Close(); });
+}
+
 void TPunchLog::Close() noexcept {
     queue_.Close();
-    TryChanges(Table, [this] { Table.Close(); });
+    Rest();
 }
 
 QByteArray TPunchLog::RecordOf(const TDataSet& row) {
@@ -50,6 +56,7 @@ void TPunchLog::Count() {
     for (TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::TransOK}); row.Next();) {
         if (!row.Value(1).toBool()) unsent.insert(row.Value(0).toInt());
     }
+    TTransferQueue::RemoveSent(Table, unsent);
     unsent_ = std::move(unsent);
     std::erase_if(untried_, [this](const auto& punch) { return !unsent_.contains(punch.first); });
     anzPunches_ = Table.RecordCount();
@@ -122,9 +129,11 @@ void TPunchLog::Sent(int idNr, const QByteArray& record) {
     OnCounted();
 }
 
-void TPunchLog::Failed(const QByteArray& record) {
+void TPunchLog::Failed(const QByteArray& record, const std::set<int>& idNrs) {
     isFailing_ = true;
+    unsent_.insert(idNrs.begin(), idNrs.end());
     if (std::exchange(isResending_, false)) {
+        queue_.GiveUpFailed();
         OnPunch(TOnlineStempelRec::FromBytes(record), false);
         OnResendAborted();
     }

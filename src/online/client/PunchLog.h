@@ -26,7 +26,8 @@ public:
     int AnzPunches() const { return anzPunches_; }
     int AnzNotTransferred() const; // without those that are on their way for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
-    bool IsFailing() const { return isFailing_; } // the last sending
+    bool IsDone() const { return queue_.IsDone(); } // what it has sent is marked in the table
+    bool IsFailing() const { return isFailing_; }   // the last sending
 
     // These raise.
     void Count();
@@ -34,13 +35,15 @@ public:
     void Resend(const TResendChoice& choice, int nullZeit);
 
     void SendUnsent();
+    void SendFailed() { queue_.AddFailed(); } // only what it has tried to send
+    void Rest() noexcept;                     // closes the table until it is needed
     void Close() noexcept;
 
 private:
     void Open();
     static QByteArray RecordOf(const TDataSet& row);
     void Sent(int idNr, const QByteArray& record);
-    void Failed(const QByteArray& record);
+    void Failed(const QByteArray& record, const std::set<int>& idNrs);
     void Done();
 
     TTransferQueue queue_;

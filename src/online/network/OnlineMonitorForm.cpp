@@ -42,7 +42,7 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
     gb_Listener->OnStarting = [this] { CheckPorts(gb_Transfer->IsConnected()); };
     gb_Transfer->OnTesting = [this] { CheckPorts(gb_Listener->Listener.IsRunning()); };
-    gb_Listener->Listener.OnError = [this] { ReceiveFailed(); };
+    gb_Listener->Listener.OnError = [this](const QString& text) { ReceiveFailed(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {
         SilentPeer(MLText("Verbindung ohne Daten (Test) von") + ' ' + address);
     };

@@ -30,8 +30,8 @@ protected:
     virtual void Tick() = 0; // twice a second, for what has to be tried again
     // Stores the punches that wait, as far as that is possible, and returns how many are left.
     virtual int StoreBeforeClose() = 0;
-    virtual void ReceiveFailed() = 0;
-    virtual void SilentPeer(const QString& text) = 0; // translated
+    virtual void ReceiveFailed(const QString& text) = 0; // translated
+    virtual void SilentPeer(const QString& text) = 0;    // translated
 
     void ShowCounts(int punches, int notTransferred);
     // Time, type, code and chip, as they have come.

@@ -1,19 +1,53 @@
 #include "online/network/PunchListener.h"
 
+#include "data/race/OpTyp.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
+#include "platform/Connections.h"
 
 #include <QTcpSocket>
 
 namespace {
 
-constexpr int Silence = 100; // milliseconds within a record
+constexpr int Silence = 5000; // milliseconds within a record: over a slow link it comes in pieces
+constexpr int LastTime = 100; // for one who never stops, when the port does
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60; // forwarded records have start number and leg in its place
+constexpr int NameLength = 20;
 
 bool IsPossible(const TOnlineStempelRec& punch) {
     return punch.CodeZeit >= 0 && punch.CodeZeit <= LastMark && punch.CodeNr <= SHRT_MAX;
+}
+
+bool IsOpTyp(int opTyp) {
+    using namespace OpTyp;
+    return opTyp == Control || opTyp == Start || opTyp == Clear || opTyp == Check ||
+           opTyp == Finish;
+}
+
+bool IsDay(int tag) {
+    return tag >= -1 && tag <= LastDay;
+}
+
+// What is deciphered wrongly, or wasn't enciphered, fits by chance in one field, but not in all.
+bool IsWhollyPossible(const QByteArray& bytes) {
+    const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
+    return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
+           IsDay(punch.CodeTag) && IsPossible(punch);
+}
+
+// The transfer of the time taking writes plain records, and both have the same port by default.
+TOnlineStempelRec Decipher(const QByteArray& plain) {
+    QByteArray bytes = plain;
+    DecryptOnlineStempel(bytes);
+    if (IsWhollyPossible(bytes) || !IsWhollyPossible(plain)) {
+        return TOnlineStempelRec::FromBytes(bytes);
+    }
+    TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(plain);
+    if (punch.CodeTag == 0) punch.CodeTag = -1; // Sunday, or a sender that knows no days
+    return punch;
 }
 
 QString AddressOf(const QTcpSocket& socket) {
@@ -36,7 +70,7 @@ public:
           socket_(socket),
           address_(AddressOf(socket)) {
         socket.setParent(this);
-        socket.setSocketOption(QAbstractSocket::KeepAliveOption, 1);
+        NoticeDeadConnection(socket.socketDescriptor());
         silence_.setSingleShot(true);
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::disconnected, this, [this] { PeerHasGone(); });
@@ -56,7 +90,7 @@ public:
     void TakeWhatIsThere() { socket_.waitForReadyRead(0); }
 
     void ReadAllAndClose() {
-        const QDeadlineTimer deadline(Silence); // of one who never stops
+        const QDeadlineTimer deadline(LastTime);
         while (!isClosed_ && socket_.waitForReadyRead(0) && !deadline.hasExpired()) {
         }
         Close();
@@ -78,17 +112,17 @@ private:
         }
     }
 
-    void Take(QByteArray bytes) {
-        if (listener_.isEnciphered_) DecryptOnlineStempel(bytes);
-        TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
+    void Take(const QByteArray& bytes) {
+        TOnlineStempelRec punch =
+            listener_.isEnciphered_ ? Decipher(bytes) : TOnlineStempelRec::FromBytes(bytes);
         if (!IsPossible(punch)) {
-            if (++broken_ == 1) listener_.OnError();
+            if (++broken_ == 1) listener_.OnError(ErrorText());
             if (broken_ == MostBrokenInARow) Close();
             return;
         }
         broken_ = 0;
         isSender_ = true;
-        if (punch.CodeTag < 0 || punch.CodeTag > LastDay) punch.CodeTag = -1;
+        if (!IsDay(punch.CodeTag)) punch.CodeTag = -1;
         listener_.OnPunch(punch);
     }
 
@@ -98,6 +132,8 @@ private:
         if (!hasSent_) listener_.OnSilentPeer(address_);
     }
 
+    QString ErrorText() const { return MLText("Fehler beim Empfangen") + ": " + address_; }
+
     void Close() {
         if (std::exchange(isClosed_, true)) return;
         const bool hasRest = socket_.bytesAvailable() > 0 && broken_ == 0;
@@ -105,7 +141,7 @@ private:
         socket_.disconnect(this);
         socket_.abort();
         deleteLater();
-        if (hasRest) listener_.OnError();
+        if (hasRest) listener_.OnError(ErrorText());
     }
 
     TPunchListener& listener_;

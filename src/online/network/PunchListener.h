@@ -13,6 +13,7 @@
 
 class TPunchListener : public TServerPort {
 public:
+    // Where it takes enciphered records, it takes plain ones too.
     explicit TPunchListener(bool isEnciphered);
     ~TPunchListener() override;
 
@@ -23,7 +24,7 @@ public:
     TEvent<const TOnlineStempelRec&> OnPunch;
     // What is no punch, or only a part of one. After a part, or several in a row, the connection is
     // closed: nobody knows where the next record begins.
-    TEvent<> OnError;
+    TEvent<const QString& /*text for people*/> OnError;
     TEvent<const QString& /*address*/> OnSilentPeer; // gone without a byte: a test, or a port scan
 
 private:

@@ -5,18 +5,9 @@
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
 
-namespace {
-
-constexpr int RetryTime = 1000; // milliseconds, when the table can't be used
-constexpr std::size_t BatchSize = 50;
-
-// The rows that any queue has sent and not marked yet: windows share the log of their PC.
-QStringList& AllClaims() {
-    static QStringList claims;
-    return claims;
-}
-
-} // namespace
+static constexpr int RetryTime = 1000; // milliseconds, when the table can't be used
+static constexpr int MarkTime = 1000;  // until more have arrived
+static constexpr std::size_t BatchSize = 50;
 
 TTransferQueue::TTransferQueue(TKarteiTable& table, TRecordOf recordOf, TSend send)
     : table_(table), recordOf_(std::move(recordOf)), send_(std::move(send)) {
@@ -25,7 +16,7 @@ TTransferQueue::TTransferQueue(TKarteiTable& table, TRecordOf recordOf, TSend se
 }
 
 TTransferQueue::~TTransferQueue() {
-    for (const QString& claim : claims_) AllClaims().removeOne(claim);
+    for (const TClaim& claim : claims_) std::erase(AllClaims(), claim);
 }
 
 void TTransferQueue::Add(int idNr, bool again) {
@@ -34,13 +25,18 @@ void TTransferQueue::Add(int idNr, bool again) {
     StepAfter(0);
 }
 
-void TTransferQueue::Close() {
-    isClosed_ = true;
-    MarkWritten();
+void TTransferQueue::AddFailed() {
+    for (const int idNr : std::exchange(unsent_, {})) Add(idNr);
 }
 
+void TTransferQueue::Close() {
+    isClosed_ = true;
+    MarkArrived();
+}
+
+// What is sooner counts.
 void TTransferQueue::StepAfter(int milliseconds) {
-    if (!step_.isActive()) step_.start(milliseconds);
+    if (!step_.isActive() || step_.remainingTime() > milliseconds) step_.start(milliseconds);
 }
 
 bool TTransferQueue::WithTable(const std::function<void()>& work) {
@@ -54,20 +50,48 @@ bool TTransferQueue::WithTable(const std::function<void()>& work) {
 
 // --- Claims ---
 
-QString TTransferQueue::ClaimOf(const QString& hash) const {
-    return table_.DatabaseName() + '/' + table_.TableName() + '/' + hash;
+// The rows that any queue has sent and not marked yet: windows share the log of their PC.
+std::vector<TTransferQueue::TClaim>& TTransferQueue::AllClaims() {
+    static std::vector<TClaim> claims;
+    return claims;
+}
+
+TTransferQueue::TClaim TTransferQueue::ClaimOf(const TKarteiTable& table, int idNr,
+                                               const QString& hash) {
+    return {table.DatabaseName() + '/' + table.TableName(), idNr, hash};
+}
+
+void TTransferQueue::Claim(const TRow& row) {
+    claims_.push_back(ClaimOf(table_, row.IdNr, row.Hash));
+    AllClaims().push_back(claims_.back());
 }
 
 void TTransferQueue::Release(const TRow& row) {
-    if (claims_.removeOne(ClaimOf(row.Hash))) AllClaims().removeOne(ClaimOf(row.Hash));
+    const auto release = [claim = ClaimOf(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
+        const auto place = std::ranges::find(from, claim);
+        if (place != from.end()) from.erase(place); // one that is sent again has two
+    };
+    release(claims_);
+    release(AllClaims());
+}
+
+void TTransferQueue::RemoveSent(TKarteiTable& table, std::set<int>& idNrs) {
+    for (const TClaim& claim : AllClaims()) {
+        if (claim.Table == ClaimOf(table, 0, {}).Table && idNrs.contains(claim.IdNr) &&
+            table.Locate(PunchLog::IdNr, claim.IdNr) && table.RecordHash() == claim.Hash) {
+            idNrs.erase(claim.IdNr);
+        }
+    }
 }
 
 // --- Sending ---
 
 // One batch at a time: a later row must not get through after an earlier one has failed.
 void TTransferQueue::Step() {
-    if (isClosed_ || inFlight_ > 0) return;
-    const bool isMarked = MarkWritten();
+    if (isClosed_) return;
+    if (!failed_.empty()) TellFailed();
+    if (inFlight_ > 0) return;
+    const bool isMarked = MarkArrived();
     std::vector<TRow> rows;
     if (!wanted_.empty() && !WithTable([&] { rows = TakeRows(); })) return StepAfter(RetryTime);
     if (rows.empty()) {
@@ -76,11 +100,12 @@ void TTransferQueue::Step() {
         return;
     }
     inFlight_ = static_cast<int>(rows.size());
-    for (const TRow& row : rows) {
-        claims_ += ClaimOf(row.Hash);
-        AllClaims() += claims_.last();
-        send_(row.Record, [self = QPointer(this), row](bool ok) {
-            if (self) self->Written(row, ok);
+    for (const TRow& each : rows) {
+        Claim(each);
+        unsent_.erase(each.IdNr);
+        send_(each.Record, [self = QPointer(this),
+                            row = std::make_shared<TRow>(each)](TRecordSender::TState state) {
+            if (self && !self->isClosed_) self->Report(row, state);
         });
     }
 }
@@ -92,39 +117,56 @@ std::vector<TTransferQueue::TRow> TTransferQueue::TakeRows() {
         const auto [idNr, again] = *next;
         if (!table_.Locate(PunchLog::IdNr, idNr)) continue;
         const QString hash = table_.RecordHash();
-        const bool isDone = table_.FieldByName(PunchLog::TransOK).AsBoolean() ||
-                            AllClaims().contains(ClaimOf(hash));
-        if (again || !isDone) rows.push_back({idNr, hash, recordOf_(table_)});
+        const bool isClaimed = std::ranges::count(AllClaims(), ClaimOf(table_, idNr, hash)) > 0;
+        const bool isDone = isClaimed || table_.FieldByName(PunchLog::TransOK).AsBoolean();
+        if (again || !isDone) rows.push_back({idNr, hash, recordOf_(table_), again});
     }
     wanted_.erase(wanted_.begin(), next);
     return rows;
 }
 
-void TTransferQueue::Written(const TRow& row, bool ok) {
-    if (isClosed_) return;
-    (ok ? written_ : failed_).push_back(row);
-    if (ok) Guarded([&] { OnSent(row.IdNr, row.Record); });
-    if (--inFlight_ > 0) return;
-    StepAfter(0);
-    if (failed_.empty()) return;
-
-    const std::vector<TRow> failed = std::exchange(failed_, {});
-    for (const TRow& each : failed) Release(each);
-    wanted_.clear();
-    isBusy_ = false;
-    MarkWritten();
-    OnFailed(failed.front().Record);
+void TTransferQueue::Report(const TRowPtr& row, TRecordSender::TState state) {
+    if (!row->IsWritten && --inFlight_ == 0) StepAfter(0);
+    const bool isNews = !std::exchange(row->IsWritten, true);
+    switch (state) {
+    case TRecordSender::Written:
+        if (isNews) OnSent(row->IdNr, row->Record);
+        break;
+    case TRecordSender::Arrived:
+        arrived_.push_back(row);
+        StepAfter(MarkTime);
+        break;
+    case TRecordSender::Failed:
+        failed_.push_back(row);
+        StepAfter(0);
+        break;
+    }
 }
 
-bool TTransferQueue::MarkWritten() {
-    if (written_.empty()) return true;
+void TTransferQueue::TellFailed() {
+    const std::vector<TRowPtr> failed = std::exchange(failed_, {});
+    std::set<int> idNrs;
+    for (const TRowPtr& row : failed) {
+        Release(*row);
+        if (!row->IsAgain) idNrs.insert(row->IdNr);
+    }
+    for (const auto& [idNr, again] : std::exchange(wanted_, {})) {
+        if (!again) idNrs.insert(idNr);
+    }
+    unsent_.insert(idNrs.begin(), idNrs.end());
+    isBusy_ = false;
+    OnFailed(failed.front()->Record, idNrs);
+}
+
+bool TTransferQueue::MarkArrived() {
+    if (arrived_.empty()) return true;
     const bool isMarked = WithTable([this] {
         TTableTransaction transaction(table_);
         table_.Refresh();
         TField& transOK = table_.FieldByName(PunchLog::TransOK);
-        for (const TRow& row : written_) {
-            if (!table_.Locate(PunchLog::IdNr, row.IdNr) || transOK.AsBoolean() ||
-                table_.RecordHash() != row.Hash) {
+        for (const TRowPtr& row : arrived_) {
+            if (!table_.Locate(PunchLog::IdNr, row->IdNr) || transOK.AsBoolean() ||
+                table_.RecordHash() != row->Hash) {
                 continue;
             }
             table_.Edit();
@@ -134,6 +176,6 @@ bool TTransferQueue::MarkWritten() {
         transaction.Commit();
     });
     if (!isMarked) return false;
-    for (const TRow& row : std::exchange(written_, {})) Release(row);
+    for (const TRowPtr& row : std::exchange(arrived_, {})) Release(*row);
     return true;
 }

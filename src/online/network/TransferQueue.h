@@ -1,19 +1,22 @@
 // Rows of a table of punches on their way to another PC. The table has IdNr as its primary key and
-// the field TransOK, which is set once a row has been written, unless it has changed meanwhile.
+// the field TransOK, which is set once a row has arrived, unless it has changed meanwhile. Until
+// then the row is claimed and counts as sent; whoever restarts the program sends it again.
 //
 // Rows go out in the order of their IdNr, as they are stored at that moment. When one fails, all
-// that wait are given up. Nothing makes the caller wait, and no box is shown.
+// that wait have failed; the owner says when they are tried again. Nothing makes the caller wait,
+// and no box is shown.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <map>
+#include <set>
 
 class TTransferQueue : public QObject {
 public:
     using TRecordOf = std::function<QByteArray(const TDataSet& row)>;
-    using TSend = std::function<void(const QByteArray& record, TRecordSender::TDone done)>;
+    using TSend = std::function<void(const QByteArray& record, TRecordSender::TReport report)>;
 
     // The table must outlive it. It is moved, opened where it is closed, and closed after a
     // failure.
@@ -23,11 +26,18 @@ public:
     // A row that is transferred, or that another queue of this program is sending, is left out,
     // unless it is wanted again.
     void Add(int idNr, bool again = false);
-    bool IsIdle() const { return wanted_.empty() && inFlight_ == 0; }
-    void Close(); // marks what has been written; nothing more is sent or told
+    void AddFailed(); // again, but for rows that were transferred before
+    void GiveUpFailed() { unsent_.clear(); }
+    bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
+    bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); } // all is marked
+    void Close(); // marks what has arrived; nothing more is sent or told
+
+    // Takes away those that any queue of the program has sent. The table is moved.
+    static void RemoveSent(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
-    TEvent<const QByteArray& /*the first of them*/> OnFailed;
+    // Those rows don't count as sent, although OnSent may have been told.
+    TEvent<const QByteArray& /*the first record*/, const std::set<int>& /*idNrs*/> OnFailed;
     TEvent<> OnDone; // nothing waits, and nothing has failed
 
 private:
@@ -35,24 +45,39 @@ private:
         int IdNr;
         QString Hash;
         QByteArray Record;
+        bool IsAgain = false;
+        bool IsWritten = false;
     };
+    using TRowPtr = std::shared_ptr<TRow>;
+    struct TClaim {
+        QString Table;
+        int IdNr;
+        QString Hash;
+        bool operator==(const TClaim&) const = default;
+    };
+
+    static std::vector<TClaim>& AllClaims();
+    static TClaim ClaimOf(const TKarteiTable& table, int idNr, const QString& hash);
+    void Claim(const TRow& row);
+    void Release(const TRow& row);
 
     void StepAfter(int milliseconds);
     void Step();
     bool WithTable(const std::function<void()>& work);
     std::vector<TRow> TakeRows();
-    void Written(const TRow& row, bool ok);
-    bool MarkWritten();
-    QString ClaimOf(const QString& hash) const;
-    void Release(const TRow& row);
+    void Report(const TRowPtr& row, TRecordSender::TState state);
+    void TellFailed();
+    bool MarkArrived();
 
     TKarteiTable& table_;
     const TRecordOf recordOf_;
     const TSend send_;
-    std::map<int, bool> wanted_; // IdNr → again
-    int inFlight_ = 0;
-    std::vector<TRow> written_, failed_; // of those in flight; the former until they are marked
-    QStringList claims_;
+    std::map<int, bool> wanted_;   // IdNr → again
+    int inFlight_ = 0;             // not written yet
+    std::vector<TRowPtr> arrived_; // until they are marked
+    std::vector<TRowPtr> failed_;  // until that is told
+    std::set<int> unsent_;         // of AddFailed
+    std::vector<TClaim> claims_;
     QTimer step_;
     bool isBusy_ = false; // the end hasn't been told yet
     bool isClosed_ = false;

@@ -51,12 +51,16 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     OpenOrRefresh(spPunchDB_);
     TCounts counts{spPunchDB_.RecordCount()};
     if (!hasReceiver) return counts;
-    for (TRecordReader row(spPunchDB_, QStringList{SpPunch::TransOK, SpPunch::opTyp});
+    std::set<int> notTransferred;
+    for (TRecordReader row(spPunchDB_,
+                           QStringList{SpPunch::IdNr, SpPunch::TransOK, SpPunch::opTyp});
          row.Next();) {
-        if (!row.Value(0).toBool() && IsForwardedOpTyp(row.Value(1).toInt())) {
-            ++counts.NotTransferred;
+        if (!row.Value(1).toBool() && IsForwardedOpTyp(row.Value(2).toInt())) {
+            notTransferred.insert(row.Value(0).toInt());
         }
     }
+    TTransferQueue::RemoveSent(spPunchDB_, notTransferred);
+    counts.NotTransferred = static_cast<int>(notTransferred.size());
     return counts;
 }
 

@@ -188,6 +188,7 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         result.Outcome = TPunchResult::BeforeStart;
     } else if (IsOfficialFinish(punch) && FinishOfRunner() != Zeit::Keine &&
                !IsBeforeStart(FinishOfRunner())) {
+        if (FinishOfRunner() == punch.Ziel) return {}; // it has come again after an outage
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);

@@ -16,6 +16,7 @@ constexpr auto GatheringTime = 500ms;   // for the next ones: a slow disk needs 
 constexpr auto OneLockWait = 100ms;     // for a single punch: several may be locked
 constexpr auto LastLockWait = 2000ms;   // before closing
 constexpr auto TimeForFailures = 200ms; // in one take-over
+constexpr auto RetryTime = 2s;          // of forwarding
 
 constexpr TListenerGroup::TKind Server{
     .Section = "SpeakerServer",
@@ -38,8 +39,8 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
                           .NoReceiver = "- Nicht verwendet -",
                           .PunchesHint = "Anzahl Stempel gesamt"}),
       intake_(*AktWK()),
-      forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TDone done) {
-          gb_Transfer->Send(record, std::move(done));
+      forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TReport report) {
+          gb_Transfer->Send(record, std::move(report));
       }) {
     gb_Settings->SetCaption("Zeitnahme");
     // A check box can't wrap its caption.
@@ -62,8 +63,13 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
     insert_.setSingleShot(true);
     Connect(&insert_, &QTimer::timeout, this, [this] { InsertPunches(); });
 
-    forwarding_.Queue.OnFailed = [this](const QByteArray&) { ForwardingFailed(); };
-    forwarding_.Queue.OnDone = [this] { isCounted_ = isResending_ = false; };
+    forwarding_.Queue.OnFailed = [this](const QByteArray&, const std::set<int>& idNrs) {
+        ForwardingFailed(idNrs);
+    };
+    forwarding_.Queue.OnDone = [this] {
+        isCounted_ = isResending_ = false;
+        unforwarded_.clear();
+    };
     gb_Transfer->OnTested = [this](bool ok) {
         isCounted_ = false;
         if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
@@ -124,6 +130,9 @@ void TQVSpMonOnlineServerForm::Tick() {
     fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
+    if (!nextTry_.hasExpired() || !HasReceiver() || gb_Transfer->IsEnded()) return;
+    nextTry_.setRemainingTime(RetryTime);
+    if (forwarding_.Queue.IsIdle()) forwarding_.Queue.AddFailed();
 }
 
 void TQVSpMonOnlineServerForm::InsertPunches() {
@@ -200,8 +209,8 @@ int TQVSpMonOnlineServerForm::StoreBeforeClose() {
     return static_cast<int>(OnlineStempelListe.size());
 }
 
-void TQVSpMonOnlineServerForm::ReceiveFailed() {
-    ShowMsgLine("Fehler beim Empfangen");
+void TQVSpMonOnlineServerForm::ReceiveFailed(const QString& text) {
+    ShowMsgLine(text);
 }
 
 void TQVSpMonOnlineServerForm::SilentPeer(const QString& text) {
@@ -229,9 +238,14 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
     isResending_ = !forwarding_.Queue.IsIdle();
 }
 
-void TQVSpMonOnlineServerForm::ForwardingFailed() {
+// It goes on trying, and tells of each punch once.
+void TQVSpMonOnlineServerForm::ForwardingFailed(const std::set<int>& idNrs) {
     isCounted_ = false;
-    if (!std::exchange(isResending_, false)) return ShowMsgLine("Fehler beim Senden");
+    const bool isKnown = std::ranges::includes(std::exchange(unforwarded_, idNrs), idNrs);
+    if (!std::exchange(isResending_, false)) {
+        if (!isKnown) ShowMsgLine("Fehler beim Senden");
+        return;
+    }
     SystemBeep(Beep::Error);
     WriteMessage(GetTimeText() + ' ' + ErrorMark + MLText("Fehler beim Senden") + ": " +
                  gb_Transfer->Servername());

@@ -27,7 +27,7 @@ protected:
 
     void Tick() override;
     int StoreBeforeClose() override;
-    void ReceiveFailed() override;
+    void ReceiveFailed(const QString& text) override;
     void SilentPeer(const QString& text) override;
 
 private:
@@ -46,7 +46,7 @@ private:
     TOutcome Insert(std::size_t first, std::size_t count, std::chrono::milliseconds lockWait);
     void CountSpPunches();
     void miSpPunchDBExtSendClick();
-    void ForwardingFailed();
+    void ForwardingFailed(const std::set<int>& idNrs);
 
     // ServerLines.cpp
     TReportFelder PunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
@@ -65,4 +65,6 @@ private:
     bool isFailing_ = false; // the last one: only ticks try again
     bool isCounted_ = false;
     bool isResending_ = false;
+    std::set<int> unforwarded_; // the log has told of them
+    QDeadlineTimer nextTry_;    // of forwarding them
 };

@@ -3,15 +3,21 @@
 #include "reports/print/ZNPrintBox.h"
 
 TZNLabelPrintout::TZNLabelPrintout(const QString& title, const TZNLabelLayout& layout)
-    : TZNLabelPrintBase(title, layout), paper_(PrintLabelLayout, TPrinterSurface::puPixel) {
+    : TZNLabelPrintBase(title, layout), paper_(std::make_shared<TPrinterSurface>(PrintLabelLayout, TPrinterSurface::puPixel)) {
     PrintLabelLayout.CalcLabelSize();
 }
 
 void TZNLabelPrintout::Print() {
-    BeginOutput(paper_);
+    BeginOutput(*paper_);
     const TFormPtr box = ShowBox ? ShowPrintBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
-    paper_.Clear();
+    paper_->Clear();
     PrintLabels();
     if (box) box->CheckAborted();
-    paper_.Print(Titel);
+    paper_->Print(Titel);
+}
+
+std::function<void()> TZNLabelPrintout::TakeJob() {
+    BeginOutput(*paper_);
+    PrintLabels();
+    return TPrinterSurface::TakeJob(std::move(paper_), Titel);
 }

@@ -11,7 +11,10 @@ public:
     // Without ShowBox and with KeepQuiet it lets no events through, unless the printer is the one
     // that asks for a file.
     void Print() override;
+    // In place of Print, for a printer that isn't PdfPrinterName: a job that any thread can run. It
+    // raises EPrinterError. This object is done then.
+    std::function<void()> TakeJob();
 
 private:
-    TPrinterSurface paper_;
+    std::shared_ptr<TPrinterSurface> paper_;
 };

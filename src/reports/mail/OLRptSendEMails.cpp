@@ -140,18 +140,23 @@ void TMails::SetQuellReport(const QString& title, QWidget* report, bool) {
 
 void TMails::AppendAuswahlRows() {
     int rowNr = 0;
+    unreachable_.clear();
     for (int i = 0; i < std::ssize(files_); ++i) {
         const int clubNr = files_[i].ClubNr;
         if (!ClubDB.Locate(Club::ClubNr, clubNr)) continue;
         const QString club = GetClubText(clubNr, ClubDB, true);
+        QStringList known; // one person may be its first and its second contact
         for (int j = 1; j <= AdressesOfClub; ++j) {
             const int idNr = ClubDB.FieldByName(Club::AdressIdNr(j)).AsInteger();
             if (idNr <= 0 || !AdressDB.Locate(Adress::IdNr, idNr)) continue;
-            if (AdressDB.FieldByName(Adress::EMail).AsString().trimmed().isEmpty()) continue;
+            const QString eMail = AdressDB.FieldByName(Adress::EMail).AsString().trimmed();
+            if (eMail.isEmpty() || known.contains(eMail, Qt::CaseInsensitive)) continue;
+            known += eMail;
             AppendAuswahlRow(
                 {&AdressDB},
                 {{RowNr, ++rowNr}, {FileNr, i}, {OrtAbk, club}, {Club::ClubNr, clubNr}});
         }
+        if (known.isEmpty()) unreachable_ += club;
     }
 }
 
@@ -278,7 +283,7 @@ void TMails::BeforeWrite() {
     ShowStatusHint("Verschicke EMails ...");
 }
 
-void TMails::WriteRecord(int rowNr, TGridRecord) {
+void TMails::WriteRecord(int rowNr, TGridRecord row) {
     if (smtp_->Transfer.IsCancelled()) Abort();
     if (!EMailMemDB->Locate(RowNr, rowNr)) return;
     const auto field = [this](const char* name) { return EMailMemDB->FieldByName(name).Value(); };
@@ -297,7 +302,8 @@ void TMails::WriteRecord(int rowNr, TGridRecord) {
 
     message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
                    field(Adress::EMail).toString().trimmed()};
-    if (SendEMail(file)) return;
+    // Who has his mail isn't marked any more, so that "Senden" means the others.
+    if (SendEMail(file)) return tvReportAuswahl->SetSelected(row, false);
     ++notSent_;
     WriteMessage(ErrorMark + MLText("EMail konnte nicht versandt werden"));
 }
@@ -333,12 +339,14 @@ void TMails::AfterRefresh() {
     WriteMessage(MLText("EMails verschicken Ende") + ": " + GetDateTimeText());
     if (!EMailsOK) return WriteMessage(ErrorMark + MLText(AbortedText));
     pb_Status->setValue(pb_Status->maximum());
-    if (notSent_ == 0) {
-        ShowMeldung(this, "EMails wurden verschickt",
-                    "Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!");
-        return;
-    }
-    const QString text = MLText("Nicht versandte EMails: %1").arg(notSent_);
-    WriteMessage(ErrorMark + text);
-    ShowFehler(this, text);
+    for (const QString& club : unreachable_)
+        WriteMessage(ErrorMark + MLText("Verein ohne EMail-Adresse:") + ' ' + club);
+    QStringList lacking;
+    if (notSent_ > 0) lacking += MLText("Nicht versandte EMails: %1").arg(notSent_);
+    if (!unreachable_.isEmpty())
+        lacking += MLText("Vereine ohne EMail-Adresse: %1").arg(unreachable_.size());
+    for (const QString& text : lacking) WriteMessage(ErrorMark + text);
+    if (notSent_ > 0) return ShowFehler(this, lacking.join('\n'));
+    lacking.prepend(MLText("Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!"));
+    ShowMeldung(this, "EMails wurden verschickt", lacking.join('\n'));
 }

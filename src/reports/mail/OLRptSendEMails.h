@@ -54,6 +54,7 @@ private:
     TMemTable* EMailMemDB;
     QPointer<TBaseReportForm> QuellReportForm;
     std::vector<TMailFile> files_;
+    QStringList unreachable_; // clubs that have a file and no address
 
     bool EMailsSending = false;
     bool EMailsAborted = false;

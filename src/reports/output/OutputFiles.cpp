@@ -1,6 +1,7 @@
 #include "reports/output/OutputFiles.h"
 
 #include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
@@ -8,6 +9,7 @@
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
 #include "platform/Files.h"
+#include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
 
 namespace {
@@ -32,6 +34,28 @@ QString Heading(const QWidget* report) {
     const QString text = AsFileName(list ? list->WKTitel : QString());
     return text.isEmpty() ? text : text + " - ";
 }
+
+// For which competition a report has written its last file of a kind.
+class TFileUse {
+public:
+    TFileUse(const TBaseReportForm* report, const QString& file)
+        : iniFile_(report ? report->GetReportIniDateiName() : QString()),
+          key_("Competition_" + QFileInfo(file).suffix().toLower()),
+          competition_(AktWK() ? AktWK()->Kennung() : QString()) {}
+
+    bool IsOfThisCompetition() const {
+        return iniFile_.isEmpty() || IniFile(iniFile_).ReadString("Output", key_) == competition_;
+    }
+    void Remember() const {
+        if (iniFile_.isEmpty() || IsOfThisCompetition()) return;
+        IniFile ini(iniFile_);
+        ini.WriteString("Output", key_, competition_);
+        ini.Save();
+    }
+
+private:
+    const QString iniFile_, key_, competition_;
+};
 
 } // namespace
 
@@ -101,6 +125,9 @@ bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files
 void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile) {
     dialog.CheckFehler();
     const auto* report = dynamic_cast<const TBaseReportForm*>(dialog.Owner());
-    if (report && report->IsAutoReport && files.value(0) == NormalizePath(lastFile)) return;
+    const TFileUse use(report, files.value(0));
+    const bool isLast = files.value(0) == NormalizePath(lastFile) && use.IsOfThisCompetition();
+    if (report && report->IsAutoReport && isLast) return;
     if (!MayReplace(&dialog, dialog.windowTitle(), files)) Abort();
+    use.Remember();
 }

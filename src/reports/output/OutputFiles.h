@@ -37,5 +37,6 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files);
 
 // The same for ValidateData, after all other checks; aborts. The first file is the one that the
-// edit names: an automatic report replaces the one that it wrote last without asking.
+// edit names: an automatic report replaces the one that it wrote last for this competition without
+// asking.
 void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile);

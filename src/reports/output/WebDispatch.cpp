@@ -8,6 +8,7 @@
 #include "reports/publish/ZNPublishDlg.h"
 #include "reports/publish/ZNReportHTML.h"
 #include "reports/publish/ZNReportTxt.h"
+#include "reports/upload/SentFiles.h"
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/upload/ZNWebUploadBox.h"
 #include "reports/window/BaseReport.h"
@@ -87,6 +88,10 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     if (showDialog) save();
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
     box->Unattended = IsUnattended() || (report.IsAutoReport && !showDialog);
+    const TSentFiles sent(report.GetReportIniDateiName(), host, names);
+    box->Obsolete = sent.Obsolete();
+    sent.Remember(box->Obsolete);
     box->Show();
     box->UploadAll();
+    sent.Remember(box->Obsolete);
 }

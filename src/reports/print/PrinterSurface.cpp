@@ -16,6 +16,10 @@ void UseLayoutPrinter(const TReportLayouts& layout) {
                       layout.DmBin, layout.DmDuplex, layout.DmColor);
 }
 
+QString PrinterErrorText(const EPrinterError& error) {
+    return MLText("Fehler beim Zugriff auf den Drucker") + ":\n" + error.what();
+}
+
 QString ChoosePrintFile(QWidget* owner, const QString& title) {
     if (TAutomaticPrintFiles::IsOn()) {
         return PrefixFileName(ProposedFile(owner, title, ".pdf"), GetDateTimeStamp());
@@ -46,17 +50,27 @@ TPrinterSurface::TPrinterSurface(const TReportLayouts& layout, TUnit unit) : lay
     Printable = {x(area.x()), y(area.y()), x(area.width()), y(area.height())};
 }
 
+void TPrinterSurface::Paint(QPainter& painter, int page) const {
+    for (const TDrawing& drawing : pages_[page]) drawing(painter);
+}
+
 void TPrinterSurface::Print(const QString& title) const {
     if (pages_.empty()) return;
     UseLayoutPrinter(layout_);
-    const auto paint = [this](QPainter& painter, int page) {
-        for (const TDrawing& drawing : pages_[page]) drawing(painter);
-    };
+    const auto paint = [this](QPainter& painter, int page) { Paint(painter, page); };
     try {
         if (!RunPrintJob(layout_.ReportForm, title, static_cast<int>(pages_.size()), paint))
             Abort();
-    } catch (const EPrinterError& printer) {
-        const QString text = MLText("Fehler beim Zugriff auf den Drucker") + ":\n" + printer.what();
-        throw EPrinterError(text.toStdString());
+    } catch (const EPrinterError& error) {
+        throw EPrinterError(PrinterErrorText(error).toStdString());
     }
+}
+
+std::function<void()> TPrinterSurface::TakeJob(std::shared_ptr<const TPrinterSurface> surface,
+                                               const QString& title) {
+    UseLayoutPrinter(surface->layout_);
+    const int pageCount = static_cast<int>(surface->pages_.size());
+    return TakePrintJob(title, pageCount, [surface = std::move(surface)](QPainter& painter, int page) {
+        surface->Paint(painter, page);
+    });
 }

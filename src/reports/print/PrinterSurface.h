@@ -4,6 +4,7 @@
 
 #include "reports/print/OutputSurface.h"
 
+class EPrinterError;
 class TReportLayouts;
 
 class TPrinterSurface : public TOutputSurface {
@@ -18,14 +19,21 @@ public:
     // All pages as one job; none without pages. Raises what goes wrong, and aborts when the user
     // names no file for a printer that needs one.
     void Print(const QString& title) const;
+    // The same for a printer that isn't PdfPrinterName, as a job that any thread can run. Whoever has
+    // the job owns the surface; nobody else draws or measures with it any more.
+    static std::function<void()> TakeJob(std::shared_ptr<const TPrinterSurface> surface,
+                                         const QString& title);
     void Clear() { pages_.clear(); }
 
 private:
+    void Paint(QPainter& painter, int page) const;
+
     const TReportLayouts& layout_;
     std::vector<std::vector<TDrawing>> pages_;
 };
 
 void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
+QString PrinterErrorText(const EPrinterError& error); // translated
 
 // For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.
 QString ChoosePrintFile(QWidget* owner, const QString& title);

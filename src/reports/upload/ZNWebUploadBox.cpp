@@ -47,6 +47,7 @@ private:
     void Step(const QString& status, const std::function<void()>& job);
     void DoConnect();
     void TransferFiles();
+    void DeleteObsolete();
     bool DoUpload(const QString& fileName);
     bool DoDownload(const QString& fileName);
     void DoDisConnect();
@@ -92,6 +93,7 @@ void TZNWebUploadBox::TRun::Execute() {
     try {
         DoConnect();
         if (!IsCancelled()) TransferFiles();
+        DeleteObsolete();
     } catch (...) {
         failure = std::current_exception();
     }
@@ -140,6 +142,16 @@ void TZNWebUploadBox::TRun::TransferFiles() {
     }
     if (!firstFailed.isEmpty())
         throw EFileError("Datei konnte nicht uebertragen werden", firstFailed);
+}
+
+void TZNWebUploadBox::TRun::DeleteObsolete() {
+    while (!IsCancelled() && !box_->Obsolete.isEmpty()) {
+        const QString name = box_->Obsolete.last();
+        bool done = false;
+        Step(name, [&] { done = ftp_.Delete(name); });
+        if (!done || !box_) return;
+        box_->Obsolete.removeLast();
+    }
 }
 
 bool TZNWebUploadBox::TRun::DoUpload(const QString& fileName) {

@@ -4,6 +4,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
+#include "reports/window/NewRows.h"
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
 
@@ -132,12 +133,12 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// A list of all clubs that is published all day must not miss the one that came at noon, and every
-// list shows the names that clubs and classes have now. Rows in memory are made anew only by the
-// button: that can take long.
+// A list that is published all day must not miss the club or team that came at noon, and every list
+// shows the names that they have now. Protocols of work go on with the rows that they have.
 void TBaseReportForm::TakeNewRows() {
     TDataSet* const table = tvReportAuswahl->DataSet();
-    if (!AuswahlVisible || !table || !table->Active() || IsInMemory(table)) return;
+    if (!AuswahlVisible || !table || !table->Active()) return;
+    if ((IsWorkReport || property(TakesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->CHeckSelections();
     try {
         RefreshAuswahl();

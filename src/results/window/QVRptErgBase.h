@@ -78,6 +78,7 @@ protected:
     void ReadSettings() override;
     void WriteSettings() override;
     void AfterReadConfig() override;
+    void CloseQuery(bool& canClose) override;
     void BeforeClose() override;
     void SetListTitel() override;
     void BeforeWrite() override;
@@ -90,6 +91,7 @@ private:
     void WriteAutoSettings(IniFile& ini) const;
     void ShowAutoState();
     QString RunAutoAktionen(); // returns the first error
+    bool UploadsByItself() const;
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 

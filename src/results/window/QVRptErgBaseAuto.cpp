@@ -2,6 +2,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
+#include "platform/System.h"
 #include "results/window/QVRptErgBase.h"
 
 #include <QScopeGuard>
@@ -137,6 +138,20 @@ void TQVRptErgBaseForm::btn_AutoStopClick() {
     for (const TAutoAktion& aktion : AutoAktionen()) this->*aktion.ShowDialog = true;
     ShowAutoState();
     ShowStatusHint({});
+}
+
+bool TQVRptErgBaseForm::UploadsByItself() const {
+    return IsAutoReport && ((fld_AutoPDF->isChecked() && ReportWriter.PdfToWeb) ||
+                            (fld_AutoPDFLabel->isChecked() && LabelLayout.PdfToWeb) ||
+                            (fld_AutoPublish->isChecked() && ReportWriter.PublishToWeb) ||
+                            (fld_AutoExport->isChecked() && ReportWriter.ExportToWeb));
+}
+
+void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
+    if (!UploadsByItself()) return;
+    SystemBeep(Beep::Warning);
+    canClose = FrageNein(this, FormCaption,
+                         "Wollen Sie wirklich die automatischen Uploads beenden?");
 }
 
 void TQVRptErgBaseForm::BeforeClose() {

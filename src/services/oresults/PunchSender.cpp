@@ -2,6 +2,7 @@
 
 #include "chips/punches/OnlineStempel.h"
 #include "framework/basics/XMLAllg.h"
+#include "framework/controls/forms/Guard.h"
 #include "services/oresults/OResultsWKDaten.h"
 #include "services/upload/BackgroundPost.h"
 
@@ -25,6 +26,13 @@ QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QD
     return DateToXMLStr(arrival.date().addDays(isYesterday ? -1 : 0)) + 'T' + TimeToXMLStr(time);
 }
 
+// There was no answer, or one about the service itself: the same punch may get through later.
+bool IsAway(int code) {
+    constexpr int RequestTimeout = -408, TooManyRequests = -429, FirstServerError = -500;
+    return code > hrOK || code <= FirstServerError || code == RequestTimeout ||
+           code == TooManyRequests;
+}
+
 QString JsonText(const QString& text) {
     const QByteArray list = QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact);
     return QString::fromUtf8(list.mid(1).chopped(1));
@@ -42,47 +50,62 @@ QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeit
              QString::number(punch.opTyp == OpTyp::Impuls ? OpTyp::Finish : punch.opTyp));
 }
 
-TPunchSender::TPunchSender() = default;
+TPunchSender::TPunchSender() {
+    retryTimer_.setSingleShot(true);
+    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { StartRequests(); });
+}
 
 TPunchSender::~TPunchSender() {
     Clear();
 }
 
 void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
-    waiting_.push_back({punch, PunchJson(OResWKDaten().OResWKApiKey, punch, format,
-                                         QDateTime::currentDateTime())});
+    waiting_.push_back({++lastNr_, punch, PunchJson(OResWKDaten().OResWKApiKey, punch, format,
+                                                    QDateTime::currentDateTime())});
     StartRequests();
 }
 
 void TPunchSender::StartRequests() {
-    const TOResWKDaten& link = OResWKDaten();
-    while (!waiting_.empty() && std::ssize(running_) < MostAtOnce) {
-        const TWaiting next = std::move(waiting_.front());
+    const int most = isHeldUp_ ? 1 : MostAtOnce;
+    while (!waiting_.empty() && std::ssize(running_) < most && !retryTimer_.isActive()) {
+        TWaiting next = std::move(waiting_.front());
         waiting_.pop_front();
-        std::optional<THttpCall> call = NewPostCall(link, "/punches/external");
-        if (!call) {
-            OnDone(next.Punch, FailureLine(link, {.Code = hrFailed}));
-            continue;
-        }
-        call->rqKind = rqOResultsJson;
-        call->Json = next.Json;
-        call->Timeout = call->ConnectTimeout = Timeout;
-        call->Client = TakeClient(*call);
-        const auto place = running_.emplace(running_.end());
-        *place = std::make_unique<TBackgroundRequest>(
-            *call, link.Service.Name, nullptr,
-            [this, place, punch = next.Punch, client = call->Client](int code,
-                                                                     const QString& text) {
-                running_.erase(place);
-                if (code == hrOK) {
-                    idle_.push_back(client);
-                } else {
-                    idle_.clear(); // their lines may be dead too
-                }
-                StartRequests();
-                OnDone(punch, FailureLine(OResWKDaten(), {code, text, {}, true}));
-            });
+        StartRequest(std::move(next));
     }
+}
+
+void TPunchSender::StartRequest(TWaiting next) {
+    const TOResWKDaten& link = OResWKDaten();
+    std::optional<THttpCall> call = NewPostCall(link, "/punches/external");
+    if (!call) return OnDone(next.Punch, FailureLine(link, {.Code = hrFailed}));
+    call->rqKind = rqOResultsJson;
+    call->Json = next.Json;
+    call->Timeout = call->ConnectTimeout = Timeout;
+    call->Client = TakeClient(*call);
+    const auto place = running_.emplace(running_.end());
+    *place = std::make_unique<TBackgroundRequest>(
+        *call, link.Service.Name, nullptr,
+        [this, place, next, client = call->Client](int code, const QString& text) {
+            running_.erase(place);
+            if (code == hrOK) {
+                idle_.push_back(client);
+            } else {
+                idle_.clear(); // their lines may be dead too
+            }
+            Ended(next, code, text);
+        });
+}
+
+void TPunchSender::Ended(const TWaiting& sent, int code, const QString& text) {
+    const QString error = FailureLine(OResWKDaten(), {code, text, {}, true});
+    if (!IsAway(code)) {
+        isHeldUp_ = false;
+        StartRequests();
+        return OnDone(sent.Punch, error);
+    }
+    waiting_.insert(std::ranges::upper_bound(waiting_, sent.Nr, {}, &TWaiting::Nr), sent);
+    retryTimer_.start(RetryInterval);
+    if (!std::exchange(isHeldUp_, true)) OnHeldUp(error);
 }
 
 std::shared_ptr<THttpClient> TPunchSender::TakeClient(const THttpCall& call) {
@@ -100,6 +123,7 @@ int TPunchSender::Pending() const {
 
 void TPunchSender::Clear() {
     waiting_.clear();
+    retryTimer_.stop();
     for (const auto& request : running_) request->Cancel(); // so that they end side by side
     running_.clear();
 }

@@ -1,9 +1,15 @@
 // Passes radio punches on to the linked event of OResults, each in a request of its own. Requests
-// start in the order of arrival, a few side by side; nobody waits for them, and none is repeated.
+// start in the order of arrival, a few side by side; nobody waits for them.
+//
+// While the service is away, or fails by itself, punches wait in their order. From time to time the
+// first one is tried, and the others follow once it gets through. Only what the service refuses isn't
+// repeated.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
 #include "framework/controls/forms/Event.h"
+
+#include <QTimer>
 
 #include <deque>
 #include <list>
@@ -25,8 +31,11 @@ public:
     TPunchSender();
     ~TPunchSender();
 
+    std::chrono::milliseconds RetryInterval = std::chrono::seconds(30);
+
     // Once for each punch. The error is translated, and empty when the service has taken it.
     TEvent<const TOnlineStempelRec&, const QString& /*error*/> OnDone;
+    TEvent<const QString& /*error*/> OnHeldUp; // once for each time that the service is away
 
     void Send(const TOnlineStempelRec& punch, TWKZeitFormat format);
     int Pending() const; // punches without an outcome
@@ -34,13 +43,19 @@ public:
 
 private:
     struct TWaiting {
+        int Nr; // in the order of arrival
         TOnlineStempelRec Punch;
         QString Json;
     };
     void StartRequests();
+    void StartRequest(TWaiting next);
+    void Ended(const TWaiting& sent, int code, const QString& text);
     std::shared_ptr<THttpClient> TakeClient(const THttpCall& call);
 
     std::deque<TWaiting> waiting_;
+    int lastNr_ = 0;
+    bool isHeldUp_ = false; // the service was away at the last request
+    QTimer retryTimer_;
     std::list<std::unique_ptr<TBackgroundRequest>> running_;
     // Still connected: a new secure connection costs much more than the punch.
     std::vector<std::shared_ptr<THttpClient>> idle_;

@@ -46,10 +46,15 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
-    gb_Listener->Listener.OnError = [this] {
-        WriteMessage(ErrorMark + GetTimeText() + ' ' + MLText("Fehler beim Empfangen"));
+    gb_Listener->Listener.OnError = [this](const QString& text) {
+        WriteMessage(ErrorMark + GetTimeText() + ' ' + text);
     };
-    sender_.OnDone = [this](const auto& punch, const auto& error) { WritePunchLog(punch, error); };
+    Sender.OnDone = [this](const auto& punch, const auto& error) { WritePunchLog(punch, error); };
+    Sender.OnHeldUp = [this](const QString& error) {
+        WriteMessage(ErrorMark + GetTimeText() + ' ' + error + ". " +
+                     MLText("Die Stempel warten und werden wieder gesendet."));
+        ShowPending();
+    };
 }
 
 // --- Life cycle ---
@@ -73,27 +78,27 @@ void TWindow::AfterVisible() {
 
 void TWindow::CloseQuery(bool& canClose) {
     QString question = MLText("Wollen Sie wirklich das Fenster schliessen?");
-    if (sender_.Pending() > 0) question += '\n' + stf_Hint->Caption();
+    if (Sender.Pending() > 0) question += '\n' + stf_Hint->Caption();
     SystemBeep(Beep::Warning);
     canClose = FrageNein(this, FormCaption, question);
 }
 
 void TWindow::BeforeClose() {
     gb_Listener->Listener.Stop();
-    sender_.Clear();
+    Sender.Clear();
     TLogForm::BeforeClose();
 }
 
 // --- Punches ---
 
 void TWindow::SendOnlineStempel(const TOnlineStempelRec& punch) {
-    sender_.Send(punch, AktWK()->ChipOptions.WKCalcZeitFormat);
+    Sender.Send(punch, AktWK()->ChipOptions.WKCalcZeitFormat);
     ShowPending();
 }
 
 // Not at once, as ShowStatusHint would: hundreds may come together.
 void TWindow::ShowPending() {
-    const int count = sender_.Pending();
+    const int count = Sender.Pending();
     stf_Hint->SetCaption(count > 0 ? MLText("Nicht gesendet") + ": " + QString::number(count)
                                    : QString());
     stf_Hint->updateGeometry();

@@ -11,6 +11,7 @@ public:
     explicit TQVRptOResultsUploadPunchesForm(QWidget* owner);
 
     TListenerGroup* gb_Listener;
+    TPunchSender Sender;
 
 protected:
     void ReadSettings() override;
@@ -29,5 +30,4 @@ private:
     TKarteiTable& ClubDB = Table(Club::Table);
     TKarteiTable& TeilnDB = Table(Teiln::Table);
     TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
-    TPunchSender sender_;
 };

@@ -56,15 +56,16 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
-    if (this->IsAutoReport) {
-        DoAutoStop = request_ != nullptr;
+    if (request_) { // asks once that is through
+        DoAutoStop = true;
         canClose = false;
         SystemBeep(Beep::Warning);
-    } else if (std::exchange(DoAutoStop, false)) {
+    } else if (const bool wasStopped = std::exchange(DoAutoStop, false);
+               wasStopped || this->IsAutoReport) {
         SystemBeep(Beep::Warning);
         canClose = FrageNein(this, this->FormCaption,
                              "Wollen Sie wirklich die automatischen Uploads beenden?");
-        if (!canClose) ResumeRun();
+        if (!canClose && wasStopped) ResumeRun();
     }
 }
 

@@ -10,7 +10,9 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChangeWatch.h"
 #include "platform/System.h"
+#include "startlists/rules/Neustart.h"
 
 namespace {
 
@@ -336,7 +338,8 @@ bool TTimeBoardForm::TakeOthers() {
 // False when something has changed since the checks. Nobody can be told before this has ended.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
-    TTableTransaction transaction(KatDB);
+    TStartTables starts(KatDB);
+    TTableTransaction transaction(KatDB, {&starts.Teams, &starts.Runners});
     KatDB.Refresh();
     bool isCurrent = false;
     (void)RunUnattended(DropLockWait, [&] { isCurrent = Shown.IsCurrent(); });
@@ -375,7 +378,12 @@ void TTimeBoardForm::PostRecord() {
     ClearFehler();
     CheckControls();
     CheckSettings();
-    if (const std::optional<int> lNr = ChangedLeg()) AskErgebnisse({key.KatNr, *lNr});
+    if (const std::optional<int> lNr = ChangedLeg()) {
+        AskErgebnisse({key.KatNr, *lNr});
+        const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
+        if (time) AskFollowing(key, panelCell_.Zeit, time->Wert());
+    }
+    const TChangeWatch watch;
     ChangeTables([&] {
         LocateKat(key);
         if (!TakeOthers()) Refuse(key);
@@ -388,6 +396,7 @@ void TTimeBoardForm::PostRecord() {
     EnableControls();
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
+    watch.Tell(this);
 }
 
 void TTimeBoardForm::CancelRecord() {
@@ -399,12 +408,14 @@ void TTimeBoardForm::CancelRecord() {
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
     AskErgebnisse(key, TextOfRemoval(key));
+    const TChangeWatch watch;
     ChangeTables([&] {
         CheckUnchanged(key);
         RemoveTime(key);
     });
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
+    watch.Tell(this);
 }
 
 // --- Moving a time ---
@@ -453,6 +464,8 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     EndDrag(); // no PC waits for the answer
     AskErgebnisse({cell.Key.KatNr, DroppedLeg(cell, zeit)});
+    AskFollowing(cell.Key, cell.Zeit, zeit);
+    const TChangeWatch watch;
     ChangeTables([&] {
         const auto end = qScopeGuard([this] { EndDrag(); });
         CheckUnchanged(cell.Key);
@@ -460,6 +473,7 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     });
     Rebuild();
     if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) AfterDrop();
+    watch.Tell(this);
 }
 
 void TTimeBoardForm::FinishDrag() {

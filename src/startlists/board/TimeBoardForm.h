@@ -76,8 +76,10 @@ protected:
     virtual QString TextOfRemoval(TBoardKey key) { return {}; }  // what else that costs, translated
     virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
     virtual void AfterDrop() {}                                  // the panel shows the cell again
-    virtual void BeginDrag() {}                                  // may refuse by raising
-    virtual void EndDrag() {} // on every way out, before errors are told; maybe more than once
+    // Before a time becomes another one, for a question about what could go along. It may abort.
+    virtual void AskFollowing(TBoardKey key, int from, int to) {}
+    virtual void BeginDrag() {} // may refuse by raising
+    virtual void EndDrag() {}   // on every way out, before errors are told; maybe more than once
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void BeginMove() {}
 

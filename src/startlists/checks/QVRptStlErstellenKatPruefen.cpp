@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
+#include "reports/window/UnstimmigLines.h"
 
 namespace {
 constexpr int TeamLine = 1;
@@ -23,6 +24,7 @@ void TQVRptStlErstellenKatPruefenForm::WriteAll() {
     SortByStartNr(teams);
     WriteWithoutNumber(teams);
     WriteDoubleAndMissing(teams);
+    WriteUnstimmigkeiten(ReportWriter);
 }
 
 void TQVRptStlErstellenKatPruefenForm::WriteWithoutNumber(const std::vector<TStartTeam>& teams) {

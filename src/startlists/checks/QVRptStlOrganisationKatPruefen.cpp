@@ -1,5 +1,7 @@
 #include "startlists/checks/QVRptStlOrganisationKatPruefen.h"
 
+#include "reports/window/UnstimmigLines.h"
+
 TQVRptStlOrganisationKatPruefenForm::TQVRptStlOrganisationKatPruefenForm(QWidget* owner)
     : TStartCheckForm(
           owner, "QVRptStlOrganisationKatPruefenForm",
@@ -7,4 +9,5 @@ TQVRptStlOrganisationKatPruefenForm::TQVRptStlOrganisationKatPruefenForm(QWidget
 
 void TQVRptStlOrganisationKatPruefenForm::WriteAll() {
     WriteKatsWithoutStart("Kategorien mit unvollstaendigen Angaben", 1);
+    WriteUnstimmigkeiten(ReportWriter);
 }

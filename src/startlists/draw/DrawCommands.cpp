@@ -4,8 +4,10 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 #include "platform/System.h"
 
@@ -69,29 +71,29 @@ int TQVStlErstellenKatForm::AskFieldStart(TZNMenuItem* item, bool byClass) {
     return AskFirstNr(item, std::max(before, 1));
 }
 
-void TQVStlErstellenKatForm::StoreMode(bool byClass, int firstNr) {
-    CheckStill([this] { return CanDrawField(); }); // has read the settings
-    AktWK()->StlStartNrKat = byClass;
-    AktWK()->StlStartNr1 = firstNr;
-    AktWK()->WriteWKCfg(Code);
-}
-
 TStartNrDraw TQVStlErstellenKatForm::NewDraw() const {
     return {*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex())};
 }
 
-void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste) {
-    if (!FrageVerlust(this, QuestionCaption, "Wollen Sie wirklich neue Startnummern vergeben?",
-                      verluste.Text())) {
-        Abort();
-    }
+void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste, const TDrawCommand& command) {
+    int karten = 0;
+    ChangeTables([&] {
+        const TWaitCursor wait;
+        karten = NewDraw().NeueKarten(command);
+    });
+    if (verluste.IsEmpty() && karten == 0) return;
+    QString text = VerlustText("Wollen Sie wirklich neue Startnummern vergeben?", verluste.Text());
+    if (karten == 1) text += '\n' + MLText("1 Startnummer bekommt eine andere Karte.");
+    if (karten > 1)
+        text += '\n' + MLText("%1 Startnummern bekommen eine andere Karte.").arg(karten);
+    if (!FrageNein(this, QuestionCaption, text)) Abort();
 }
 
-// What has been stored is shown and told, also when the rest fails.
-void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& work) {
+void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
     const QScopedValueRollback drawing(isDrawing_, true);
     std::vector<TVakantChange> changes;
     Guarded([&] {
+        const TChangeWatch watch;
         try {
             ChangeTables([&] {
                 const TWaitCursor wait;
@@ -112,8 +114,12 @@ void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& w
         } catch (const EVakantClubError& error) {
             ShowFehler(this, error.what());
         }
+        watch.Tell(this);
     });
-    Guarded([this] { Rebuild(); });
+    Guarded([this] {
+        AktWK()->ReadWKCfg(); // the draw has stored how the field is numbered
+        Rebuild();
+    });
     TellVakantChanges(changes);
     FocusWorkGrid();
 }
@@ -135,9 +141,10 @@ void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>&
 void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
     const int firstNr = AskFieldStart(miStlStartNrAlle, true);
     CheckStill([this] { return CanDrawField(); });
-    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, true));
-    StoreMode(true, firstNr);
-    RunDraw([&](TStartNrDraw& draw) { draw.LosAlle(firstNr); });
+    const TDrawCommand command = [=](TStartNrDraw& draw) { draw.LosAlle(firstNr); };
+    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, true), command);
+    CheckStill([this] { return CanDrawField(); });
+    RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrClubClick() {
@@ -145,21 +152,26 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
     const bool withVakant =
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
     CheckStill([this] { return CanDrawField(); });
-    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, withVakant));
-    StoreMode(false, firstNr);
-    RunDraw([&](TStartNrDraw& draw) {
-        if (withVakant) draw.AnpassenAlleVakant();
-        draw.NummerierenClubs(firstNr);
-    });
+    const TDrawCommand command = [=](TStartNrDraw& draw) {
+        draw.NummerierenClubs(firstNr, withVakant);
+    };
+    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, withVakant), command);
+    CheckStill([this] { return CanDrawField(); });
+    RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     CheckStill([this] { return CanChangeKat(); });
-    int nextNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
+    const int firstNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
     CheckStill([this] { return CanChangeKat(); });
-    AskVerluste(NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true));
+    const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
+        int nextNr = firstNr;
+        draw.LosKategorie(katNr, nextNr);
+    };
+    AskVerluste(NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true),
+                command);
     CheckStill([this] { return CanChangeKat(); });
-    RunDraw([&](TStartNrDraw& draw) { draw.LosKategorie(aktKatNr_, nextNr); });
+    RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
@@ -167,13 +179,19 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
     if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn));
     const int firstNr = AskFirstNr(miStlVerschiebenKat, AktKat()->FirstNr());
     CheckStill([this] { return CanChangeKat(); });
-    RunDraw([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(aktKatNr_, firstNr); });
+    const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
+        draw.VerschiebenKategorie(katNr, firstNr);
+    };
+    AskVerluste({}, command);
+    CheckStill([this] { return CanChangeKat(); });
+    RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     CheckStill([this] { return CanDrawField() && ByClass(); });
-    AskVerluste(NewDraw().KonfliktVerluste());
-    RunDraw([](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); });
+    const TDrawCommand command = [](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); };
+    AskVerluste(NewDraw().KonfliktVerluste(), command);
+    RunDraw(command);
 }
 
 // --- Dragging a team to another number ---
@@ -199,6 +217,7 @@ void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
         MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
     if (changes.empty()) return SystemBeep();
     const int topRow = tvKat->TopRow();
+    AskVerluste({}, [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
     RunDraw([&](TStartNrDraw& draw) {
         if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
     });

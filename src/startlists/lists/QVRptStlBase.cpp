@@ -213,10 +213,34 @@ void TQVRptStlBaseForm::WriteOhneStart(std::vector<TStlStart> starts) {
         if (count == 0) continue;
         ReportWriter.WriteCondFF(2);
         const char* const text = isFest ? OhneNotstartText : NichtBerechnetText;
-        ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text).arg(count));
+        ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " + QString::number(count));
         for (const TStlStart& start : starts | std::views::filter(isMeant)) WriteStart(start);
         ReportWriter.WriteLeer();
     }
+}
+
+void TQVRptStlBaseForm::WriteNeueStarts(const std::vector<TStlStart>& starts) {
+    std::map<std::pair<const TRaceKat*, int>, std::set<int>> teams; // by class and leg
+    for (const TStlStart& start : starts) {
+        teams[{start.Staffel->Kat, start.Laeufer->Leg()}].insert(start.Staffel->IdNr);
+    }
+    std::multimap<int, QString> lines; // by start number
+    for (const auto& [leg, listed] : teams) {
+        for (const TNeuerStart& neu : Liste().NeueStarts(*leg.first, leg.second)) {
+            if (!listed.contains(neu.IdNr)) continue;
+            const TRaceTeam& staffel = *Liste().FindStaffel(neu.IdNr);
+            const int startNr = staffel.StartNr.toInt();
+            lines.emplace(
+                startNr,
+                QString("     %1  %2: %3").arg(startNr).arg(staffel.Staffel, neu.Text(Style())));
+        }
+    }
+    if (lines.empty()) return;
+    ReportWriter.WriteCondFF(2);
+    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(AndereStartzeitText) + ": " +
+                          QString::number(lines.size()));
+    for (const auto& [startNr, line] : lines) ReportWriter.WriteLog(line);
+    ReportWriter.WriteLeer();
 }
 
 // For a runner's line TeilnStDB stands on him afterwards; none when he is gone.

@@ -65,6 +65,8 @@ protected:
     void WriteStart(const TStlStart& start, int lfdNr = 0);
     // Those of them who have no start in their restart, below what has to be done about it.
     void WriteOhneStart(std::vector<TStlStart> starts);
+    // Those of them whom the calculation of their restart would give another start by now.
+    void WriteNeueStarts(const std::vector<TStlStart>& starts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);

@@ -156,10 +156,10 @@ TRaceKat TQVStlNotstartForm::PanelKat() {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat kat = PanelKat(), stored = ReadKat(KatDB);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // They would have no start any more, and their team no time.
-    TeilnDB.Refresh();
-    for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
-        if (lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
+    // They would have no start any more, and their team no time. The lists of a restart name those
+    // whom its calculation has put in.
+    for (const auto& [team, lNr, isBerechnet] : FixedStartsOf(TeilnDB, kat.KatNr)) {
+        if (isBerechnet || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
         SetFehler(fld_NotstartZ1[lNr], "Laeufer sind in diesen Notstart fixiert");
     }
@@ -189,10 +189,16 @@ void TQVStlNotstartForm::BeginMove() {
 }
 
 QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
-    TeilnDB.Refresh();
-    if (FixedStartsOf(TeilnDB, key.KatNr).empty()) return {};
-    return MLText("Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden daraus "
-                  "entfernt.");
+    QStringList texts;
+    for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
+        texts += MLText(start.IsBerechnet
+                            ? "Der Neustart schickt einige Staffeln in diesen Notstart. Ohne ihn "
+                              "haben sie keine Startzeit."
+                            : "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie "
+                              "werden daraus entfernt.");
+    }
+    texts.removeDuplicates();
+    return texts.join('\n');
 }
 
 void TQVStlNotstartForm::RemoveTime(TBoardKey key) {

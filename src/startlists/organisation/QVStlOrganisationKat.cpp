@@ -4,6 +4,7 @@
 #include "data/race/RaceKat.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "startlists/rules/StartPlan.h"
@@ -142,9 +143,28 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_Vakant);
 }
 
+// The mass starts and restarts of each class that gets another start now.
+void TQVStlOrganisationKatForm::AskFollowing(TBoardKey key, int from, int to) {
+    laterStarts_ = TLaterStarts::Stay;
+    if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
+    QStringList kats;
+    for (const TRaceKat& kat : ReadKats(KatDB)) {
+        const bool isMoved = kat.KatNr == key.KatNr || (IsMoving() && kat.StartZ1 == from);
+        const std::set<int> zeiten = isMoved ? LaterStartsOf(kat) : std::set<int>();
+        QStringList texts;
+        for (const int zeit : zeiten) texts += ZeitText(zeit);
+        if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
+    }
+    if (kats.isEmpty()) return;
+    const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
+                                    "werden?")
+                                 .arg(kats.join(", "));
+    if (FrageJaNein(this, windowTitle(), question)) laterStarts_ = TLaterStarts::Move;
+}
+
 void TQVStlOrganisationKatForm::WriteKatPanel() {
-    SetStartZ1(KatDB, fld_StartZ1->Wert(), fld_Vakant->Value().toInt());
-    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, fld_StartZ1->Wert());
+    SetStartZ1(KatDB, fld_StartZ1->Wert(), fld_Vakant->Value().toInt(), laterStarts_);
+    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, fld_StartZ1->Wert(), laterStarts_);
 }
 
 void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
@@ -156,7 +176,7 @@ void TQVStlOrganisationKatForm::BeginDrag() {
 }
 
 void TQVStlOrganisationKatForm::DropCell(const TBoardCell&, int zeit) {
-    SetStartZ1(KatDB, zeit, PlannedVakant());
+    SetStartZ1(KatDB, zeit, PlannedVakant(), laterStarts_);
 }
 
 void TQVStlOrganisationKatForm::EndDrag() {

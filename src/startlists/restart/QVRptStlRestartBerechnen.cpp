@@ -7,9 +7,7 @@
 #include "framework/formats/RptFontStyle.h"
 #include "reports/window/LogForm.h"
 #include "reports/window/WithoutLabels.h"
-#include "startlists/rules/Neustart.h"
 
-#include <map>
 #include <ranges>
 
 static constexpr int MostLines = 50000;
@@ -69,11 +67,10 @@ static QString LogText(const TNeustartResult& result) {
         return {};
     case TNeustartResult::NoRestart:
         return fehler("Kein Neustart");
-    case TNeustartResult::HasResults:
-        return fehler("Laeufer dieser Kategorie im Neustart haben bereits Zielzeiten");
     case TNeustartResult::Incomplete:
         return fehler("Einige Staffeln haben noch kein komplettes Ergebnis");
     case TNeustartResult::HasFixed:
+    case TNeustartResult::HasNeue:
     case TNeustartResult::Done:
         break;
     }
@@ -83,54 +80,89 @@ static QString LogText(const TNeustartResult& result) {
     return MLText("OK") + QString("  %1/%2").arg(result.Restarted).arg(result.ImNotstart);
 }
 
-QStringList TQVRptStlRestartBerechnenForm::NamesOf(std::span<const int> teams) {
+QStringList TQVRptStlRestartBerechnenForm::NamesOf(const std::map<int, QString>& teams) {
     TOwnTable staffeln(TeilnDB), clubs(ClubDB);
     std::multimap<int, QString> names; // by start number
-    for (const int idNr : teams) {
+    for (const auto& [idNr, text] : teams) {
         if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
         names.emplace(staffeln.FieldByName(Teiln::StartNr).AsInteger(),
-                      GetStaffelText(staffeln, clubs));
+                      GetStaffelText(staffeln, clubs) + text);
     }
     const auto texts = names | std::views::values;
     return {texts.begin(), texts.end()};
 }
 
-// Whether they stay in the mass start.
-bool TQVRptStlRestartBerechnenForm::FrageFixed(const QString& leg, const std::vector<int>& teams) {
-    constexpr std::size_t MostNames = 15;
-    QStringList names = NamesOf(std::span(teams).first(std::min(teams.size(), MostNames)));
-    if (teams.size() > MostNames) names += "...";
-    return FrageJaNein(this, leg,
-                       MLText("Diese Staffeln sind im Notstart, koennten aber im Neustart starten. "
-                              "Sollen sie im Notstart bleiben?") +
-                           '\n' + names.join('\n'));
+std::map<int, QString>
+TQVRptStlRestartBerechnenForm::TextsOf(const std::vector<TNeuerStart>& starts) {
+    const TListStyle style = Style();
+    std::map<int, QString> texts;
+    for (const TNeuerStart& start : starts) texts[start.IdNr] = ": " + start.Text(style);
+    return texts;
+}
+
+static std::map<int, QString> WithoutTexts(const std::vector<int>& teams) {
+    std::map<int, QString> texts;
+    for (const int idNr : teams) texts[idNr];
+    return texts;
+}
+
+static QString Shortened(const char* question, QStringList names) {
+    constexpr qsizetype MostNames = 15;
+    if (names.size() > MostNames) names = names.mid(0, MostNames) << "...";
+    return MLText(question) + '\n' + names.join('\n');
+}
+
+bool TQVRptStlRestartBerechnenForm::Frage(const QString& leg, const TNeustartResult& result,
+                                          TNeustartAntworten& antworten) {
+    switch (result.Kind) {
+    case TNeustartResult::Incomplete:
+        return antworten.MayBeIncomplete = FrageJaNein(
+                   this, leg, "Einige Staffeln haben noch kein komplettes Ergebnis.\\nWeiter?");
+    case TNeustartResult::HasFixed:
+        antworten.KeepFixed = FrageJaNein(
+            this, leg,
+            Shortened("Diese Staffeln sind im Notstart, koennten aber im Neustart starten. "
+                      "Sollen sie im Notstart bleiben?",
+                      NamesOf(WithoutTexts(result.Fixed))));
+        return true;
+    case TNeustartResult::HasNeue:
+        antworten.TakeNeue = FrageNein(
+            this, leg,
+            Shortened("Der Neustart hat begonnen. Diese Staffeln bekaemen jetzt eine andere "
+                      "Startzeit. Sind sie nach der neuen gestartet?",
+                      NamesOf(TextsOf(result.Neue))));
+        return true;
+    default:
+        return false;
+    }
+}
+
+void TQVRptStlRestartBerechnenForm::WriteNamen(const char* text,
+                                               const std::map<int, QString>& teams) {
+    if (teams.empty()) return;
+    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " +
+                          QString::number(teams.size()));
+    for (const QString& name : NamesOf(teams)) ReportWriter.WriteLog("     " + name);
 }
 
 void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     const auto [katNr, lNr] = RestartLegOf(row);
-    bool mayBeIncomplete = false;
-    const auto berechne = [&](TFixedTeams fixed) {
-        return BerechneNeustart(TeilnDB, KatDB, katNr, lNr, mayBeIncomplete, fixed);
-    };
-    TNeustartResult result = berechne(TFixedTeams::Ask);
+    TNeustartAntworten antworten;
+    TNeustartResult result = BerechneNeustart(KatDB, katNr, lNr, antworten);
     if (result.Kind == TNeustartResult::NoKat) return;
     const QString leg = KatDB.FieldByName(Kat::KatLang).AsString() + '/' + QString::number(lNr);
-    // Teams come in while the question is open, so all are read again afterwards.
-    if (result.Kind == TNeustartResult::Incomplete &&
-        FrageJaNein(this, leg,
-                    "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        mayBeIncomplete = true;
-        result = berechne(TFixedTeams::Ask);
-    }
-    if (result.Kind == TNeustartResult::HasFixed) {
-        result = berechne(FrageFixed(leg, result.Fixed) ? TFixedTeams::Stay : TFixedTeams::Restart);
+    // Teams come in while a question is open, so all are read again afterwards.
+    while (Frage(leg, result, antworten)) {
+        result = BerechneNeustart(KatDB, katNr, lNr, antworten);
     }
     QString zeile = ReportWriter.InitRptZeile(1);
     ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);
     ReportWriter.WriteRptColumn(1, zeile, LogText(result), Feld::Text);
     ReportWriter.WriteLogFormat(zeile, true);
-    if (result.OhneStart.empty()) return;
-    ReportWriter.WriteLog(TLogForm::ErrorMark +
-                          MLText(OhneNotstartText).arg(result.OhneStart.size()));
-    for (const QString& name : NamesOf(result.OhneStart)) ReportWriter.WriteLog("     " + name);
+    if (result.Kind != TNeustartResult::Done) return;
+    WriteNamen(OhneNotstartText, WithoutTexts(result.OhneStart));
+    WriteNamen(antworten.TakeNeue.value_or(false)
+                   ? "Neue Startzeit, denn sie sind nach ihr gestartet"
+                   : "Bisherige Startzeit, denn der Neustart hat begonnen",
+               TextsOf(result.Neue));
 }

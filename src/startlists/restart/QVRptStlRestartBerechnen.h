@@ -3,8 +3,9 @@
 #pragma once
 
 #include "startlists/lists/StartAuswahl.h"
+#include "startlists/rules/Neustart.h"
 
-#include <span>
+#include <map>
 
 class TQVRptStlRestartBerechnenForm : public TStartAuswahlForm {
 public:
@@ -23,8 +24,12 @@ protected:
     void AfterWrite() override;
 
 private:
-    QStringList NamesOf(std::span<const int> teams); // by their IdNr
-    bool FrageFixed(const QString& leg, const std::vector<int>& teams);
+    // By start number; a text for each team's IdNr stands behind its name.
+    QStringList NamesOf(const std::map<int, QString>& teams);
+    std::map<int, QString> TextsOf(const std::vector<TNeuerStart>& starts);
+    // Asks what the calculation needs to know. False when it is at its end.
+    bool Frage(const QString& leg, const TNeustartResult& result, TNeustartAntworten& antworten);
+    void WriteNamen(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = Table(Teiln::Table);
     TKarteiTable& ClubDB = Table(Club::Table);

@@ -10,5 +10,7 @@ TQVRptStlRestartClubsForm::TQVRptStlRestartClubsForm(QWidget* owner)
 void TQVRptStlRestartClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const auto starts = TStartliste::RestartLaeufer(Liste().Staffeln(
         [&](const TRaceTeam& s) { return s.Club->IsKnown && s.Club->ClubNr == clubNr; }));
-    if (!starts.empty()) WriteStarts(ClubGruppe(*starts.front().Staffel, starts.size()), starts);
+    if (starts.empty()) return;
+    WriteStarts(ClubGruppe(*starts.front().Staffel, starts.size()), starts);
+    WriteNeueStarts(starts);
 }

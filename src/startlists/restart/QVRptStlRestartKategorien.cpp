@@ -44,4 +44,5 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]),
                 TStartliste::RestartLaeufer(staffeln, leg.LNr));
     WriteOhneStart(ohneStart);
+    WriteNeueStarts(TStartliste::RestartLaeufer(staffeln, leg.LNr));
 }

@@ -57,5 +57,6 @@ void TQVRptStlRestartStartzeitenForm::WriteAll() {
     });
     for (const TStlStart& start : starts) WriteStart(start);
     ReportWriter.WriteLeer();
+    WriteNeueStarts(starts);
     if (fld_StartZVon->IsNull() && fld_StartZbis->IsNull()) WriteOhneStart(all);
 }

@@ -50,6 +50,20 @@ void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
     }
 }
 
+void TQVRptStlRestartTeilnehmerForm::BeforeWrite() {
+    TQVRptStlBaseForm::BeforeWrite();
+    written_.clear();
+}
+
 void TQVRptStlRestartTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
-    if (const auto start = Liste().FindLaeufer(idNr)) WriteStart(*start);
+    const auto start = Liste().FindLaeufer(idNr);
+    if (!start) return;
+    WriteStart(*start);
+    written_.push_back(*start);
+}
+
+void TQVRptStlRestartTeilnehmerForm::AfterWrite() {
+    ReportWriter.WriteLeer();
+    WriteNeueStarts(written_);
+    TQVRptStlBaseForm::AfterWrite();
 }

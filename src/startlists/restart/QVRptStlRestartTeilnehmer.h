@@ -8,6 +8,11 @@ public:
     explicit TQVRptStlRestartTeilnehmerForm(QWidget* owner);
 
 protected:
+    void BeforeWrite() override;
     void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterWrite() override;
     void AppendAuswahlRows() override;
+
+private:
+    std::vector<TStlStart> written_;
 };

@@ -32,7 +32,6 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
            .MoveHint = "Startzeit verschieben",
            .MoveRequest = "Geben Sie hier die neue Neustartzeit ein und speichern Sie sie!",
            .BoxWidth = 160}) {
-    UseTable(TeilnDB, Teiln::Table);
     spWorkLeft->SetCaption("Neustart");
     gb_Settings->SetCaption("Liste Kein Neustart");
     fld_SelectLNr =
@@ -190,7 +189,7 @@ void TQVStlRestartForm::BeginMove() {
 }
 
 void TQVStlRestartForm::RemoveTime(TBoardKey key) {
-    RemoveNeustart(KatDB, TeilnDB, key.KatNr, key.LNr);
+    StoreNeustart(KatDB, key.LNr, Zeit::Keine, Zeit::Keine);
 }
 
 void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {

@@ -42,7 +42,6 @@ private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
     void PruefeNeustart(); // of what the panel shows; aborts at a fault
 
-    TKarteiTable TeilnDB;
     int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
     bool isInOrder_ = true;         // all classes
 };

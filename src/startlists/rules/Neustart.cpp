@@ -2,12 +2,11 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "framework/basics/Wertung.h"
 #include "framework/basics/ZNML.h"
+#include "tables/dataset/RecordReader.h"
 
-// --- The restarts of a class ---
+#include <map>
 
 bool PruefeNeustartFolge(const TRaceKat& kat) {
     int last = std::numeric_limits<int>::min();
@@ -33,150 +32,226 @@ QStringList NeustartHinweise(const TRaceKat& kat, int lNr) {
     return texts;
 }
 
-void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
-    const TKatStartChange change(katDB);
-    TTableTransaction transaction(katDB);
-    katDB.Edit();
-    katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
-    katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
-    katDB.Post();
-    transaction.Commit();
-    change.Tell();
-}
+// --- The starts of a leg ---
 
-static void RestoreHandovers(TOwnTable& teams, const TRaceKat& kat, int lNr) {
-    teams.SetIndexName(Teiln::ByKatNr);
-    teams.SetRange({kat.KatNr}, {kat.KatNr});
-    TField& start = teams.FieldByName(Teiln::Start(lNr));
-    const TField& handover = teams.FieldByName(Teiln::Ziel(lNr - 1));
-    const TField& ziel = teams.FieldByName(Teiln::Ziel(lNr));
-    const auto isTime = [](const TField& field) {
-        return !field.IsNull() && field.AsInteger() < Zeit::Keine;
+TStartTables::TStartTables(const TKarteiTable& source)
+    : Teams(TKarteiTable(source.DatabaseName(), Teiln::Table)),
+      Runners(TKarteiTable(source.DatabaseName(), TeilnSt::Table)) {}
+
+void TStartTables::Put(const TRestartTeam& team, int lNr, int start, int berechnet) {
+    if (team.Start != start && Teams.Locate(Teiln::IdNr, team.IdNr)) {
+        Teams.SetValues({&Teams.FieldByName(Teiln::Start(lNr))}, {start});
+    }
+    const auto isThere = [&] {
+        return Runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team.IdNr, lNr});
     };
-    // The calculation also fixes teams into the mass start, just as people do.
-    bool hasResults = false, wasCalculated = false;
-    for (teams.First(); !teams.Eof(); teams.Next()) {
-        hasResults |= isTime(ziel);
-        wasCalculated |= isTime(start) && start.Value() != handover.Value();
-    }
-    for (teams.First(); !teams.Eof(); teams.Next()) {
-        const bool isFixed = start.AsInteger() == Zeit::Notstart;
-        const bool isKept = isFixed
-                                ? kat.Notstart[lNr] < Zeit::Keine && (hasResults || !wasCalculated)
-                                : hasResults && isTime(start);
-        const QVariant restored = handover.IsNull() ? QVariant(Zeit::Keine) : handover.Value();
-        if (isKept || (!isFixed && handover.IsNull()) || start.Value() == restored) continue;
-        teams.SetValues({&start}, {restored});
-    }
+    if (team.Berechnet == berechnet || !isThere()) return;
+    Runners.SetValues({&Runners.FieldByName(TeilnSt::Start)}, {berechnet});
 }
 
-void RemoveNeustart(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr, int lNr) {
-    TOwnTable kats(katDB), teams(teilnDB);
-    TTableTransaction transaction({&kats, &teams});
-    if (!kats.Locate(Kat::KatNr, katNr)) return;
-    StoreNeustart(kats, lNr, Zeit::Keine, Zeit::Keine);
-    RestoreHandovers(teams, ReadKat(kats), lNr);
-    transaction.Commit();
-}
-
-void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
-    TOwnTable table(katDB);
-    TTableTransaction transaction(table);
-    for (const TRaceKat& kat : ReadKats(table)) {
-        for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
-            if (table.Locate(Kat::KatNr, kat.KatNr)) {
-                StoreNeustart(table, lNr, to, kat.RestartL[lNr]);
-            }
-        }
+static std::map<int, int> ReadBerechnete(TDataSet& teilnStDB, int lNr) {
+    std::map<int, int> starts; // by team
+    TRecordReader runner(teilnStDB, QStringList{TeilnSt::LNr, TeilnSt::StIdNr, TeilnSt::Start});
+    while (runner.Next()) {
+        if (runner.Value(0) != lNr || runner.Value(2).isNull()) continue;
+        starts[runner.Value(1).toInt()] = runner.Value(2).toInt();
     }
-    transaction.Commit();
+    return starts;
 }
 
-// --- The starts of its teams ---
-
-static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others
-
-std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr) {
+TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
-    TOwnTable table(teilnDB);
+    TStartTables tables(katDB);
+    const std::map<int, int> berechnete = ReadBerechnete(tables.Runners, lNr);
+    TOwnTable& table = tables.Teams;
     table.SetIndexName(Teiln::ByKatNr);
     table.SetRange({katNr}, {katNr});
     const TField& club = table.FieldByName(Teiln::ClubNr);
-    std::vector<TRestartTeam> teams;
+    const TField& start = table.FieldByName(Teiln::Start(lNr));
+    TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
         const TRaceLegs legs = ReadLegs(table, katDB);
         // A vacant place that nobody has taken is neither out nor late.
         if (club.Value() == QVariant(VakantClubNr) && !legs.HasZiel()) continue;
-        const TRaceZeit& before = legs[lNr - 1].Gesamt;
-        teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
-                         .Gesamt = before.Wert,
-                         .NCKen = before.NCKen,
-                         .IsDone = legs[lNr].Gesamt.Wert < Zeit::Keine});
+        const TRaceLeg& before = legs[lNr - 1];
+        const int idNr = table.FieldByName(Teiln::IdNr).AsInteger();
+        const auto berechnet = berechnete.find(idNr);
+        teams.push_back(
+            {.IdNr = idNr,
+             .Gesamt = before.Gesamt.Wert,
+             .NCKen = before.Gesamt.NCKen,
+             .Handover = before.Ziel,
+             .Ziel = legs[lNr].Ziel,
+             .Start = start.IsNull() ? Zeit::Keine : start.AsInteger(),
+             .Berechnet = berechnet == berechnete.end() ? Zeit::Keine : berechnet->second});
     }
     return teams;
 }
 
-static int RankOf(const TRestartTeam& team) {
-    return team.Gesamt < Zeit::Keine ? team.Gesamt : HinterAllen;
-}
-
-int LeaderOf(const std::vector<TRestartTeam>& teams) {
-    return teams.empty() ? HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
-}
-
-int RestartZeit(int restartZ, int gesamt, int leader) {
-    return AddWKZeit(restartZ, SubWKZeit(gesamt, leader));
-}
-
-void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL) {
-    const int leader = LeaderOf(teams);
-    for (TRestartTeam& team : teams) {
-        if (team.NCKen == Wertung::NichtAngetreten) {
-            team.Start = Zeit::Keine;
-        } else if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > restartL) {
-            team.Start = Zeit::Notstart;
-        } else {
-            team.Start = RestartZeit(restartZ, team.Gesamt, leader);
-        }
+static void ShiftStarts(TStartTables& tables, const TRestartTeams& teams, int lNr, int by) {
+    const auto shifted = [by](int zeit) { return zeit < Zeit::Keine ? zeit + by : zeit; };
+    for (const TRestartTeam& team : teams) {
+        const int start = team.HasHandover() ? team.Start : shifted(team.Start);
+        tables.Put(team, lNr, start, shifted(team.Berechnet));
     }
 }
 
-TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TKarteiTable& katDB, int katNr,
-                                 int lNr, bool mayBeIncomplete, TFixedTeams fixed) {
+static void ClearHandovers(TStartTables& tables, const TRestartTeams& teams, int lNr,
+                           int restartZ) {
+    for (const TRestartTeam& team : teams) {
+        if (!team.HasHandover() || team.HasRunBefore(restartZ)) continue;
+        tables.Put(team, lNr, Zeit::Keine, team.Berechnet);
+    }
+}
+
+static void RestoreHandovers(TStartTables& tables, const TRestartTeams& teams, int lNr,
+                             bool hasNotstart) {
+    const bool hasResults = std::ranges::any_of(
+        teams, [](const TRestartTeam& team) { return team.Ziel < Zeit::Keine; });
+    for (const TRestartTeam& team : teams) {
+        const bool isKept = team.IsFixed() ? hasNotstart : hasResults && team.HasStart();
+        if (!isKept) tables.Put(team, lNr, team.Handover, Zeit::Keine);
+    }
+}
+
+// --- The restarts of a class ---
+
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
+    TStartTables tables(katDB);
+    TTableTransaction transaction(katDB, {&tables.Teams, &tables.Runners});
+    const TKatStartChange change(katDB);
+    const TRaceKat kat = ReadKat(katDB);
+    const TRestartTeams teams = ReadRestartTeams(katDB, lNr);
+    katDB.Edit();
+    katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
+    katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
+    katDB.Post();
+    if (!kat.IsRestartLeg(lNr)) {
+        ClearHandovers(tables, teams, lNr, restartZ);
+    } else if (restartZ < Zeit::Keine) {
+        ShiftStarts(tables, teams, lNr, restartZ - kat.RestartZ[lNr]);
+    } else {
+        RestoreHandovers(tables, teams, lNr, kat.Notstart[lNr] < Zeit::Keine);
+    }
+    transaction.Commit();
+    change.Tell();
+}
+
+void ShiftNeustarts(TKarteiTable& katDB, int by) {
+    TStartTables tables(katDB);
+    TTableTransaction transaction(katDB, {&tables.Teams, &tables.Runners});
+    const TRaceKat kat = ReadKat(katDB);
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        if (!kat.IsRestartLeg(lNr)) continue;
+        StoreNeustart(katDB, lNr, kat.RestartZ[lNr] + by, kat.RestartL[lNr]);
+    }
+    transaction.Commit();
+}
+
+void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
+    TOwnTable kats(katDB);
+    TStartTables tables(katDB);
+    TTableTransaction transaction({&kats, &tables.Teams, &tables.Runners});
+    for (const TRaceKat& kat : ReadKats(kats)) {
+        for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
+            if (!kats.Locate(Kat::KatNr, kat.KatNr)) continue;
+            StoreNeustart(kats, lNr, to, kat.RestartL[lNr]);
+        }
+    }
+    transaction.Commit();
+}
+
+// --- The calculation ---
+
+namespace {
+
+class TBerechnung {
+public:
+    TBerechnung(const TRaceKat& kat, int lNr, TRestartTeams teams,
+                const TNeustartAntworten& antworten)
+        : kat_(kat), lNr_(lNr), antworten_(antworten), teams_(std::move(teams)) {
+        const int restartZ = kat.RestartZ[lNr];
+        std::erase_if(teams_, [&](const auto& team) { return team.HasRunBefore(restartZ); });
+        isUnderWay_ = IsUnderWay(teams_, restartZ);
+        if (isUnderWay_) result_.Neue = NeueStarts(teams_, kat, lNr);
+        const bool goesByList = isUnderWay_ && !antworten.TakeNeue.value_or(false);
+        leader_ = goesByList ? ListedLeaderOf(teams_, restartZ) : LeaderOf(teams_);
+    }
+
+    TNeustartResult Run(TStartTables& tables) {
+        for (const TRestartTeam& team : teams_) Calc(team);
+        if (!antworten_.MayBeIncomplete && isIncomplete_) {
+            result_.Kind = TNeustartResult::Incomplete;
+        } else if (!antworten_.KeepFixed && !result_.Fixed.empty()) {
+            result_.Kind = TNeustartResult::HasFixed;
+        } else if (!antworten_.TakeNeue && !result_.Neue.empty()) {
+            result_.Kind = TNeustartResult::HasNeue;
+        } else {
+            for (const auto& [team, start, berechnet] : changes_) {
+                tables.Put(*team, lNr_, start, berechnet);
+            }
+        }
+        return std::move(result_);
+    }
+
+private:
+    bool IsDue(const TRestartTeam& team) const {
+        if (!isUnderWay_ || !team.HasStart()) return true;
+        return antworten_.TakeNeue.value_or(false) &&
+               std::ranges::count(result_.Neue, team.IdNr, &TNeuerStart::IdNr) > 0;
+    }
+
+    void Calc(const TRestartTeam& team) {
+        int start = team.Start;
+        if (IsDue(team)) {
+            int berechnet = start =
+                CalcStart(team, kat_.RestartZ[lNr_], kat_.RestartL[lNr_], leader_);
+            if (team.IsFixed() && start < Zeit::Keine) {
+                result_.Fixed.push_back(team.IdNr);
+                if (antworten_.KeepFixed.value_or(true)) start = Zeit::Notstart;
+            } else if (team.IsFixed() && start == Zeit::Notstart) {
+                berechnet = Zeit::Keine; // so that he stays fixed once his team is in
+            }
+            isIncomplete_ |= team.IsOut();
+            changes_.push_back({&team, start, berechnet});
+        }
+        result_.Restarted += start < Zeit::Keine;
+        if (start != Zeit::Notstart) return;
+        ++result_.ImNotstart;
+        if (kat_.Notstart[lNr_] >= Zeit::Keine) result_.OhneStart.push_back(team.IdNr);
+    }
+
+    struct TChange {
+        const TRestartTeam* Team;
+        int Start, Berechnet;
+    };
+
+    const TRaceKat& kat_;
+    const int lNr_;
+    const TNeustartAntworten& antworten_;
+    TRestartTeams teams_;
+    bool isUnderWay_ = false;
+    int leader_ = Zeit::Keine;
+    bool isIncomplete_ = false;
+    std::vector<TChange> changes_;
+    TNeustartResult result_{TNeustartResult::Done};
+};
+
+} // namespace
+
+TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr,
+                                 const TNeustartAntworten& antworten) {
     katDB.Refresh();
     if (!katDB.Locate(Kat::KatNr, katNr)) return {TNeustartResult::NoKat};
     const TRaceKat kat = ReadKat(katDB);
     if (!kat.IsRestartLeg(lNr)) return {TNeustartResult::NoRestart};
 
-    TOwnTable table(teilnDB);
-    TTableTransaction transaction(table);
+    TStartTables tables(katDB);
+    TTableTransaction transaction({&tables.Teams, &tables.Runners});
     const TKatStartChange change(katDB);
-    std::vector<TRestartTeam> teams = ReadRestartTeams(table, katDB, lNr);
-    if (std::ranges::any_of(teams, &TRestartTeam::IsDone)) return {TNeustartResult::HasResults};
-    if (!mayBeIncomplete && std::ranges::any_of(teams, &TRestartTeam::IsOut)) {
-        return {TNeustartResult::Incomplete};
-    }
-    CalcRestart(teams, kat.RestartZ[lNr], kat.RestartL[lNr]);
-    TNeustartResult result{TNeustartResult::Done};
-    TField& start = table.FieldByName(Teiln::Start(lNr));
-    for (TRestartTeam& team : teams) {
-        if (team.Start >= Zeit::Keine || !table.Locate(Teiln::IdNr, team.IdNr)) continue;
-        if (start.AsInteger() != Zeit::Notstart) continue;
-        result.Fixed.push_back(team.IdNr);
-        if (fixed == TFixedTeams::Stay) team.Start = Zeit::Notstart;
-    }
-    if (fixed == TFixedTeams::Ask && !result.Fixed.empty()) {
-        result.Kind = TNeustartResult::HasFixed;
-        return result;
-    }
-    for (const TRestartTeam& team : teams) {
-        if (!table.Locate(Teiln::IdNr, team.IdNr)) continue;
-        if (start.Value() != QVariant(team.Start)) table.SetValues({&start}, {team.Start});
-        result.Restarted += team.Start < Zeit::Keine;
-        if (team.Start != Zeit::Notstart) continue;
-        ++result.ImNotstart;
-        if (kat.Notstart[lNr] >= Zeit::Keine) result.OhneStart.push_back(team.IdNr);
-    }
+    const TNeustartResult result =
+        TBerechnung(kat, lNr, ReadRestartTeams(katDB, lNr), antworten).Run(tables);
+    if (result.Kind != TNeustartResult::Done) return result;
     transaction.Commit();
     change.Tell();
     return result;

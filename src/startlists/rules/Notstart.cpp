@@ -97,41 +97,65 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
     const TNextStart before(teams_, kats_, lNr - 1);
-    const int start = isFixed ? Zeit::Notstart : ReleasedStart(lNr);
-    teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))}, {start});
+    TField& start = teams_.FieldByName(Teiln::Start(lNr));
+    int berechnet = Zeit::Keine;
+    if (runners_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{stIdNr, lNr})) {
+        TField& field = runners_.FieldByName(TeilnSt::Start);
+        if (!field.IsNull()) berechnet = field.AsInteger();
+        // From now on it is a person's word that he is in it.
+        if (isFixed && berechnet == Zeit::Notstart && start.AsInteger() == Zeit::Notstart) {
+            runners_.SetValues({&field}, {Zeit::Keine});
+        }
+    }
+    teams_.SetValues({&start}, {isFixed ? Zeit::Notstart : ReleasedStart(lNr, berechnet)});
     if (!isPart) before.TellChange(teams_, kats_);
     transaction.Commit();
 }
 
-int TNotstartFixer::ReleasedStart(int lNr) {
+// Whoever takes somebody out whom the calculation has put in wants him to go with his gap.
+int TNotstartFixer::ReleasedStart(int lNr, int berechnet) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
     const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];
     if (!kat.IsRestartLeg(lNr)) return before.Ziel;
+    if (berechnet < Zeit::Keine) return berechnet;
+    const int restartZ = kat.RestartZ[lNr];
     const std::pair leg{kat.KatNr, lNr};
-    if (!leaders_.contains(leg)) leaders_[leg] = LeaderOf(ReadRestartTeams(teams_, kats_, lNr));
-    return RestartZeit(kat.RestartZ[lNr], before.Gesamt.Wert, leaders_[leg]);
+    if (!leaders_.contains(leg)) {
+        leaders_[leg] = ListedLeaderOf(ReadRestartTeams(kats_, lNr), restartZ);
+    }
+    return RestartZeit(restartZ, before.Gesamt.Wert, leaders_[leg]);
 }
 
-std::vector<TFixedStart> FixedStartsOf(TDataSet& teilnDB, int katNr) {
+std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
+    TOwnTable teams(teilnDB), runners(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table));
+    std::set<std::pair<int, int>> berechnete; // by team and leg
+    const QStringList runnerFields{TeilnSt::Start, TeilnSt::StIdNr, TeilnSt::LNr};
+    for (TRecordReader runner(runners, runnerFields); runner.Next();) {
+        if (runner.Value(0) != Zeit::Notstart) continue;
+        berechnete.emplace(runner.Value(1).toInt(), runner.Value(2).toInt());
+    }
     QStringList fields{Teiln::IdNr, Teiln::KatNr};
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) fields += Teiln::Start(lNr);
     std::vector<TFixedStart> starts;
-    for (TRecordReader team(teilnDB, fields); team.Next();) {
+    for (TRecordReader team(teams, fields); team.Next();) {
+        const int idNr = team.Value(0).toInt();
         for (int lNr = 2; lNr <= MaxLegs && team.Value(1) == katNr; ++lNr) {
-            if (team.Value(lNr) == Zeit::Notstart) starts.push_back({team.Value(0).toInt(), lNr});
+            if (team.Value(lNr) != Zeit::Notstart) continue;
+            starts.push_back({idNr, lNr, berechnete.contains({idNr, lNr})});
         }
     }
     return starts;
 }
 
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable kats(katDB), teams(teilnDB);
+    TStartTables tables(katDB);
+    TOwnTable kats(katDB);
     TNotstartFixer fixer(teilnDB, katDB);
-    TTableTransaction transaction({&kats, &teams});
+    TTableTransaction transaction({&kats, &tables.Teams, &tables.Runners});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
     const TKatStartChange change(kats);
-    for (const auto& [stIdNr, lNr] : FixedStartsOf(teams, katNr)) {
-        fixer.SetFixed(stIdNr, lNr, false);
+    for (const auto& [stIdNr, lNr, isBerechnet] : FixedStartsOf(teilnDB, katNr)) {
+        if (!isBerechnet) fixer.SetFixed(stIdNr, lNr, false);
     }
     kats.Edit();
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {

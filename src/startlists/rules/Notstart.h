@@ -44,22 +44,26 @@ class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // A released runner starts at the handover again. In a restart he starts with his gap to the
-    // leader, and has no start as long as his team has no total. Nothing for a team that is gone.
+    // A released runner starts at the handover again. In a restart he gets his calculated start,
+    // without one that of his gap, and none as long as his team has no total. Nothing for a team
+    // that is gone.
     void SetFixed(int stIdNr, int lNr, bool isFixed);
 
 private:
-    int ReleasedStart(int lNr);
+    int ReleasedStart(int lNr, int berechnet);
 
     TOwnTable teams_, kats_, runners_, chips_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
 };
 
+// Who is in the mass start of a leg, whenever the handover is: put there by a person, or by the
+// calculation of a restart.
 struct TFixedStart {
     int StIdNr, LNr;
+    bool IsBerechnet;
 };
-std::vector<TFixedStart> FixedStartsOf(TDataSet& teilnDB, int katNr); // the table isn't moved
+std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
 
-// Of all legs of the class. Its fixed runners are released: without a mass start they would have no
-// start, and their team no time.
+// Of all legs of the class. Whom people have fixed is released: without a mass start he would have
+// no start, and his team no time. The others have theirs back once the mass start is entered again.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

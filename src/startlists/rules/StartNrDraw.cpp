@@ -1,6 +1,8 @@
 #include "startlists/rules/StartNrDraw.h"
 
+#include "data/rules/AfterCommit.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/StartNrKombis.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
@@ -9,13 +11,14 @@
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <map>
 
 namespace {
 
-constexpr int NoRange = 999999999;  // sorts behind every first number
-constexpr int TeamsPerCommit = 200; // when clubs are numbered
+constexpr int NoRange = 999999999; // sorts behind every first number
 
 // The numbers that the teams of a class hold. Its first number may be another one, and its teams
 // more or fewer than these.
@@ -96,14 +99,44 @@ TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSour
       staffeln_(wk),
       kats_(wk.CreateWKTable(Kat::Table)),
       clubs_(wk.CreateWKTable(Club::Table)),
+      settings_(wk.CreateWKTable(WKCfg::Table)),
       platz_(platz),
       random_(std::move(random)) {}
 
 // --- Tables ---
 
 TTableTransaction TStartNrDraw::Begin() {
-    return TTableTransaction({&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt,
-                              &staffeln_.Adress, &staffeln_.Chip});
+    return TTableTransaction({&kats_, &clubs_, &settings_, &staffeln_.Teiln, &staffeln_.TeilnSt,
+                              &staffeln_.Adress, &staffeln_.Chip, &staffeln_.SpPunch,
+                              &staffeln_.FinishLog});
+}
+
+// Whatever gives teams their numbers.
+void TStartNrDraw::Renumber(const std::function<void()>& change) {
+    if (isRenumbering_) return change();
+    const QScopedValueRollback renumbering(isRenumbering_, true);
+    TTableTransaction transaction = Begin();
+    for (TOwnTable* table : {&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt})
+        table->Refresh();
+    TStartNrKombis kombis(staffeln_);
+    change();
+    kombis.Follow();
+    transaction.Commit();
+}
+
+int TStartNrDraw::NeueKarten(const std::function<void(TStartNrDraw&)>& command) {
+    TStartNrDraw trial(wk_, platz_);
+    const TTableTransaction undone = trial.Begin();
+    TStartNrKombis before(trial.staffeln_);
+    command(trial);
+    return before.CountNeue();
+}
+
+void TStartNrDraw::SetMode(bool byClass, int firstNr) {
+    settings_.Refresh();
+    settings_.SetValues({&settings_.FieldByName(WKCfg::WKStlStartNrKat),
+                         &settings_.FieldByName(WKCfg::WKStlStartNr1)},
+                        {byClass, firstNr});
 }
 
 void TStartNrDraw::Progress(int done, std::size_t count, const QString& name) const {
@@ -223,7 +256,8 @@ bool TStartNrDraw::IsEmptyPlace(int idNr) {
 
 void TStartNrDraw::Note(TAdjusted adjusted) {
     if (adjusted.Diff == 0 || adjusted.IsFirstTime) return;
-    VakantChanges.push_back({kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff});
+    const TVakantChange change{kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff};
+    AfterCommit(*kats_.Database(), [this, change] { VakantChanges.push_back(change); });
 }
 
 int TStartNrDraw::AnpassenVakant(int katNr) {
@@ -246,34 +280,37 @@ void TStartNrDraw::AnpassenAlleVakant() {
 // --- By class ---
 
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
-    TTableTransaction transaction = Begin();
-    if (!LocateKat(katNr)) return;
-    SetStartNr1(nextNr);
-    const TAdjusted adjusted = AdjustVakant();
-    for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
-        SetStartNr(los.IdNr, nextNr++);
-    }
-    transaction.Commit();
-    Note(adjusted);
+    Renumber([&] {
+        if (!LocateKat(katNr)) return;
+        SetStartNr1(nextNr);
+        const TAdjusted adjusted = AdjustVakant();
+        for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
+            SetStartNr(los.IdNr, nextNr++);
+        }
+        Note(adjusted);
+    });
 }
 
 void TStartNrDraw::LosAlle(int firstNr) {
-    const std::vector<TStartKat> kats = ReadStartKats(kats_);
-    int nextNr = firstNr;
-    for (int done = 0; const TStartKat& kat : kats) {
-        Progress(done++, kats.size(), kat.KatKurz);
-        LosKategorie(kat.KatNr, nextNr);
-    }
+    Renumber([&] {
+        SetMode(true, firstNr);
+        const std::vector<TStartKat> kats = ReadStartKats(kats_);
+        int nextNr = firstNr;
+        for (int done = 0; const TStartKat& kat : kats) {
+            Progress(done++, kats.size(), kat.KatKurz);
+            LosKategorie(kat.KatNr, nextNr);
+        }
+    });
 }
 
 void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
-    TTableTransaction transaction = Begin();
-    if (!LocateKat(katNr)) return;
-    const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-    if (before <= 0 || before == firstNr) return;
-    SetStartNr1(firstNr);
-    ShiftTeams(katNr, firstNr - before);
-    transaction.Commit();
+    Renumber([&] {
+        if (!LocateKat(katNr)) return;
+        const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
+        if (before <= 0 || before == firstNr) return;
+        SetStartNr1(firstNr);
+        ShiftTeams(katNr, firstNr - before);
+    });
 }
 
 void TStartNrDraw::ShiftTeams(int katNr, int by) {
@@ -283,46 +320,65 @@ void TStartNrDraw::ShiftTeams(int katNr, int by) {
 }
 
 void TStartNrDraw::KorrigierenKonflikte() {
-    const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
-    if (ranges.empty() || ranges.front().First == NoRange) return;
-    int nextNr = 1; // behind all that are taken
-    for (int done = 0; const TRange& range : ranges) {
-        Progress(done++, ranges.size(), range.KatLang);
-        if (range.First == NoRange) {
-            LosKategorie(range.KatNr, nextNr);
-            continue;
+    Renumber([this] {
+        const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+        if (ranges.empty() || ranges.front().First == NoRange) return;
+        int nextNr = 1; // behind all that are taken
+        for (int done = 0; const TRange& range : ranges) {
+            Progress(done++, ranges.size(), range.KatLang);
+            if (range.First == NoRange) {
+                LosKategorie(range.KatNr, nextNr);
+                continue;
+            }
+            nextNr = std::max(nextNr, range.NextNr());
+            for (const TNewStartNr& change : range.Doubles) {
+                nextNr = std::max(nextNr, change.After + 1);
+            }
+            if (range.By == 0 && range.Doubles.empty()) continue;
+            if (!LocateKat(range.KatNr)) continue;
+            const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
+            SetStartNr1((before > 0 ? before : range.First) + range.By);
+            ShiftTeams(range.KatNr, range.By);
+            for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
         }
-        nextNr = std::max(nextNr, range.NextNr());
-        for (const TNewStartNr& change : range.Doubles) nextNr = std::max(nextNr, change.After + 1);
-        if (range.By == 0 && range.Doubles.empty()) continue;
-        TTableTransaction transaction = Begin();
-        if (!LocateKat(range.KatNr)) continue;
-        const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-        SetStartNr1((before > 0 ? before : range.First) + range.By);
-        ShiftTeams(range.KatNr, range.By);
-        for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
-        transaction.Commit();
-    }
+    });
 }
 
 bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
-    TTableTransaction transaction({&staffeln_.Teiln});
-    for (const TNewStartNr& change : changes) {
-        std::vector<TStartTeam> now;
-        {
+    bool isAsSeen = false;
+    Renumber([&] {
+        isAsSeen = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
             const TOnly only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
-            now = ReadStartTeams(staffeln_.Teiln);
-        }
-        if (now.empty() || now[0].StartNr != change.Before || now[0].FirstZielLNr > 0) return false;
-        SetStartNr(change.IdNr, change.After);
-    }
-    transaction.Commit();
-    return true;
+            const std::vector<TStartTeam> now = ReadStartTeams(staffeln_.Teiln);
+            return !now.empty() && now[0].StartNr == change.Before && now[0].FirstZielLNr == 0;
+        });
+        if (!isAsSeen) return;
+        for (const TNewStartNr& change : changes) SetStartNr(change.IdNr, change.After);
+    });
+    return isAsSeen;
 }
 
 // --- By club ---
 
-void TStartNrDraw::NummerierenClubs(int firstNr) {
+void TStartNrDraw::NummerierenClubs(int firstNr, bool withVakant) {
+    Renumber([&] {
+        SetMode(false, firstNr);
+        if (withVakant) AnpassenAlleVakant();
+        std::map<int, std::vector<int>> teams;
+        for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
+            teams[team.ClubNr].push_back(team.IdNr);
+        }
+        const std::vector<std::pair<int, QString>> clubs = ReadClubs();
+        int nextNr = firstNr;
+        for (int done = 0; const auto& [clubNr, name] : clubs) {
+            Progress(done++, clubs.size(), name);
+            for (const int idNr : teams[clubNr]) SetStartNr(idNr, nextNr++);
+        }
+    });
+}
+
+// With the vacant places behind all others.
+std::vector<std::pair<int, QString>> TStartNrDraw::ReadClubs() {
     std::vector<std::pair<int, QString>> clubs;
     for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
          club.Next();) {
@@ -332,31 +388,20 @@ void TStartNrDraw::NummerierenClubs(int firstNr) {
     }
     std::ranges::stable_partition(clubs,
                                   [](const auto& club) { return club.first != VakantClubNr; });
-    std::map<int, std::vector<int>> teams;
-    for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
-        teams[team.ClubNr].push_back(team.IdNr);
-    }
-
-    int nextNr = firstNr;
-    for (int done = 0; done < std::ssize(clubs);) {
-        Progress(done, clubs.size(), clubs[done].second);
-        TTableTransaction transaction({&staffeln_.Teiln});
-        const int commitAt = nextNr + TeamsPerCommit;
-        for (; done < std::ssize(clubs) && nextNr < commitAt; ++done) {
-            for (const int idNr : teams[clubs[done].first]) SetStartNr(idNr, nextNr++);
-        }
-        transaction.Commit();
-    }
+    return clubs;
 }
 
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // mostly there is nothing to write
     for (const TStartKat& kat : ReadStartField(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
+        bool isHeld = false; // a team that came from another class may have a lower one
         for (const TStartTeam& team : kat.Teams) {
-            if (team.StartNr && (!lowest || team.StartNr < lowest)) lowest = team.StartNr;
+            if (!team.StartNr) continue;
+            isHeld |= team.StartNr == kat.StartNr1;
+            if (!lowest || team.StartNr < lowest) lowest = team.StartNr;
         }
-        if (!lowest || lowest == kat.StartNr1) continue;
+        if (!lowest || isHeld) continue;
         if (!transaction) transaction.emplace(katDB);
         if (!katDB.Locate(Kat::KatNr, kat.KatNr)) continue;
         katDB.Edit();

@@ -4,8 +4,9 @@
 //     draw.LosAlle(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
-// Each class is one transaction: whatever fails, it has its old numbers and vacant places or its
-// new ones, and the classes before it stay drawn. Errors are raised; nothing is asked or told.
+// Each command is one transaction: whatever fails, say as somebody edits a team, all classes have
+// their old numbers and vacant places. The maps stay with the numbers (StartNrKombis.h). Errors are
+// raised; nothing is asked or told.
 #pragma once
 
 #include "base/Errors.h"
@@ -38,19 +39,23 @@ public:
 
     // Before each class or club. It must not let events through.
     std::function<void(int done, int count, const QString& name)> OnProgress;
-    std::vector<TVakantChange> VakantChanges; // stored so far
+    std::vector<TVakantChange> VakantChanges; // that have been stored
 
     // What a draw of these classes would cost: numbers that teams have, and vacant places that
     // would be deleted although somebody is entered there.
     TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                        bool withVakant);
     TVerluste KonfliktVerluste(); // of KorrigierenKonflikte; each number that becomes another one
+    // How many start numbers would get another map, because another class or combination has them.
+    // It tries the command and takes it back.
+    int NeueKarten(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- The whole field ---
 
+    // These two store the way of numbering in the competition's settings too.
     void LosAlle(int firstNr); // class after class, the reserve too
-    void AnpassenAlleVakant();
-    void NummerierenClubs(int firstNr); // club after club; vacant places come last
+    // Club after club; vacant places come last, and are first made as many as planned if wanted.
+    void NummerierenClubs(int firstNr, bool withVakant);
     // Moves a class that has a number of another one behind all classes before it, and draws those
     // without a range behind all. Only numbers that teams hold count; gaps stay, unless a team
     // needs one because another of its class has its number.
@@ -70,6 +75,10 @@ public:
 
 private:
     TTableTransaction Begin();
+    void Renumber(const std::function<void()>& change);
+    void SetMode(bool byClass, int firstNr);
+    void AnpassenAlleVakant();
+    std::vector<std::pair<int, QString>> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
     bool LocateKat(int katNr);
     std::vector<TStartTeam> TeamsOf(int katNr);
@@ -87,15 +96,17 @@ private:
     // The surplus ones; those where nobody is entered go first.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool IsEmptyPlace(int idNr);
-    void Note(TAdjusted adjusted); // once it is stored
+    void Note(TAdjusted adjusted); // for when it is stored
 
     const TUrWKDaten& wk_;
     TStaffelTables staffeln_;
     TOwnTable kats_;
     TOwnTable clubs_;
+    TOwnTable settings_;
     const TVakantPlatz platz_;
     const TRandomSource random_;
+    bool isRenumbering_ = false; // a command within another one
 };
 
-// The first number of each class becomes the lowest one that its teams have, if they have any.
+// A class whose first number none of its teams has any more gets the lowest one that they have.
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB);

@@ -3,6 +3,8 @@
 #include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "startlists/rules/Neustart.h"
+#include "startlists/rules/Notstart.h"
 
 int DefaultVakant(int teams, int value, TVakantUnit unit) {
     if (unit == vuCount || value <= 0) return value;
@@ -11,20 +13,41 @@ int DefaultVakant(int teams, int value, TVakantUnit unit) {
     return std::max(1, whole + (isUp ? 1 : 0));
 }
 
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant) {
+std::set<int> LaterStartsOf(const TRaceKat& kat) {
+    std::set<int> zeiten(kat.Notstart.begin(), kat.Notstart.end());
+    zeiten.insert(kat.RestartZ.begin(), kat.RestartZ.end());
+    zeiten.erase(zeiten.lower_bound(Zeit::Keine), zeiten.end());
+    return zeiten;
+}
+
+static void MoveLaterStarts(TKarteiTable& katDB, int by) {
+    TRaceKat kat = ReadKat(katDB);
+    if (kat.HasNotstart()) {
+        for (int& zeit : kat.Notstart) zeit = AddWKZeit(zeit, by);
+        StoreNotstarts(katDB, kat);
+    }
+    ShiftNeustarts(katDB, by);
+}
+
+void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant, TLaterStarts later) {
+    const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     const TKatStartChange change(katDB);
-    TTableTransaction transaction(katDB);
+    TStartTables starts(katDB);
+    TTableTransaction transaction(katDB, {&starts.Teams, &starts.Runners});
     katDB.Edit();
     katDB.FieldByName(Kat::StartZ1).SetValue(startZ1);
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
     katDB.Post();
+    const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
+    if (later == TLaterStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
     transaction.Commit();
     change.Tell();
 }
 
-void MoveStartZ1(TKarteiTable& katDB, int from, int to) {
+void MoveStartZ1(TKarteiTable& katDB, int from, int to, TLaterStarts later) {
     if (from == to) return;
-    TTableTransaction transaction(katDB);
-    while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to);
+    TStartTables starts(katDB);
+    TTableTransaction transaction(katDB, {&starts.Teams, &starts.Runners});
+    while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, later);
     transaction.Commit();
 }

@@ -1,6 +1,7 @@
 // The plan of the start: when each class starts its first leg, and how many places stay vacant.
 #pragma once
 
+#include "data/race/RaceKat.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <optional>
@@ -11,8 +12,14 @@ enum TVakantUnit { vuPercent, vuCount }; // as the settings store it
 // any share above 0 is at least one place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
+std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
+
+// When a class gets another start, these can keep their distance from it.
+enum class TLaterStarts { Stay, Move };
+
 // Of the class that the table stands on. The vacant places stay as they are unless they are given.
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {});
+void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
+                TLaterStarts later = TLaterStarts::Stay);
 
 // Every class that starts at the one time starts at the other. The table is moved.
-void MoveStartZ1(TKarteiTable& katDB, int from, int to);
+void MoveStartZ1(TKarteiTable& katDB, int from, int to, TLaterStarts later = TLaterStarts::Stay);

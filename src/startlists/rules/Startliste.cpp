@@ -82,6 +82,24 @@ std::vector<TStlStart> TStartliste::RestartLaeufer(const TStaffeln& staffeln, in
     return starts;
 }
 
+std::vector<TNeuerStart> TStartliste::NeueStarts(const TRaceKat& kat, int lNr) const {
+    TRestartTeams teams;
+    for (const TRaceTeam* staffel : order_) {
+        if (staffel->Kat != &kat || staffel->IsLeererPlatz()) continue;
+        const TRaceLeg &before = staffel->Leg(lNr - 1), &leg = staffel->Leg(lNr);
+        const TRaceRunner* const runner = staffel->Runner(lNr);
+        teams.push_back({.IdNr = staffel->IdNr,
+                         .Gesamt = before.Gesamt.Wert,
+                         .NCKen = before.Gesamt.NCKen,
+                         .Handover = before.Ziel,
+                         .Ziel = leg.Ziel,
+                         .Start = leg.IsFest ? Zeit::Notstart : leg.Start,
+                         .Berechnet = runner ? runner->Berechnet : Zeit::Keine});
+    }
+    if (IsUnderWay(teams, kat.RestartZ[lNr])) return {};
+    return ::NeueStarts(teams, kat, lNr);
+}
+
 std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {
     std::vector<TStlStart> starts;
     if (zeit >= Zeit::Keine) return starts;

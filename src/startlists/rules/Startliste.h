@@ -3,6 +3,7 @@
 
 #include "data/export/QVExport.h"
 #include "data/race/Race.h"
+#include "startlists/rules/RestartTeams.h"
 
 namespace Zeit {
 constexpr int NichtAngetreten = 360000002; // never stored: shown for who didn't start
@@ -40,6 +41,9 @@ public:
     TStaffeln Staffeln(const std::function<bool(const TRaceTeam&)>& isWanted = {}) const;
     // Of these teams, in their order: the runners of all restarted legs, or of one of them.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
+    // Whom a new calculation of the restart would give another start, since results or the largest
+    // gap have changed; nobody any more once it is under way.
+    std::vector<TNeuerStart> NeueStarts(const TRaceKat& kat, int lNr) const;
     // The runners of the legs whose mass start is at that time, also those who were sent off before
     // it, by start number and leg. Without vacant places that never finished a leg.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;

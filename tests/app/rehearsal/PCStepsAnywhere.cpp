@@ -18,6 +18,7 @@ static void AnswerBox(TZNForm* box, bool agrees) {
         return ::Click(button);
     }
     Press(box, "Enter");
+    if (box->ModalResult() == mrNone) Press(box, "Enter"); // the first one ended what was typed
 }
 
 void TPCSteps::TakeBoxes() {

@@ -299,8 +299,9 @@ TEST_F(StoredCard, IsCheckedAgainstItsVariantAndTheReplacementControls) {
         chip.BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, teile);
         return chip.Sollposten;
     };
-    EXPECT_THAT(course(5, "", 2), ElementsAre(50, 51));
+    EXPECT_THAT(course(5, "", 2), ElementsAre()); // the number of a variant: there is forking
     EXPECT_THAT(course(5, "AB", -1), ElementsAre());
+    EXPECT_THAT(course(5, "B", -1), ElementsAre()); // of a course that had one part
     EXPECT_THAT(course(6, "AA", -1), ElementsAre());
     EXPECT_THAT(course(5, "BA", -1), ElementsAre(41, 50, 51));
     EXPECT_FALSE(chip.CheckCode());

@@ -1,5 +1,7 @@
 #include "courses/import/CourseImports.h"
 #include "courses/lists/BahnExport.h"
+#include "courses/rules/BahnChanges.h"
+#include "framework/formats/RptFontStyle.h"
 
 class BahnImport : public CourseImports {
 protected:
@@ -48,7 +50,7 @@ TEST_F(BahnImport, WhatWasExportedComesBack) {
     EXPECT_THAT(stored(), IsSupersetOf(before));
     EXPECT_EQ(stored().size(), before.size() + 1); // the class that has lost its course
     EXPECT_EQ(Kombis(), "- - -");
-    EXPECT_EQ(WK.Count("PosReserv"), 0);
+    EXPECT_EQ(WK.Count("PosReserv"), 1); // the control has come again
     EXPECT_EQ(Stored("SpKat", "CodeNr"), "31, 32");
     EXPECT_EQ(Stored("PosBes", "CodeNr;PBes"), "31 P31, 32 P32, 33 Importiert");
     EXPECT_THAT(Protokoll(),
@@ -147,6 +149,50 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
                             "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
 }
 
+TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
+    AddCourses();
+    const auto warnings = [&] {
+        const QStringList all = Protokoll();
+        return all.mid(all.indexOf("Warnungen"));
+    };
+    const QString cards = RptMark::Bold + QString(ChipsDaText);
+    const QString parts = "Teilbahnen ohne Posten, die jemand laeuft|";
+    const QByteArray line = ";1;Lang;;;0;2;1\n\n1;1;A;;;;31\n1;1;B;;;;";
+    ImportBahnen(BahnCSV(line + "32\n//***\n"));
+    EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
+    EXPECT_THAT(warnings(), Not(Contains(cards)));
+
+    WK.Add("Chip", {{"IdNr", 1}});
+    ImportBahnen(BahnCSV(line + ";\n//***\n"));
+    EXPECT_THAT(warnings(), IsSupersetOf({parts + "1||", QString("     1 Lang 1B")}));
+    EXPECT_EQ(warnings().last(), cards);
+    // One without any controls is not yet made, or only for its classes.
+    SetTeil(1, "1A", {});
+    ImportVerteilung(CSV("QV0022;\n;1;A;#2;B"), {.IsKurzFormat = true});
+    EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
+    EXPECT_EQ(warnings().last(), cards);
+}
+
+// The old fork is still there, with the old controls: whoever runs it would be wrong.
+TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
+    const auto file = [this](const char* second) {
+        QByteArray courses;
+        for (const char* name : {"A", second}) {
+            courses += QByteArray("<Course><Name>Kurz ") + name +
+                       "</Name><CourseFamily>Kurz</CourseFamily>"
+                       "<CourseControl type=\"Control\"><Control>31</Control></CourseControl>"
+                       "</Course>";
+        }
+        return RaceXML(courses);
+    };
+    ImportBahnen(file("B"));
+    AddStaffel(AddKat("H21", {1, 1}), {"#1", "#2"});
+    ImportBahnen(file("B"));
+    EXPECT_FALSE(Protokoll().join('|').contains("nicht mehr haben"));
+    ImportBahnen(file("C"));
+    EXPECT_TRUE(Protokoll().join('|').contains("Kurz #2 B: "));
+}
+
 TEST_F(BahnImport, AWrongFileChangesNothing) {
     AddCourses();
     WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});
@@ -233,10 +279,10 @@ TEST_F(BahnImport, ReadsSectionsAndVariationsOfVersion2) {
     EXPECT_THAT(Records("Bahnen", {"BahnNr", "Bez", "StartCodeNr", "ZielStr", "SimpleModus",
                                    "AnzTb", "AnzVar"}),
                 ElementsAre("1|Lang; neu|2|120|false|2|2", "9001|Kurz|||true|1|2"));
-    EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B");
+    EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B 34");
     EXPECT_EQ(Teile(9001), "1A 35, 2A 36");
     EXPECT_THAT(Records("BahnTeil", {"ImportVar", "BahnKm", "BahnHm"}),
-                ElementsAre("|1.5|", "||", "|0.07|", "||", "AB|0.8|15", "5|12.5|15"));
+                ElementsAre("|1.5|", "||", "|0.07|", "|0.07|", "AB|0.8|15", "5|12.5|15"));
     EXPECT_EQ(KatBahnen(), "H21 1 1, D21  9001");
     EXPECT_THAT(Protokoll(), Contains("Automatisch erzeugte Bahnnummern (ab 9001)|1||"));
 }
@@ -291,6 +337,28 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     ImportBahnen(RaceXML(race), iaUpdate);
     EXPECT_EQ(Everything(), before);
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
+}
+
+TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {
+    AddCourses();
+    AddBahn("Einfach", 0, 1);
+    SetTeil(3, "1A", {31}, {{"ImportVar", "A"}});
+    AddKat("H45", {3});
+    const auto assign = [](const QByteArray& kat, const QByteArray& family) {
+        return "<ClassCourseAssignment><ClassName>" + kat + "</ClassName><CourseFamily>" + family +
+               "</CourseFamily></ClassCourseAssignment>";
+    };
+    ImportBahnen(RaceXML(Course("Einfach-A", "Einfach", Control("50")) +
+                         Course("Lang-A", "Lang", Control("50")) +
+                         Course("Neu-A", "Neu", Control("32")) +
+                         Course("Neu-B", "Neu", Control("33")) + assign("D21", "Einfach") +
+                         assign("H45", "Neu")),
+                 iaAdd);
+    EXPECT_THAT(Reasons(), ElementsAre("Bezeichnung schon vorhanden", "Bezeichnung schon vorhanden",
+                                       "Bahn neu eingefuegt", "Bahn wurde nicht importiert"));
+    EXPECT_EQ(Teile(3) + "; " + Teile(9001), "1A 31; 1A 32, 2A 33");
+    EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 2, H45 9001");
+    EXPECT_EQ(Stored("PosBes", "CodeNr"), "31, 32, 33");
 }
 
 TEST_F(BahnImport, NamesThatAreCutAlikeDoNotOverwriteEachOther) {
@@ -429,13 +497,15 @@ TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
     const TFormPtr dialog(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
     InNextDialog([&](TZNForm*) {
         EXPECT_TRUE(dialog->rb_XML->isChecked());
+        EXPECT_FALSE(FindPart(dialog.get(), "rb_IdentBahnBez")->isEnabled());
         Click(dialog->rb_CSV);
         EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), csv);
+        Click(FindPart(dialog.get(), "rb_IdentBahnBez"));
         Click(dialog->rb_OCADTxt);
         Click(dialog->fld_Dateiname);
         Press(dialog.get(), "Ctrl+A", text);
         EXPECT_FALSE(dialog->fld_DeleteBahnverteilung->isEnabled());
-        for (const char* name : {"rb_BahnNeu", "rb_IdentBahnBez", "fld_DeleteBahnverteilung"}) {
+        for (const char* name : {"rb_BahnNeu", "fld_DeleteBahnverteilung"}) {
             Click(FindPart(dialog.get(), name));
         }
         Click(dialog->btn_OK);
@@ -452,7 +522,6 @@ TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
     EXPECT_FALSE(options.ImportPostenNeu);
     EXPECT_THAT(stored.ImportOptions,
                 ElementsAre("OCAD Export-Datei (Text)", "Bahnen: Loeschen und neu erzeugen",
-                            "Bahnen identifizieren mit: Bezeichnung",
                             "Postens: Vorhandene benutzen",
                             "Staffeln Bahnverteilung loeschen: Ja"));
 

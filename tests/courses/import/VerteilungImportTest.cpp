@@ -145,6 +145,28 @@ TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
     EXPECT_EQ(Kombis(), "ABA #1 - #1 #1");
 }
 
+TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {
+    AddTeam();
+    AddBahn("Mittel", 0, 1);
+    const auto leg = [](const QByteArray& nr, const QByteArray& content) {
+        return "<TeamCourseAssignment><BibNumber>1</BibNumber><TeamMemberCourseAssignment><Leg>" +
+               nr + "</Leg>" + content + "</TeamMemberCourseAssignment></TeamCourseAssignment>";
+    };
+    const QByteArray family = "</CourseName><CourseFamily>";
+    Check(
+        {{leg("2", "<CourseName>Mittel K12" + family + "Mittel</CourseFamily>"),
+          "Diese Strecke hat die Bahn: Kurz"},
+         {leg("1", "<CourseName>KURZ ABA" + family + "KURZ</CourseFamily>"),
+          "Diese Strecke hat die Bahn: Lang"},
+         {leg("2", "<CourseName>Kurz K12" + family + "kurz</CourseFamily>"),
+          "Einfach-Modus: Kombination unbekannt"},
+         {leg("2", "<CourseName>Alt K12" + family + "Alt</CourseFamily>"), "", "- #1 - #1 #1"},
+         {leg("2", "<CourseName>Kurz K12</CourseName>"), "", "- #1 - #1 #1"},
+         {leg("1", "<CourseName>Lang-ABA</CourseName>"), "", "ABA - - - -"},
+         {leg("2", "<CourseName>Mittel K12</CourseName>"), "Einfach-Modus: Kombination unbekannt"}},
+        [&](const QByteArray& teams) { ImportVerteilung(RaceXML(teams)); });
+}
+
 TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
     const QString examples =
         qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/CourseData_Relay_";

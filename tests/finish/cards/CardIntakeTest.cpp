@@ -213,6 +213,24 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 
 } // namespace
 
+// The team gets another class, or its combination is typed after the card was read.
+TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
+    Read("11 31 32 33 @30");
+    Read("21 31 32 33 @30");
+    CorrectCard(Db, *Db.LoadCard(4), {.NCKen = Wertung::Disqu});
+    const auto setVar = [&](const char* var) {
+        const TKatStartChange change(Db.Teiln, {A, B});
+        for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
+        change.Tell();
+    };
+    setVar("B");
+    EXPECT_EQ(Legs(A, 1), "30/3");
+    EXPECT_EQ(Legs(B, 1), "30/4"); // somebody has decided
+    setVar("");
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_TRUE(Db.LoadCard(1)->Sollposten.isEmpty());
+}
+
 TEST_F(Uncleared, OnlyTheLastRunCounts) {
     const struct {
         const char *Cards, *Legs, *Remark;

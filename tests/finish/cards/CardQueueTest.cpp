@@ -6,6 +6,7 @@
 #include "support/finish/Relay.h"
 
 #include <csignal>
+#include <thread>
 
 namespace {
 
@@ -116,6 +117,28 @@ TEST_F(Queue, FolderThatFailsLosesNothing) {
     EXPECT_TRUE(StoresAll());
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+}
+
+// A call to a share that hangs takes ten seconds, and each card would wait for its own.
+TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
+    Read("21 31 32 33 @31");
+    int touched = 0;
+    {
+        const TFileCalls calls([&](const TFileCall& call) {
+            if (!call.FileName.starts_with("Teiln")) return TFileCalls::Pass;
+            if (touched++ == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+            return TFileCalls::Pass;
+        });
+        Read("11 31 32 33 @30");
+        EXPECT_GT(touched, 0);
+        touched = 0;
+        Read("22 31 42 33 @61");
+        Read("12 31 42 33 @65");
+        EXPECT_EQ(touched, 0);
+    }
+    EXPECT_TRUE(LogEntries().endsWith("8000022>-2 8000012>-2"));
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 2), "30 65, 31 61");
 }
 
 TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {

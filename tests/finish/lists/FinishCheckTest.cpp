@@ -116,6 +116,15 @@ TEST_F(MissingRunners, WhoeverCameBackWithoutATimeHasSentOffTheNext) {
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
+TEST_F(MissingRunners, ARestartSendsOffEachTeamAtItsOwnStart) {
+    for (const char* runner : {"A1", "B1"}) ReadAt(runner, 50);
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("170")}});
+    EXPECT_EQ(Missing(), "A2 B2"); // as long as it isn't calculated
+    Wk.Set("Teiln", A, {{"Start2", RaceTime("175")}});
+    Wk.Set("Teiln", B, {{"Start2", RaceTime("190")}});
+    EXPECT_EQ(Missing(), "A2");
+}
+
 // Nobody was sent off yet when these cards were read.
 TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
     ReadAt("A1", 30);

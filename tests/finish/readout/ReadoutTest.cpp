@@ -93,6 +93,14 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     Insert("12 31 42 33 @65");
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
 
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("35")}}); // which isn't calculated yet
+    Wk.Set("Teiln", A, {{"Start2", Zeit::Keine}});
+    Lines();
+    Insert("12 31 42 33 @65");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("sie ist noch nicht berechnet"));
+    EXPECT_EQ(Verdict(), "OK Neustart nicht berechnet");
+    Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
+
     // A time was taken, and the finish punch replaces it.
     Wk.Set("Teiln", A, {{"Ziel3", RaceTime("97")}});
     Insert("13 31 32 33 @100");
@@ -188,6 +196,8 @@ TEST_F(Readout, GoesOnAfterAPulledCardAndAPulledPlug) {
     Station->PullAfterBlocks = 1;
     Station->Insert(Card("11 31 32 33 @30"));
     ASSERT_TRUE(Eventually([&] { return Verdict() == "Lesefehler"; }));
+    EXPECT_THAT(Window->LastCard->fld_Details->Caption().toStdString(),
+                HasSubstr("Chip 8000011, 1-1 A1"));
     Station->PullAfterBlocks = -1;
     Insert("11 31 32 33 @30");
 
@@ -302,6 +312,61 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     }
 }
 
+// One whose service doesn't answer for a while, then refuses, and comes back.
+TEST_F(Readout, APrinterHoldsUpNoCard) {
+    std::mutex service;
+    std::atomic<bool> refuses = false;
+    std::atomic<int> sheets = 0;
+    AddPrinter("Belege", [&](const QByteArray& pdf) {
+        const std::lock_guard answers(service);
+        if (refuses) throw EPrinterError("Belege");
+        if (pdf.contains("%%EOF")) ++sheets;
+    });
+    InNextDialog([](TZNForm* form) {
+        auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);
+        dialog.fld_DruckerName->setCurrentText("Belege");
+        dialog.Sheet.fld_AnzSpalten->SetValue(1);
+        dialog.Sheet.fld_AnzReihen->SetValue(1);
+        Click(dialog.btn_OK);
+    });
+    Window = Open<TQVZielChipsLesenForm>();
+    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatisch));
+    Window->Tickets.fld_SchnellwModus->OnChange();
+    {
+        const std::lock_guard silence(service);
+        Insert("11 31 32 33 @30");
+        EXPECT_EQ(Verdict(), "OK 30:00");
+        Insert("21 31 32 33 @32");
+        EXPECT_EQ(Verdict(), "OK 32:00");
+        EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [2]");
+        EXPECT_EQ(sheets, 0);
+        refuses = true;
+    }
+    Lines();
+    ASSERT_TRUE(Eventually([&] { return Lines().contains("nicht gedruckt"); }));
+    AnswerNextBox("Nein"); // it is online
+    EXPECT_FALSE(Window->Close());
+    AnswerNextBox("Ja");
+    AnswerNextBox("Ja"); // print first
+    AnswerNextBox("OK"); // which fails
+    EXPECT_FALSE(Window->Close());
+    EXPECT_EQ(Window->Tickets.Count(), 2);
+
+    refuses = false;
+    ASSERT_TRUE(Eventually([&] { return Window->Tickets.Count() == 0; }));
+    EXPECT_EQ(sheets, 2);
+}
+
+TEST_F(Readout, ACardReadBeforeItsRunIsNoRun) {
+    OpenQuietly();
+    Station->Insert(SimCard("8000011 day=0"));
+    ASSERT_TRUE(Eventually([&] { return Verdict() != "Bereit zum Einlesen"; }));
+    Lines();
+    Insert("11 31 32 33 @30");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("neu eingetragen"));
+    EXPECT_EQ(Verdict(), "OK 30:00");
+}
+
 TEST_F(Readout, VerdictOfACardWithManyGapsStaysShort) {
     TStoredCard card;
     card.NCKen = Wertung::Fehlstempel;
@@ -385,4 +450,33 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_FALSE(file.readAll().contains("Geheim"));
     EXPECT_EQ(Open<TQVZielChipReaderServerForm>()->fld_Passwort->text(), "Geheim 7");
+}
+
+// Some of them have vanished without a word, which nobody can see.
+TEST(CardServer, AnotherReaderTakesThePlaceOfTheLongestSilentOne) {
+    TCardServer server;
+    server.Start(0, "Geheim");
+    std::list<QTcpSocket> readers;
+    const auto connect = [&](const QByteArray& text) {
+        QTcpSocket& reader = readers.emplace_back();
+        reader.connectToHost(QHostAddress::LocalHost, static_cast<quint16>(server.Port()));
+        reader.write(text);
+        return Eventually([&] {
+            return text.isEmpty() ? reader.state() == QAbstractSocket::ConnectedState
+                                  : reader.readAll().startsWith("OK");
+        });
+    };
+    const auto isGone = [&](int index) {
+        return std::next(readers.begin(), index)->state() == QAbstractSocket::UnconnectedState;
+    };
+    for (int i = 0; i < 63; ++i) EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(connect({})); // a stranger
+    EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(Eventually([&] { return isGone(63); }));
+    EXPECT_FALSE(isGone(0));
+    readers.front().write("card 1 31=10:00:00\n");
+    EXPECT_TRUE(Eventually([&] { return server.Cards.size() == 1; }));
+    EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(Eventually([&] { return isGone(1); }));
+    EXPECT_FALSE(isGone(0));
 }

@@ -343,7 +343,7 @@ TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
 
 // --- To another PC ---
 
-TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
+TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     TTestReceiver receiver;
     OpenWithStation(SIMode::Ziel);
     Window->gb_Server->fld_ServernameExt->setFocus();
@@ -364,13 +364,19 @@ TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
     TypeTime("10:31:00");
     const QLabel& status = *Window->gb_Server->fld_ServerStatusExt;
     ASSERT_TRUE(Eventually([&] { return status.text().contains("Verbindung unterbrochen"); }));
-    EXPECT_EQ(Grid({"SentOK"}), "OK, Nein");
+    // The first one may have been lost too.
+    ASSERT_TRUE(Eventually([&] { return Grid({"SentOK"}) == "Nein, Nein"; }));
+    AnswerNextBox("Nein");
+    EXPECT_FALSE(Window->Close());
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Nicht gesendet: 2"));
     receiver.Listen();
-    Click(Window->btn_ResendTime);
     ASSERT_TRUE(Eventually([&] { return Grid({"SentOK"}) == "OK, OK"; }));
+    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 3 * 36; }));
+    Click(Window->btn_ResendTime);
+    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 4 * 36; }));
 
     Click(Window->btn_CancelTime);
-    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 3 * 36; }));
+    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 5 * 36; }));
     const auto deletion = TOnlineStempelRec::FromBytes(receiver.Bytes.right(36));
     EXPECT_EQ(deletion.ChipNr, 8000031);
     EXPECT_EQ(deletion.CodeZeit, Zeit::Keine);
@@ -384,6 +390,10 @@ TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
     const auto shifted = TOnlineStempelRec::FromBytes(receiver.Bytes.right(36));
     EXPECT_EQ(std::pair(former.ChipNr, former.CodeZeit), std::pair(8000021, Zeit::Keine));
     EXPECT_EQ(std::pair(shifted.ChipNr, shifted.CodeZeit), std::pair(8000021, SimTime("10:31")));
+
+    Window->gb_Server->fld_ServernameExt->setFocus();
+    Press(Window, "Ctrl+A", "- Nicht verwendet -", "Tab");
+    EXPECT_EQ(Grid({"SentOK"}).remove(", "), "");
 }
 
 // --- SportIdent ---

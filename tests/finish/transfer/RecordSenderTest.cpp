@@ -1,64 +1,78 @@
-#include "finish/transfer/RecordSender.h"
+#include "support/finish/SendingTest.h"
 
-#include "support/finish/Receiver.h"
-#include "support/framework/Print.h"
-
-#include <gtest/gtest.h>
-
-namespace {
-
-class RecordSender : public testing::Test {
-protected:
-    RecordSender() { Sender.SetReceiver(TTestReceiver::Host, Receiver.Port); }
-
-    // Each letter is a record. Returns their results: "a+b-".
-    QString Send(const QByteArray& letters) {
-        QString results;
-        for (const char letter : letters) {
-            Sender.Send(QByteArray(1, letter),
-                        [&, letter](bool ok) { results += QString(letter) + (ok ? '+' : '-'); });
-        }
-        EXPECT_EQ(results, "");
-        EXPECT_TRUE(Eventually([this] { return Sender.WaitingCount() == 0; }));
-        return results;
-    }
-    bool Receives(const QByteArray& bytes) {
-        return Eventually([&] { return Receiver.Bytes == bytes; });
-    }
-
-    TTestReceiver Receiver;
-    TRecordSender Sender;
-};
-
-} // namespace
+using RecordSender = SendingTest;
 
 TEST_F(RecordSender, KeepsOrderAndConnection) {
-    EXPECT_EQ(Send("abc"), "a+b+c+");
-    EXPECT_EQ(Send("d"), "d+");
+    EXPECT_EQ(NewsOf("abc"), "a+b+c+");
+    EXPECT_EQ(NewsOf("d"), "d+");
     EXPECT_TRUE(Receives("abcd"));
     EXPECT_EQ(Receiver.Connections, 1);
 }
 
-TEST_F(RecordSender, NothingGoesIntoAConnectionThatTheReceiverHasClosed) {
-    Send("a");
-    EXPECT_TRUE(Receives("a"));
+TEST_F(RecordSender, ARecordHasArrivedOnceItsConnectionHasHeld) {
+    TRecordSender::HoldTime = std::chrono::milliseconds(300);
+    NewsOf("a");
+    EXPECT_TRUE(Eventually([&] { return News == "a+a!"; }));
     Receiver.HangUp();
-    EXPECT_EQ(Send("b"), "b+");
+    EXPECT_EQ(NewsOf("b"), "b+");
     EXPECT_TRUE(Receives("ab"));
+}
 
+// A finish (F) and its deletion (D) lie on both sides of an outage. Whoever takes the letters in
+// their order ends with what holds at the finish, and nobody is asked to send anything.
+TEST_F(RecordSender, WhatMayBeLostGoesAgainBeforeAllNewerOnes) {
+    Sender.KeepsTrying = true;
+    NewsOf("aF");
+    EXPECT_TRUE(Receives("aF"));
     Receiver.Vanish();
-    EXPECT_EQ(Send("cd"), "c-d-");
+    EXPECT_TRUE(Eventually([&] { return News == "a+F+a-F-"; }));
+    Send("Db");
+    EXPECT_TRUE(Eventually([&] { return Sender.WaitingCount() == 4; }));
+    Receiver.Bytes.clear();
     Receiver.Listen();
-    EXPECT_EQ(Send("e"), "e+");
-    EXPECT_TRUE(Receives("abe"));
+    EXPECT_TRUE(Receives("aFDb"));
+}
+
+TEST_F(RecordSender, AReceiverThatHangsUpAfterEachRecordGetsItTwiceAtMost) {
+    Receiver.HangsUpAfter = 1;
+    Send("abc");
+    EXPECT_TRUE(Eventually([&] { return News.count('!') == 3; }));
+    Settle();
+    for (const char letter : {'a', 'b', 'c'}) {
+        EXPECT_GE(Receiver.Bytes.count(letter), 1) << letter;
+        EXPECT_LE(Receiver.Bytes.count(letter), 2) << letter;
+    }
+    EXPECT_LT(Receiver.Bytes.lastIndexOf('a'), Receiver.Bytes.indexOf('c'));
+}
+
+// As a relay does whose own server is away.
+TEST_F(RecordSender, WhoHangsUpBeforeReadingHasGotNothing) {
+    Sender.KeepsTrying = true;
+    Receiver.HangsUpAfter = 0;
+    Send("ab");
+    EXPECT_TRUE(Eventually([&] { return Receiver.Connections >= 3; }));
+    EXPECT_FALSE(News.contains('!'));
+    Receiver.HangsUpAfter = -1;
+    EXPECT_TRUE(Eventually([&] { return Receiver.Bytes.endsWith("ab"); }));
 }
 
 TEST_F(RecordSender, FailsWithoutAReceiver) {
     Sender.SetReceiver({}, 10000);
-    EXPECT_EQ(Send("a"), "a-");
+    EXPECT_EQ(NewsOf("a"), "a-");
 }
 
-TEST_F(RecordSender, TestLeavesNoConnection) {
+TEST_F(RecordSender, EndingTheConnectionLeavesItToTheNextRecord) {
+    Sender.KeepsTrying = true;
+    NewsOf("a");
+    Sender.Disconnect();
+    EXPECT_EQ(News, "a+a-");
+    EXPECT_FALSE(Sender.IsConnected());
+    EXPECT_TRUE(Receives("a"));
+    Send("b");
+    EXPECT_TRUE(Receives("aab"));
+}
+
+TEST_F(RecordSender, TestLeavesNoConnectionAndDisturbsNone) {
     for (const bool isThere : {true, false}) {
         std::optional<bool> result;
         Sender.Test([&](bool ok) { result = ok; });
@@ -67,4 +81,9 @@ TEST_F(RecordSender, TestLeavesNoConnection) {
         EXPECT_FALSE(Sender.IsConnected());
         Receiver.Vanish();
     }
+    Receiver.Listen();
+    NewsOf("a");
+    Sender.Test([&](bool ok) { News += ok ? "ok" : "not"; });
+    EXPECT_TRUE(Eventually([&] { return News == "a+ok"; }));
+    EXPECT_TRUE(Sender.IsConnected());
 }

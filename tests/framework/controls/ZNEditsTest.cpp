@@ -320,6 +320,16 @@ TEST_F(Edits, Dates) {
     EXPECT_TRUE(edit->hasFocus());
 }
 
+TEST_F(Edits, DatesWithPointsAreGermanOnAnAmericanPC) {
+    const auto restore = qScopeGuard([german = GetUserLocale()] { SetUserLocaleForTests(german); });
+    UserLocale american = GetUserLocale();
+    american.ShortDateFormat = "M/d/yyyy";
+    SetUserLocaleForTests(american);
+    Check(Add<TZNDateEdit>(), {{"09.05.2027", "09.05.2027", 0, "5/9/2027"},
+                               {"5/9/2027", "5/9/2027", 0, "5/9/2027"},
+                               {"9.5.", "9.5.", 0, "5/9/" + QString::number(QDate::currentDate().year())}});
+}
+
 TEST_F(Edits, PasswordsKeepTheirBlanksAndShowOnlyWhileAsked) {
     auto* edit = Add<TZNPasswordEdit>();
     Press(edit, " ge heim ", "Tab");

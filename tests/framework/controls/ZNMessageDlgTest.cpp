@@ -92,6 +92,19 @@ TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageNein, "Hinweis", "Text"), mrYes);
 }
 
+// Another PC has locked the record, say: the first letter brings the box, and the others follow.
+TEST_F(MessageBox, TheEnterOfAnEntryIsNotForTheBox) {
+    const TFormPtr form(CreateForm<TZNForm>(&owner));
+    form->show();
+    Press(form.get(), "M");
+    InNextDialog([](TZNForm* box) {
+        Press(box, "eier", "Enter");
+        EXPECT_EQ(box->ModalResult(), mrNone);
+        Press(box, "Enter");
+    });
+    EXPECT_EQ(ZNMsgDlg(&owner, mdtFehler, "Fehler", "Text"), mrOk);
+}
+
 TEST_F(MessageBox, WidthFollowsTheText) {
     const int three = 3 * 117 + 4 * 5;
     int line = 0;

@@ -120,20 +120,31 @@ TEST_F(Punches, AFailureIsInItsLineAndTheNextOneIsSent) {
     };
     Server.Answer(Path, "", 403);
     EXPECT_EQ(next(), "Der Api-Key ist auf Quendoria nicht bekannt!");
-    Server.Answer(Path, "", 500);
-    EXPECT_EQ(next(), "500: HTTP Interner Server-Fehler");
-
     Server.Answer(Path, "");
     kartei::TKarteiDatabaseLockManager otherPC{GetDefaultEngine().Handle(),
                                                WK.Verz().toStdString() + '/', false, ""};
     otherPC.TransWriteLockDatabase();
     EXPECT_EQ(next(), "");
     otherPC.TransWriteUnlockDatabase();
-    EXPECT_EQ(Server.Requests.size(), 3);
+    EXPECT_EQ(Server.Requests.size(), 2);
 
     SetServiceHostsForTests([](const QString&) { return QString(); });
     EXPECT_EQ(next(), "HTTP Keine Verbindung");
-    EXPECT_EQ(Lines(4, {Feld::Name}).last(), "Bern2");
+    EXPECT_EQ(Lines(3, {Feld::Name}).last(), "Bern2");
+}
+
+TEST_F(Punches, WaitInTheirOrderWhileTheServiceIsAway) {
+    form->Sender.RetryInterval = std::chrono::milliseconds(200);
+    Server.Answer(Path, "", 500);
+    TTestPeer peer(Port);
+    peer.Write(Record(21) + Record(22) + Record(23));
+    ASSERT_TRUE(Eventually([&] { return Server.Requests.size() >= 5; }));
+    EXPECT_TRUE(form->stf_Hint->Caption().endsWith(" 3"));
+    const auto failed = Server.Requests.size();
+    Server.Answer(Path, "");
+    EXPECT_THAT(Lines(3, {Feld::ChipNr, Feld::Text}), UnorderedElementsAre("21|", "22|", "23|"));
+    EXPECT_GE(Server.Requests.size(), failed + 3);
+    EXPECT_EQ(form->stf_Hint->Caption(), "");
 }
 
 // The service takes only the first ones and then goes away: 500 TLS connections take minutes here.
@@ -158,11 +169,10 @@ TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
         if (sent == Taken) Server.close();
         Server.SendHeldReplies();
     }
-    QStringList lines = Lines(Count, {Feld::ChipNr, Feld::Text});
+    QStringList lines = Lines(Taken, {Feld::ChipNr, Feld::Text});
     EXPECT_EQ(lines.removeDuplicates(), 0);
-    EXPECT_EQ(lines.size(), Count);
     EXPECT_EQ(lines.filter(QRegularExpression(R"(\|$)")).size(), Taken);
-    EXPECT_EQ(form->stf_Hint->Caption(), "");
+    EXPECT_TRUE(form->stf_Hint->Caption().endsWith(QString::number(Count - Taken)));
 }
 
 TEST_F(Punches, ClosingGivesUpWhatWaitsAndFreesThePort) {

@@ -142,16 +142,17 @@ TEST_F(AutoUpload, WithoutASelectedClassNothingGoesOut) {
     EXPECT_TRUE(Server.Requests.empty());
 }
 
-TEST_F(AutoUpload, ClosingBetweenStepsIsRefusedAndForgotten) {
+TEST_F(AutoUpload, ClosingBetweenStepsAsks) {
     Show<TQVRptOResultsUploadErgForm>();
     Start();
     AwaitStepEnd();
-    const int beeps = BeepCount();
+    AnswerNextBox("Nein");
     EXPECT_FALSE(window->Close());
-    EXPECT_EQ(BeepCount(), beeps + 1);
+    EXPECT_THAT(ShownBoxes(),
+                testing::ElementsAre("Wollen Sie wirklich die automatischen Uploads beenden?"));
     NextStep();
     EXPECT_TRUE(List().IsAutoReport);
-    Click(List().btn_AutoStop);
+    AnswerNextBox("Ja");
     EXPECT_TRUE(window->Close());
 }
 

@@ -97,13 +97,32 @@ TEST_F(Draw, PlaceWithRunnersGoesLast) {
     EXPECT_EQ(wk.Count(TeilnSt::Table), 2);
 }
 
-TEST_F(Draw, FailureLeavesTheClassAsItWas) {
-    const int kat = AddKat("H", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
-    AddTeams(kat, "1 2");
-    TStartNrDraw draw(wk.Daten(), vpHinten, []() -> double { throw EError("failed"); });
-    EXPECT_THROW(draw.LosAlle(50), EError);
-    EXPECT_EQ(Numbers(kat), "1 2");
-    EXPECT_EQ(KatValue(kat, Kat::StartNr1), 1);
+// The last class fails, as if somebody edited one of its teams.
+TEST_F(Draw, FailureLeavesAllClassesAsTheyWere) {
+    const int h = AddKat("H", {{Kat::Vakant, 0}, {Kat::StartNr1, 1}});
+    const int d = AddKat("D", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
+    AddTeams(h, "1 2 3v");
+    AddTeams(d, "2 -");
+    wk.Daten().StlStartNrKat = true;
+    wk.Daten().WriteWKCfg(4070);
+    const std::function<void(TStartNrDraw&)> commands[]{
+        [](TStartNrDraw& draw) { draw.LosAlle(50); },
+        [](TStartNrDraw& draw) { draw.NummerierenClubs(50, true); },
+        [](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); },
+    };
+    for (const auto& command : commands) {
+        TStartNrDraw draw = Make();
+        draw.OnProgress = [](int done, int count, const QString&) {
+            if (done + 1 == count) throw EError("failed");
+        };
+        EXPECT_THROW(command(draw), EError);
+        EXPECT_EQ(Numbers(h), "1 2 3v");
+        EXPECT_EQ(Numbers(d), "2 -");
+        EXPECT_EQ(KatValue(h, Kat::StartNr1), 1);
+        EXPECT_TRUE(draw.VakantChanges.empty());
+        wk.Daten().ReadWKCfg();
+        EXPECT_TRUE(wk.Daten().StlStartNrKat);
+    }
 }
 
 TEST_F(Draw, ByClubVacantPlacesComeLast) {
@@ -115,7 +134,7 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
     }
     wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, BckClubNr}});
     wk.Set(Teiln::Table, teams[2], {{Teiln::ClubNr, 2}});
-    Make().NummerierenClubs(1);
+    Make().NummerierenClubs(1, false);
     EXPECT_EQ(Numbers(h), "5v 4 3 1");
     EXPECT_EQ(Numbers(d), "2");
 }
@@ -191,6 +210,105 @@ TEST_F(Draw, TellsWhatItWouldCost) {
     const auto all = [](int) { return true; };
     EXPECT_EQ(Make().Verluste(all, true, true).Text(), "1 Laeufer (Kim), 3 Startnummern");
     EXPECT_EQ(Make().Verluste(all, false, false).Text(), "");
+}
+
+// --- Maps ---
+
+// A word for each team: its start number, and the combination of its runner.
+class Karten : public Draw {
+protected:
+    int AddForked(const QString& kurz, const QString& teams, int startNr1) {
+        const int kat = AddKat(kurz, {{Kat::AnzL, 1}, {Kat::StartNr1, startNr1}});
+        for (const QString& word : teams.split(' ')) {
+            const int team = AddTeams(kat, word.section('=', 0, 0)).front();
+            wk.Add(
+                TeilnSt::Table,
+                {{TeilnSt::StIdNr, team}, {TeilnSt::LNr, 1}, {TeilnSt::Var, word.section('=', 1)}});
+        }
+        return kat;
+    }
+    // In the order of the numbers.
+    QString KartenOf(int katNr) const {
+        std::map<int, QString> maps;
+        TKarteiTable teams = wk.Table(Teiln::Table), runners = wk.Table(TeilnSt::Table);
+        runners.Open();
+        for (teams.Open(); !teams.Eof(); teams.Next()) {
+            if (teams.FieldByName(Teiln::KatNr).AsInteger() != katNr) continue;
+            runners.Locate(TeilnSt::StIdNr, teams.FieldByName(Teiln::IdNr).Value());
+            const int startNr = teams.FieldByName(Teiln::StartNr).AsInteger();
+            maps[startNr] = runners.FieldByName(TeilnSt::Var).AsString();
+        }
+        QStringList words;
+        for (const auto& [nr, var] : maps) words += QString::number(nr) + '=' + var;
+        return words.join(' ');
+    }
+};
+
+TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
+    const struct {
+        const char* Teams;
+        std::function<void(TStartNrDraw&, int katNr)> Command;
+        const char* Expected;
+        int Neue;
+    } cases[] = {
+        {"11=A 12=B 13=C", // drawn anew
+         [](auto& draw, int kat) {
+             int next = 11;
+             draw.LosKategorie(kat, next);
+         },
+         "11=A 12=B 13=C", 0},
+        {"11=A 12=B -=", // after a late entry
+         [](auto& draw, int kat) {
+             int next = 12;
+             draw.LosKategorie(kat, next);
+         },
+         "12=B 13=A 14=", 1},
+        {"11=A 12=B 13=C", [](auto& draw, int kat) { draw.VerschiebenKategorie(kat, 12); },
+         "12=B 13=C 14=A", 1},
+        {"11=A 12=B 13=C", [](auto& draw, int kat) { draw.VerschiebenKategorie(kat, 21); },
+         "21=A 22=B 23=C", 3},
+        {"-=A -=B", // distributed before the first draw: there are no maps yet
+         [](auto& draw, int kat) {
+             int next = 11;
+             draw.LosKategorie(kat, next);
+         },
+         "11=B 12=A", 0},
+        {"11=A 12=B", // typed twice, in the end
+         [](auto& draw, int) { draw.KorrigierenKonflikte(); }, "11=A 12=B", 0},
+    };
+    for (int i = 0; const auto& [teams, command, expected, neue] : cases) {
+        const int kat = AddForked("K" + QString::number(++i), teams, 11);
+        TStartNrDraw draw = Make();
+        const QString before = KartenOf(kat);
+        EXPECT_EQ(draw.NeueKarten([&](TStartNrDraw& trial) { command(trial, kat); }), neue) << i;
+        EXPECT_EQ(KartenOf(kat), before) << i;
+        command(draw, kat);
+        EXPECT_EQ(KartenOf(kat), expected) << i;
+        for (int team = wk.Count(Teiln::Table); team > 0; --team) {
+            wk.Set(Teiln::Table, team, {{Teiln::StartNr, {}}});
+        }
+        wk.Set(Kat::Table, kat, {{Kat::StartNr1, {}}});
+    }
+}
+
+// One late team in the first class moves all others by one: few maps change.
+TEST_F(Karten, FewChangeAfterALateEntry) {
+    const int h = AddForked("H", "101=A 102=B -=", 101), d = AddForked("D", "103=A 104=B", 103),
+              e = AddForked("E", "105=A 106=B", 105);
+    const auto draw = [](TStartNrDraw& draw) { draw.LosAlle(101); };
+    EXPECT_EQ(Make().NeueKarten(draw), 3);
+    Make().LosAlle(101);
+    EXPECT_EQ(KartenOf(h), "101=A 102=B 103=");
+    EXPECT_EQ(KartenOf(d), "104=B 105=A");
+    EXPECT_EQ(KartenOf(e), "106=B 107=A");
+}
+
+// Whoever was out with the map has run its controls.
+TEST_F(Karten, StayWithTheTeamsOnceCardsAreRead) {
+    const int kat = AddForked("H", "11=A 12=B", 11);
+    wk.Add(Chip::Table, {{Chip::IdNr, 1}, {Chip::TbNr, 1}, {Chip::ChipNr, 4711}});
+    EXPECT_TRUE(Make().Umnummerieren({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_EQ(KartenOf(kat), "11=B 12=A");
 }
 
 // --- Status and rows ---

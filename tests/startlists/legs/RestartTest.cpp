@@ -3,6 +3,11 @@
 #include "data/rules/LegResult.h"
 #include "startlists/restart/QVRptStlRestart.h"
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
+#include "startlists/restart/QVRptStlRestartClubs.h"
+#include "startlists/restart/QVRptStlRestartKategorien.h"
+#include "startlists/restart/QVRptStlRestartStartzeiten.h"
+#include "startlists/restart/QVRptStlRestartTeilnehmer.h"
+#include "startlists/rules/Notstart.h"
 #include "support/data/Race.h"
 #include "support/startlists/Reports.h"
 
@@ -10,6 +15,33 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
+
+void LetRaceBeTomorrow() {
+    AktWK()->NzDatum = QDate::currentDate().addDays(1).startOfDay();
+    AktWK()->WriteWKCfg(0);
+}
+
+// Of the leg, in minutes; M is the mass start.
+QString StartsOf(const Competition& wk, int lNr) {
+    QStringList texts;
+    for (int idNr = 1; idNr <= wk.Count(Teiln::Table); ++idNr) {
+        const int start = wk.Value(Teiln::Table, idNr, Teiln::Start(lNr)).toInt();
+        texts += start == Zeit::Notstart ? "M" : RaceText(start);
+    }
+    return texts.join(' ');
+}
+
+// What the calculation has given, for "60 - M".
+void SetBerechnet(const Competition& wk, int lNr, const QString& starts) {
+    int team = 0;
+    for (const QString& text : starts.split(' ')) {
+        const int start = text == "M" ? Zeit::Notstart : RaceTime(text);
+        TKarteiTable runners = wk.Table(TeilnSt::Table);
+        runners.Open();
+        ASSERT_TRUE(runners.Locate("StIdNr;LNr", QVariantList{++team, lNr}));
+        wk.Set(TeilnSt::Table, runners.Fields(0).AsInteger(), {{TeilnSt::Start, start}});
+    }
+}
 
 // --- The board ---
 
@@ -72,6 +104,44 @@ TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
     EXPECT_THAT(Marks(), IsEmpty());
 }
 
+TEST_F(Restart, CalculatedStartsMoveWithIt) {
+    AddRace(wk, R"(H21 AnzL=2 NotStartZ12=150 RestartZ2=120
+                       A 30 160 Start2=120 ClubNr=1
+                       B 33 -   Start2=123 ClubNr=1
+                       C 60 -   Start2=-   ClubNr=1
+                       D 35 -   Start2=-   ClubNr=1
+                   D21 AnzL=2 RestartZ2=120
+                       E 40 -   Start2=120 ClubNr=1)");
+    SetBerechnet(wk, 2, "120 123 M 125 120");
+    for (const int team : {3, 4}) wk.Set(Teiln::Table, team, {{Teiln::Start(2), Zeit::Notstart}});
+    Open();
+    AnswerNextBox("Ja"); // A has a result
+    Type(window->fld_RestartZ, "12:10:00", "Enter");
+    EXPECT_EQ(StartsOf(wk, 2), "130 133 M M 120");
+    EXPECT_EQ(wk.Value(TeilnSt::Table, 8, TeilnSt::Start), 135 * Zeit::Minute);
+
+    AnswerNextBox("Ja");
+    Click(window->miMoveStartZ1);
+    Press(window, "12:00:00", "Enter");
+    EXPECT_EQ(StartsOf(wk, 2), "120 123 M M 120");
+}
+
+TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
+    AddRace(wk, R"(H21 AnzL=2 NotStartZ12=150
+                       A 30 100 ClubNr=1
+                       B 33 -   ClubNr=1
+                       C 35 M-  ClubNr=1)");
+    Open();
+    ClickCell(window->tvKat, 0);
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter"); // what it still lacks
+    Type(window->fld_RestartZ, "12:00:00", "Enter");
+    EXPECT_EQ(StartsOf(wk, 2), "30 - M"); // A was back before
+    AnswerNextBox("Ja");
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(StartsOf(wk, 2), "30 33 M");
+}
+
 TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=60 \n A 30 - \n B 31 - \n C 32 M- \n D - -");
     wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // came in after the restart was set
@@ -87,13 +157,10 @@ TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
 TEST_F(Restart, RemovingItReleasesWhomItsCalculationHasFixed) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 45 M- \n C - M-");
     wk.Set(Teiln::Table, 1, {{Teiln::Start(2), 60 * Zeit::Minute}});
+    SetBerechnet(wk, 2, "60 M M");
     Open();
     Click(window->btn_ResetKat);
-    QStringList starts;
-    for (int idNr = 1; idNr <= 3; ++idNr) {
-        starts += RaceText(wk.Value(Teiln::Table, idNr, Teiln::Start(2)).toInt());
-    }
-    EXPECT_EQ(starts.join(' '), "30 45 -");
+    EXPECT_EQ(StartsOf(wk, 2), "30 45 -");
 }
 
 TEST_F(Restart, ListShowsTheChosenLegs) {
@@ -113,15 +180,7 @@ TEST_F(Restart, ListShowsTheChosenLegs) {
 
 class RestartReports : public StartReportTest {
 protected:
-    // Of the third legs, in minutes; M is the mass start.
-    QString Starts() const {
-        QStringList texts;
-        for (int idNr = 1; idNr <= wk.Count(Teiln::Table); ++idNr) {
-            const int start = wk.Value(Teiln::Table, idNr, Teiln::Start(3)).toInt();
-            texts += start == Zeit::Notstart ? "M" : RaceText(start);
-        }
-        return texts.join(' ');
-    }
+    QString Starts() const { return StartsOf(wk, 3); }
     QStringList Log() const { return Lines({Feld::KatLang, Feld::Text}); }
 };
 
@@ -156,8 +215,7 @@ const TCase Cases[] = {
     {"StillOutYes", "30 60, 30 -, - -", "Ja", "120 M M", "OK  1/2"},
     {"StillOutNo", "-/1 50, 30 60, 30 -", "Nein", "50 60 -",
      "*** Fehler: Einige Staffeln haben noch kein komplettes Ergebnis"},
-    {"HasResults", "-/1 50, 30 -, 30 60 90", nullptr, "50 - 60",
-     "*** Fehler: Laeufer dieser Kategorie im Neustart haben bereits Zielzeiten"},
+    {"BackBefore", "30 60 90, 30 70", nullptr, "60 120", "OK  1/0"},
 };
 class RestartRun : public RestartReports, public testing::WithParamInterface<TCase> {};
 
@@ -166,6 +224,7 @@ TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
     const QString limit = c.Name == QString("NoLimit") ? "" : " RestartL3=90000";
     AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180" + limit + "\nT " +
                     QString(c.Teams).replace(", ", "\nT "));
+    LetRaceBeTomorrow();
     const QString before = Starts();
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     EXPECT_EQ(Starts(), before);
@@ -207,8 +266,8 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     QStringList changes;
-    TNextStart::OnChange = [&](int team, int lNr, int former) {
-        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former));
+    TNextStart::OnChange = [&](int team, int lNr, const TFormerLeg& former) {
+        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
     };
     const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
@@ -216,6 +275,76 @@ TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     Click(run->btn_Start);
     EXPECT_EQ(Starts(), "70");
     EXPECT_THAT(changes, ElementsAre("1/3 60"));
+}
+
+// It has begun, since its time has passed: the race was long ago.
+TEST_F(RestartReports, WhoHasStartedHasStarted) {
+    AddRace(wk, R"(H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180 RestartL3=90000
+                       A 30 60 - StartNr=1
+                       B 30 62 - StartNr=2
+                       C 30 64 - StartNr=3
+                       D 30 90 - StartNr=4
+                       E 30 -/1 - StartNr=5)");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "120 122 124 M M");
+
+    wk.Set(Teiln::Table, 1, {{Teiln::NCKen(1), 4}});
+    wk.Set(Teiln::Table, 5, {{Teiln::NCKen(2), 0}, {Teiln::Ziel(2), 66 * Zeit::Minute}});
+    wk.Set(Teiln::Table, 5, {{Teiln::Start(3), Zeit::Keine}}); // he had none on that list
+    AnswerNextBox("Enter");
+    Click(run->btn_Start);
+    EXPECT_THAT(ShownBoxes().last().toStdString(),
+                testing::HasSubstr("2  B: 12:02:00 -> 12:00:00\n3  C: 12:04:00 -> 12:02:00"));
+    EXPECT_EQ(Starts(), "120 122 124 M 126");
+    AnswerNextBox("Ja");
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "M 120 122 M 124");
+}
+
+TEST_F(RestartReports, OnlyWhomPeopleHaveFixedIsAskedFor) {
+    AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 NotStartZ13=180
+                       A 30 60 - StartNr=1
+                       B 30 -  - StartNr=2
+                       C 30 64 - StartNr=3)");
+    LetRaceBeTomorrow();
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    AnswerNextBox("Ja"); // B is still out
+    Click(run->btn_Start);
+    TNotstartFixer fixer(wk.Table(Teiln::Table), wk.Table(Kat::Table));
+    fixer.SetFixed(3, 3, true);
+    EXPECT_EQ(Starts(), "120 M M");
+
+    wk.Set(Teiln::Table, 2, {{Teiln::Ziel(2), 62 * Zeit::Minute}});
+    AnswerNextBox("Enter");
+    Click(run->btn_Start);
+    EXPECT_TRUE(ShownBoxes().last().endsWith("?\n3  C")) << ShownBoxes().last().toStdString();
+    EXPECT_EQ(Starts(), "120 122 M");
+
+    wk.Set(Teiln::Table, 1, {{Teiln::Ziel(2), 50 * Zeit::Minute}});
+    fixer.SetFixed(3, 3, false);
+    EXPECT_EQ(Starts(), "120 122 124"); // by the list, and not from today's leader
+}
+
+TEST_F(RestartReports, ListsNameWhomItWouldGiveAnotherStart) {
+    AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 NotStartZ13=180
+                       A 30 60 - StartNr=1 ClubNr=1
+                       B 30 62 - StartNr=2 ClubNr=1)");
+    LetRaceBeTomorrow();
+    wk.Add(Club::Table, {{Club::Ort, "OLG"}});
+    Click(Open<TQVRptStlRestartBerechnenForm>()->btn_Start);
+    wk.Set(Teiln::Table, 2, {{Teiln::Ziel(2), 63 * Zeit::Minute}});
+    const auto named =
+        ElementsAre("*** Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\"): 1",
+                    "     2  OLG B: 12:02:00 -> 12:03:00");
+    Open<TQVRptStlRestartKategorienForm>();
+    EXPECT_THAT(Remarks(), named);
+    Open<TQVRptStlRestartClubsForm>();
+    EXPECT_THAT(Remarks(), named);
+    Open<TQVRptStlRestartStartzeitenForm>();
+    EXPECT_THAT(Remarks(), named);
+    Open<TQVRptStlRestartTeilnehmerForm>();
+    EXPECT_THAT(Remarks(), named);
 }
 
 TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {

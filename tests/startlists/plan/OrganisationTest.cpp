@@ -65,6 +65,33 @@ TEST_F(Organisation, ShowsClassesByTheirStart) {
     EXPECT_TRUE(KatValue(D14, Kat::Vakant).isNull()); // the default is only shown
 }
 
+TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
+    wk.Set(Kat::Table, H21, {{Kat::NotStartZ1(2), Zeit::Stunde}});
+    const auto massStart = [this] { return KatValue(H21, Kat::NotStartZ1(2)).toInt(); };
+    Open();
+    ClickCell(window->tvOrg, 1);
+    AnswerNextBox("Nein");
+    Type(window->fld_StartZ1, "10:10:00", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Notstarts und Neustarts: H21 (11:00:00)"));
+    EXPECT_EQ(massStart(), Zeit::Stunde);
+    AnswerNextBox("Ja");
+    Type(window->fld_StartZ1, "11:15:00", "Enter");
+    EXPECT_EQ(massStart(), 125 * Zeit::Minute);
+
+    // With the whole column, and by dragging.
+    Click(window->miMoveStartZ1);
+    AnswerNextBox("Ja");
+    Press(window, "11:00:00", "Enter");
+    EXPECT_EQ(massStart(), 110 * Zeit::Minute);
+    const auto header = [this](int column) {
+        return window->tvOrg->VisibleColumns().at(column);
+    };
+    AnswerNextBox("Ja");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
+}
+
 TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
     Open();
     ClickCell(window->tvKat, 1);

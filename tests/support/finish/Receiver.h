@@ -14,8 +14,14 @@ public:
         QObject::connect(&server_, &QTcpServer::newConnection, [this] {
             while (QTcpSocket* const peer = server_.nextPendingConnection()) {
                 ++Connections;
-                QObject::connect(peer, &QTcpSocket::readyRead,
-                                 [this, peer] { Bytes += peer->readAll(); });
+                if (HangsUpAfter == 0) {
+                    peer->abort();
+                    continue;
+                }
+                QObject::connect(peer, &QTcpSocket::readyRead, [this, peer] {
+                    Bytes += HangsUpAfter > 0 ? peer->read(HangsUpAfter) : peer->readAll();
+                    if (HangsUpAfter > 0) peer->abort();
+                });
             }
         });
         Listen();
@@ -26,8 +32,9 @@ public:
         Port = server_.serverPort();
     }
     void HangUp() {
-        for (QTcpSocket* peer : server_.findChildren<QTcpSocket*>()) peer->abort();
+        for (QTcpSocket* peer : Peers()) peer->abort();
     }
+    QList<QTcpSocket*> Peers() const { return server_.findChildren<QTcpSocket*>(); }
     void Vanish() {
         server_.close();
         HangUp();
@@ -36,6 +43,7 @@ public:
     quint16 Port = 0;
     QByteArray Bytes;
     int Connections = 0;
+    int HangsUpAfter = -1; // so many bytes, as some receivers do after each record
 
 private:
     QTcpServer server_;

@@ -229,6 +229,9 @@ inline void AnswerNextBox(const QString& answer) {
             box->Close();
         } else if (WindowsDetail::KeyNamed(answer)) {
             Press(box, answer);
+            // The first Enter only ends what was being typed; people see that the box is still
+            // there.
+            if (answer == "Enter" && box->ModalResult() == mrNone) Press(box, answer);
         } else {
             for (auto* button : box->findChildren<QAbstractButton*>()) {
                 if (button->isVisible() && button->text() == answer) return Click(button);

@@ -8,6 +8,10 @@
 
 class MonitorWindowTest : public LogWindowTest {
 protected:
+    // What is written counts as arrived at once, unless a test wants to lose it.
+    MonitorWindowTest() { TRecordSender::HoldTime = std::chrono::milliseconds(0); }
+    ~MonitorWindowTest() override { TRecordSender::HoldTime = std::chrono::minutes(2); }
+
     // The receiver has been tested afterwards; port 0 is none.
     template <class Form>
     Form* OpenSendingTo(const char* reportId, int receiverPort) {

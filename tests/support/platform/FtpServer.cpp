@@ -64,6 +64,15 @@ private:
             server_.Folders += path;
             return "257 Made";
         }
+        if (verb == "RNFR" && server_.Files.contains(path)) {
+            renamed_ = path;
+            return "350 Go on";
+        }
+        if (verb == "RNTO") {
+            server_.Files[path] = server_.Files.take(renamed_);
+            return "250 Done";
+        }
+        if (verb == "DELE") return server_.Files.remove(path) > 0 ? "250 Done" : "550 No such file";
         if (verb != "STOR" && verb != "RETR") return "502 Unknown";
         if (verb == "RETR" && !server_.Files.contains(path)) return "550 No such file";
         isUpload_ = verb == "STOR";
@@ -82,6 +91,15 @@ private:
                     Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
             return;
         }
+        if (isUpload_ && server_.BreaksAfter >= 0) {
+            connect(data, &QIODevice::readyRead, this, [this, data, file] {
+                if (data->bytesAvailable() < server_.BreaksAfter) return;
+                server_.Files[file] = data->read(server_.BreaksAfter);
+                data->abort();
+                socket_->abort();
+            });
+            return;
+        }
         connect(data, &QAbstractSocket::disconnected, this, [this, data, file] {
             if (isUpload_) server_.Files[file] = data->readAll();
             Reply("226 Done");
@@ -95,6 +113,7 @@ private:
     QSslSocket* const socket_;
     QString user_, folder_ = "/";
     bool loggedIn_ = false, isProtected_ = false;
+    QString renamed_;
     QString file_; // of the transfer that is asked for
     bool isUpload_ = false;
     QSslSocket* data_ = nullptr;

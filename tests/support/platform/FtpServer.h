@@ -20,6 +20,8 @@ public:
     static constexpr char NoAnswer[] = "-";
     // An upload has begun to arrive. With a handler the server reads no further.
     std::function<void()> OnStall;
+    // So many bytes of an upload arrive, and then both its connections break. -1: all do.
+    int BreaksAfter = -1;
 
 private:
     class TSession;

@@ -173,9 +173,7 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        const int leg = SplitLNr(row.LNr).Leg;
-        const QString doubt = HandoverDoubt(row.LNr, team->Leg(leg).Start, LegFinish(row),
-                                            team->Legs.IsOutBefore(leg));
+        const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
     }
     return GetZeitnahmeFehlerTextQV(row.FCode);

@@ -235,7 +235,8 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
-    gb_Server->Disconnect(); // what it would report later is of rows of the other log
+    gb_Server->ForgetReports(); // they are of rows of the other log
+    written_.clear();
     try {
         log_.StartNotfallModus();
     } catch (const EDatabaseError& error) {
@@ -278,6 +279,9 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
         question = MLText("Noch nicht gespeichert und danach verloren:") + '\n' + MLText("Zeiten") +
                    QString(": %1\n").arg(waiting_.TimeCount()) + MLText("Stempel") +
                    QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
+    }
+    if (const int unsent = gb_Server->UnsentCount(); unsent > 0) {
+        question.prepend(MLText("Nicht gesendet") + QString(": %1\n\n").arg(unsent));
     }
     SystemBeep(Beep::Warning);
     canClose = FrageNein(this, windowTitle(), question);

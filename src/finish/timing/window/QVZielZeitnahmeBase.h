@@ -191,6 +191,10 @@ private:
     void HideXtraSelection();
 
     // ZeitnahmeTransfer.cpp
+    QByteArray SentRecord(const TLogRow& row) const;
+    bool IsSent(const TLogRow& row) const; // as it is now
+    void SendingChanged(int idNr, const QByteArray& record, TRecordSender::TState state);
+    void ShowWhatIsSent();
     void SendZeitExt(int idNr);
     void SendDeleteExt(int chipNr);
     void btn_ResendTimeClick();
@@ -209,6 +213,7 @@ private:
     TWaitingTimes waiting_;
     std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
+    QHash<int, QByteArray> written_;       // what has gone out for a row
     TGridButtonProperties xtraButton_;
     TGridRecord edited_ = TGridRecord::None; // while the window is changed
     int xtraIdNr_ = -1;                      // the row for which a runner is being chosen

@@ -327,5 +327,7 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     gb_CSDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectCSDevice(); }); };
     tbWorkLeft->Items->addWidget(gb_CSDevice);
     gb_Server = Named("gb_Server", new TTransferGroup("Online-Transfer (extern)"));
+    gb_Server->KeepRecords();
+    gb_Server->OnChosen = [this] { ShowWhatIsSent(); };
     tbWorkLeft->Items->addWidget(gb_Server);
 }

@@ -70,9 +70,8 @@ QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     const std::array<QVariant, 6> extra = team ? team->Extra : std::array<QVariant, 6>();
     const auto number = [](int value) { return value > 0 ? QVariant(value) : QVariant(); };
-    const QString sent = !log_.IsSendable(row)         ? QString()
-                         : row.ChipCnt & LogFlag::Sent ? MLText("OK")
-                                                       : MLText("Nein");
+    const bool isToSend = log_.IsSendable(row) && !gb_Server->Servername().isEmpty();
+    const QString sent = !isToSend ? QString() : IsSent(row) ? MLText("OK") : MLText("Nein");
     return QVariantList{
                row.IdNr,
                sent,
@@ -136,8 +135,8 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
         if (row->StartNr > 0 && (isPending || !log_.MatchesLegFinish(*row))) {
             cell.Ground = ZeitnahmeColor::Bad;
         }
-    } else if (field == LogColumn::SentOK && log_.IsSendable(*row)) {
-        cell.Ground = row->ChipCnt & LogFlag::Sent ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
+    } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
+        cell.Ground = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
     // The text itself is mostly out of sight, also that of a warning.
     if (!log_.FehlerText(*row).isEmpty()) cell.TextColor = Qt::red;

@@ -10,22 +10,55 @@ static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
         .ToBytes();
 }
 
+// Once for all that a broken connection has taken.
 static void BeepNotSent() {
+    static QDeadlineTimer next;
+    if (!next.hasExpired()) return;
+    next.setRemainingTime(500);
     SystemBeep();
     SystemBeep();
+}
+
+QByteArray TQVZielZeitnahmeBaseForm::SentRecord(const TLogRow& row) const {
+    const int uhrzeit = ((row.Zeit + AktWK()->NullZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
+}
+
+// The log says only what has arrived: who starts the program again sees what may be lost.
+bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
+    if (row.ChipCnt & LogFlag::Sent) return true;
+    return written_.contains(row.IdNr) && written_[row.IdNr] == SentRecord(row);
 }
 
 void TQVZielZeitnahmeBaseForm::SendZeitExt(int idNr) {
     const TLogRow* const row = log_.Row(idNr);
     if (!row || gb_Server->Servername().isEmpty()) return;
     if (!log_.IsSendable(*row)) return BeepNotSent();
-    const int uhrzeit = ((row->Zeit + AktWK()->NullZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
-    gb_Server->Send(FinishRecord(row->ChipNr, row->ChipStempelTag.value_or(0), uhrzeit),
-                    [this, idNr](bool ok) {
-                        if (!ChipTreiber) return; // the window has closed
-                        (void)RunUnattended(LockWait, [&] { log_.SetSent(idNr, ok); });
-                        if (!ok) BeepNotSent();
-                    });
+    const QByteArray record = SentRecord(*row);
+    gb_Server->Send(record, [this, idNr, record](TRecordSender::TState state) {
+        if (ChipTreiber) SendingChanged(idNr, record, state); // else the window has closed
+    });
+}
+
+void TQVZielZeitnahmeBaseForm::SendingChanged(int idNr, const QByteArray& record,
+                                              TRecordSender::TState state) {
+    if (state == TRecordSender::Written) written_[idNr] = record;
+    if (state == TRecordSender::Failed) {
+        if (written_.value(idNr) == record) written_.remove(idNr);
+        BeepNotSent();
+    }
+    const TLogRow* const row = log_.Row(idNr);
+    if (!row) return;
+    if (state == TRecordSender::Arrived && SentRecord(*row) == record) {
+        (void)RunUnattended(LockWait, [&] { log_.SetSent(idNr, true); });
+    } else {
+        FillFinishLogRow(*row);
+    }
+}
+
+void TQVZielZeitnahmeBaseForm::ShowWhatIsSent() {
+    if (!isFilled_) return;
+    for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row);
 }
 
 void TQVZielZeitnahmeBaseForm::SendDeleteExt(int chipNr) {
@@ -36,6 +69,9 @@ void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row) return SystemBeep();
     const int idNr = row->IdNr;
-    (void)RunUnattended(LockWait, [&] { log_.ReloadRow(idNr); });
+    (void)RunUnattended(LockWait, [&] {
+        log_.ReloadRow(idNr);
+        log_.SetSent(idNr, false);
+    });
     SendZeitExt(idNr);
 }

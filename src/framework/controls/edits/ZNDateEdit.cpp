@@ -14,14 +14,15 @@ int FullYear(int year, qsizetype digits) {
 }
 
 // The day, month and year stand in the order of the system's short format; this year's may be
-// missing.
+// missing. Points mean day, month and year where that format has none.
 QDate ReadDate(const QString& text) {
     static const QRegularExpression noDigits("[^0-9]+");
     const QStringList parts = text.split(noDigits, Qt::SkipEmptyParts);
     if (parts.size() < 2 || parts.size() > 3) return {};
 
+    const QString usual = GetUserLocale().ShortDateFormat;
     QString order; // such as "dMy"
-    for (const QChar c : GetUserLocale().ShortDateFormat) {
+    for (const QChar c : text.contains('.') && !usual.contains('.') ? QString("dMy") : usual) {
         if (QStringLiteral("dMy").contains(c) && !order.contains(c)) order += c;
     }
     if (parts.size() == 2) order.remove('y');

@@ -1,8 +1,10 @@
 #include "framework/controls/forms/Forms.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Typing.h"
 #include "framework/controls/forms/Unattended.h"
 
+#include <QElapsedTimer>
 #include <QScopedValueRollback>
 
 namespace {
@@ -13,6 +15,15 @@ constexpr int EndOfForm = 1000;
 QPointer<QWidget>& MainFormPointer() {
     static QPointer<QWidget> form;
     return form;
+}
+
+constexpr int TypingPause = 1000; // ms without a key; then people have seen what has come up
+QElapsedTimer lastText;
+bool endsEntry = false;
+
+bool IsText(const QKeyEvent& e) {
+    return !(e.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && !e.text().isEmpty() &&
+           e.text().front().isPrint();
 }
 
 // Shows keys to the form before the control that has the focus gets them.
@@ -39,6 +50,10 @@ private:
         auto* form = dynamic_cast<TZNForm*>(control->window());
         if (!form) return false;
         auto* key = static_cast<QKeyEvent*>(e);
+        if (down) {
+            endsEntry = lastText.isValid() && !lastText.hasExpired(TypingPause);
+            IsText(*key) ? lastText.start() : lastText.invalidate();
+        }
         bool taken = true;
         Guarded([&] { taken = down ? form->FormKeyDown(key) : form->FormKeyUp(key); });
         return taken;
@@ -46,6 +61,10 @@ private:
 };
 
 } // namespace
+
+bool EndsEntry() {
+    return endsEntry;
+}
 
 TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
     : TGuarded(owner, flags | Qt::Window), owner_(owner) {

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/controls/forms/Unattended.h"
+#include "framework/tabledb/DBErrors.h"
 
 #include <QDebug>
 #include <QScopedValueRollback>
@@ -37,6 +38,8 @@ void SetErrorHandler(TErrorHandler handler) {
 QString ErrorText(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
+    } catch (const EKarteiEngineError& e) {
+        return KarteiErrorText(e);
     } catch (const std::exception& e) {
         return QString::fromUtf8(e.what());
     } catch (...) {

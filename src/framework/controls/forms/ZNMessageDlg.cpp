@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ErrorBox.h"
+#include "framework/controls/forms/Typing.h"
 #include "framework/controls/forms/Unattended.h"
 #include "platform/System.h"
 
@@ -227,6 +228,11 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
         return true;
     case Qt::Key_Return:
     case Qt::Key_Enter: {
+        if (e->isAutoRepeat()) return true;
+        if (EndsEntry()) {
+            SystemBeep();
+            return true;
+        }
         auto* button = dynamic_cast<TZNGraphicButton*>(focusWidget());
         if (!button) button = UsualButton();
         if (button) button->Click();

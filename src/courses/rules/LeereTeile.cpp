@@ -1,0 +1,45 @@
+#include "courses/rules/LeereTeile.h"
+
+#include "data/rules/BahnPosten.h"
+#include "data/schema/FieldNames.h"
+#include "tables/dataset/RecordReader.h"
+
+TLeereTeile::TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB)
+    : bahnen_(bahnen), bahnTeilDB_(bahnTeilDB) {
+    std::set<int> withPosten;
+    TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
+                                               BahnTeil::CodeNr(1)});
+    while (teil.Next()) {
+        const int bahnNr = teil.Value(0).toInt();
+        if (teil.Value(3).isNull()) {
+            leer_.emplace(bahnNr, teil.Value(1).toInt(), teil.Value(2).toString());
+        } else {
+            withPosten.insert(bahnNr);
+        }
+    }
+    std::erase_if(leer_,
+                  [&](const TTeil& each) { return !withPosten.contains(std::get<0>(each)); });
+}
+
+void TLeereTeile::Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer) {
+    if (leer_.empty()) return;
+    for (const TLaeuferKombi& runner : laeufer) {
+        const int bahnNr = kat.BahnNr(runner.Leg());
+        const auto& [var, tbNr] = runner.Kombi;
+        if (!gesehen_.emplace(bahnNr, tbNr, var).second) continue;
+        for (const auto& [teil, variante] : LaufTeileOf(bahnNr, var, tbNr, bahnTeilDB_)) {
+            if (leer_.contains({bahnNr, teil, variante})) gelaufen_.emplace(bahnNr, teil, variante);
+        }
+    }
+}
+
+QStringList TLeereTeile::Namen() const {
+    QStringList namen;
+    for (const auto& [bahnNr, tbNr, var] : gelaufen_) {
+        const TBahnDef bahn = bahnen_.value(bahnNr);
+        namen +=
+            QStringList{QString::number(bahnNr), bahn.Bez, GetTeilText(tbNr, var, bahn.SimpleModus)}
+                .join(' ');
+    }
+    return namen;
+}

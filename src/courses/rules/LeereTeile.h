@@ -1,0 +1,32 @@
+// The parts of courses that somebody runs and that have no controls, although their course has
+// some: whoever misses what belongs there is "OK". They are warned of and not refused, since a fork
+// may be meant so.
+//
+//     TLeereTeile leer(bahnen, bahnTeilDB);
+//     for (…) leer.Add(kat, laeufer); // every team
+//     leer.Namen();
+#pragma once
+
+#include "courses/rules/BahnDefs.h"
+#include "courses/rules/StaffelKombis.h"
+
+#include <set>
+
+class TLeereTeile {
+public:
+    // Reads the parts. Both outlive it.
+    TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB);
+
+    void Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer);
+    QStringList Namen() const; // "1 Lang 2B", "3 Kurz #2"
+
+    static constexpr auto Warnung = "Teilbahnen ohne Posten, die jemand laeuft"; // native
+
+private:
+    using TTeil = std::tuple<int, int, QString>; // course, part and variant
+
+    const TBahnDefs& bahnen_;
+    TDataSet& bahnTeilDB_;
+    std::set<TTeil> leer_, gelaufen_;
+    std::set<std::tuple<int, int, QString>> gesehen_; // combinations: course, TbNr and Var
+};

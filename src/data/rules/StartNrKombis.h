@@ -1,0 +1,52 @@
+// Maps are printed for start numbers, and distributions are imported by them: so the combinations
+// of runners belong to the numbers of a class, and not to its teams. Whatever gives teams other
+// numbers keeps to it:
+//
+//     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
+//     … teams get other start numbers
+//     kombis.Follow();
+//
+// A number that its class keeps has the combinations that it had; those of numbers given up go to
+// the class's new ones, in order. They stay with the teams of a class that had no numbers yet, or
+// of which cards have been read.
+#pragma once
+
+#include "data/rules/StaffelTables.h"
+
+#include <set>
+
+class TStartNrKombis {
+public:
+    explicit TStartNrKombis(TStaffelTables& staffeln);
+
+    void Follow();
+    int CountNeue(); // numbers of classes that were numbered, which have another map than before
+
+private:
+    struct TLaeufer {
+        int IdNr;
+        int LNr;
+        QString Var;
+        int TbNr; // -1 is none
+    };
+    struct TStaffel {
+        int IdNr = 0;
+        int KatNr = 0;
+        int StartNr = 0; // 0 is none
+        std::vector<TLaeufer> Laeufer = {};
+
+        const TLaeufer* OfLeg(int leg) const; // null without one
+        bool HasKombis() const;
+        bool HasSameKarten(const TStaffel& other) const;
+    };
+    using TStaffeln = std::vector<const TStaffel*>;
+
+    std::vector<TStaffel> Read();
+    static std::map<int, TStaffeln> ByKat(const std::vector<TStaffel>& staffeln);
+    static std::map<int, const TStaffel*> SourcesOf(TStaffeln now, TStaffeln before);
+    void Write(const TStaffel& staffel, const TStaffel* source);
+
+    TStaffelTables& staffeln_;
+    std::vector<TStaffel> before_;
+    std::set<int> readKats_; // with cards
+};

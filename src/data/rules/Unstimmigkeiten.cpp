@@ -1,0 +1,327 @@
+#include "data/rules/Unstimmigkeiten.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/BahnPosten.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/work/ChangeWatch.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <ranges>
+
+QString TUnstimmigkeit::Text() const {
+    return Wer + ": " + Was + " (" + Ausweg + ')';
+}
+
+// --- What there is ---
+
+bool TWettkampfStand::TBahn::HasKombi(const TRaceRunner& runner) const {
+    if (SimpleModus) return runner.TbNr >= 1 && runner.TbNr <= AnzVar;
+    return runner.TbNr < 0 && runner.Var.size() == AnzTb &&
+           std::ranges::all_of(runner.Var, [this](QChar var) {
+               const int number = var.toUpper().unicode() - 'A';
+               return number >= 0 && number < AnzVar;
+           });
+}
+
+bool TWettkampfStand::TBahn::HasSingleKombi() const {
+    return AnzVar == 1 && AnzTb >= 1;
+}
+
+const TWettkampfStand::TBahn* TWettkampfStand::BahnOf(const TRaceKat& kat, int leg) const {
+    const auto bahn = Bahnen.find(kat.BahnNr[leg]);
+    return bahn == Bahnen.end() ? nullptr : &bahn->second;
+}
+
+TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katNr) {
+    TOwnTable teams(wk.CreateWKTable(Teiln::Table)), runners(wk.CreateWKTable(TeilnSt::Table)),
+        kats(wk.CreateWKTable(Kat::Table)), clubs(wk.CreateWKTable(Club::Table)),
+        bahnen(wk.CreateWKTable(Bahnen::Table)), teile(wk.CreateWKTable(BahnTeil::Table)),
+        funk(wk.CreateWKTable(SpKat::Table));
+    TWettkampfStand stand{.Race = ReadRace({teams, runners, kats, clubs}, {.KatNr = katNr}),
+                          .IsLong = wk.ChipOptions.WKDauerSI == WKDauerUeber24h};
+    TRecordReader bahn(bahnen, QStringList{Bahnen::BahnNr, Bahnen::Bez, Bahnen::SimpleModus,
+                                           Bahnen::AnzTb, Bahnen::AnzVar});
+    while (bahn.Next()) {
+        stand.Bahnen[bahn.Value(0).toInt()] = {bahn.Value(1).toString(), bahn.Value(2).toBool(),
+                                               bahn.Value(3).toInt(), bahn.Value(4).toInt()};
+    }
+    for (; !teile.Eof(); teile.Next()) {
+        const auto its = stand.Bahnen.find(teile.FieldByName(BahnTeil::BahnNr).AsInteger());
+        if (its == stand.Bahnen.end()) continue;
+        const QList<int> posten = ReadQVBahnPostenFromDB(teile);
+        its->second.Posten.insert(posten.begin(), posten.end());
+    }
+    TRecordReader control(funk, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
+    while (control.Next()) {
+        if (control.Value(1).toInt() <= 0) continue; // of a station's type
+        stand.Funkposten.push_back({.IdNr = control.Value(0).toInt(),
+                                    .KatNr = control.Value(1).toInt(),
+                                    .LNr = control.Value(2).toInt(),
+                                    .CodeNr = control.Value(3).toInt()});
+    }
+    return stand;
+}
+
+// --- The rules ---
+
+namespace {
+
+constexpr int LatestStart = 12 * Zeit::Stunde; // after the zero time, in a race of up to 24 hours
+
+// Takes what a rule finds.
+class TFunde {
+public:
+    void OfKat(const TRaceKat& kat, int leg, const QString& text, int detail = 0) {
+        Add({regel_, kat.KatNr, detail, leg}, kat.KatNr, kat.KatKurz, leg, text);
+    }
+    void OfTeam(const TRaceTeam& team, int lNr, const QString& text, bool isOffen = false) {
+        const QString startNr = team.StartNr.toInt() > 0 ? team.StartNr.toString() + "  " : "";
+        Add({regel_, 0, team.IdNr, lNr}, team.KatNr, startNr + team.Staffel, SplitLNr(lNr).Leg,
+            text);
+        Alle.back().IdNr = team.IdNr;
+        Alle.back().IsOffen = isOffen;
+    }
+    void Begin(int regel, const char* ausweg) {
+        regel_ = regel;
+        ausweg_ = MLText(ausweg);
+    }
+
+    std::vector<TUnstimmigkeit> Alle;
+
+private:
+    void Add(const TUnstimmigkeit::TKey& key, int katNr, QString wer, int leg, const QString& was) {
+        if (leg > 0) wer += ", " + MLText("Strecke") + ' ' + QString::number(leg);
+        Alle.push_back({.Key = key, .KatNr = katNr, .Wer = wer, .Was = was, .Ausweg = ausweg_});
+    }
+
+    int regel_ = 0;
+    QString ausweg_;
+};
+
+using TRegel = void (*)(const TWettkampfStand& stand, TFunde& funde);
+
+void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
+    const auto hasKombi = [](const TRaceRunner& runner) {
+        return !runner.Var.isEmpty() || runner.TbNr > 0;
+    };
+    std::set<int> distributed; // classes: in others nobody has begun yet
+    for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
+        if (std::ranges::any_of(team.Runners, hasKombi)) distributed.insert(team.KatNr);
+    }
+    for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
+        std::vector<int> open;
+        for (const TRaceRunner& runner : team.Runners) {
+            if (runner.Leg() < 1 || runner.Leg() > team.Kat->AnzL) continue;
+            const TWettkampfStand::TBahn* const bahn = stand.BahnOf(*team.Kat, runner.Leg());
+            if (!bahn || bahn->HasKombi(runner)) continue;
+            if (hasKombi(runner)) {
+                funde.OfTeam(team, runner.LNr,
+                             MLText("Die Bahn %1 hat keine Kombination %2")
+                                 .arg(bahn->Bez, runner.KombiText()));
+            } else if (!bahn->HasSingleKombi() && !runner.Xtra &&
+                       distributed.contains(team.KatNr)) {
+                open.push_back(runner.LNr);
+            }
+        }
+        if (open.empty()) continue;
+        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)), true);
+    }
+}
+
+void StreckenHabenBahnen(const TWettkampfStand& stand, TFunde& funde) {
+    for (const TRaceKat& kat : stand.Race.Kats) {
+        if (std::ranges::all_of(kat.Bahnen(), [](int bahnNr) { return bahnNr <= 0; })) continue;
+        for (int leg = 1; leg <= kat.AnzL; ++leg) {
+            if (!stand.BahnOf(kat, leg)) funde.OfKat(kat, leg, MLText("Keine Bahn"));
+        }
+    }
+}
+
+void StartsFolgenEinander(const TWettkampfStand& stand, TFunde& funde) {
+    // Several legs may have one mass start.
+    const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
+        {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
+         "Unzulaessige Reihenfolge der Notstarts"},
+        {&TRaceKat::RestartZ, 1, "Neustart frueher als Startzeit",
+         "Unzulaessige Reihenfolge der Neustarts"},
+    };
+    for (const TRaceKat& kat : stand.Race.Kats) {
+        for (int kind = 0; const auto& [zeiten, least, beforeStart, beforeLeg] : kinds) {
+            ++kind;
+            int latest = -Zeit::Keine;
+            for (int leg = 2; leg <= kat.AnzL; ++leg) {
+                const int zeit = (kat.*zeiten)[leg];
+                if (zeit >= Zeit::Keine) continue;
+                if (kat.HasStart() && zeit < kat.StartZ1 + least) {
+                    funde.OfKat(kat, leg, MLText(beforeStart), kind);
+                } else if (zeit < latest + least) {
+                    funde.OfKat(kat, leg, MLText(beforeLeg), kind);
+                }
+                latest = std::max(latest, zeit);
+            }
+        }
+    }
+}
+
+// Typed as 9:30 with a zero time of 10:00, it is that of the next day.
+void StartsSindAmRenntag(const TWettkampfStand& stand, TFunde& funde) {
+    if (stand.IsLong) return;
+    for (const TRaceKat& kat : stand.Race.Kats) {
+        if (!kat.HasStart() || kat.StartZ1 <= LatestStart) continue;
+        funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
+    }
+}
+
+void StartNrsSindEinmalig(const TWettkampfStand& stand, TFunde& funde) {
+    std::map<int, const TRaceTeam*> first;
+    for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
+        const int startNr = team.StartNr.toInt();
+        if (startNr <= 0) continue;
+        const auto [other, isNew] = first.try_emplace(startNr, &team);
+        if (isNew) continue;
+        funde.OfTeam(team, 0,
+                     MLText("Die Startnummer hat auch %1")
+                         .arg(other->second->Staffel + ' ' + other->second->KatKurz()));
+    }
+}
+
+// One name may be in two teams: he runs twice. A whole team was entered twice.
+void StaffelnSindVerschieden(const TWettkampfStand& stand, TFunde& funde) {
+    std::map<QStringList, const TRaceTeam*> first;
+    for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
+        QStringList names;
+        for (const TRaceRunner& runner : team.Runners) {
+            if (!runner.IsLeer && !runner.Vorname.isEmpty()) {
+                names += runner.Nachname.toLower() + '\n' + runner.Vorname.toLower();
+            }
+        }
+        names.removeDuplicates();
+        if (names.size() < 2) continue;
+        names.sort();
+        const auto [other, isNew] = first.try_emplace(names, &team);
+        if (isNew) continue;
+        funde.OfTeam(team, 0,
+                     MLText("Dieselben Laeufer wie %1")
+                         .arg(other->second->Staffel + ' ' + other->second->KatKurz()));
+    }
+}
+
+void FunkpostenSindAufDerBahn(const TWettkampfStand& stand, TFunde& funde) {
+    for (const TRaceControl& control : stand.Funkposten) {
+        const TRaceKat* const kat = stand.Race.Kat(control.KatNr);
+        if (!kat || control.CodeNr == ZielCodeNr) continue;
+        const bool isLeg = control.LNr >= 1 && control.LNr <= kat->AnzL;
+        const TWettkampfStand::TBahn* const bahn =
+            isLeg ? stand.BahnOf(*kat, control.LNr) : nullptr;
+        const bool isKnown = bahn && !bahn->Posten.empty();
+        if (isLeg && (!isKnown || bahn->Posten.contains(control.CodeNr))) continue;
+        funde.OfKat(*kat, control.LNr,
+                    MLText("Der Funkposten %1 ist nicht auf der Bahn").arg(control.CodeNr),
+                    control.CodeNr);
+    }
+}
+
+struct TZeile {
+    TRegel Regel;
+    const char* Ausweg; // native
+};
+constexpr TZeile Regeln[] = {
+    {KombisGibtEs, "Bahnen, Bahnverteilung"},
+    {StreckenHabenBahnen, "Zuordnung Kategorie - Bahn"},
+    {StartsFolgenEinander, "Notstart, Neustart"},
+    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit"},
+    {StartNrsSindEinmalig, "Startliste erstellen"},
+    {StaffelnSindVerschieden, "Meldungen"},
+    {FunkpostenSindAufDerBahn, "Funkposten"},
+};
+
+} // namespace
+
+std::vector<TUnstimmigkeit> FindUnstimmigkeiten(const TWettkampfStand& stand) {
+    TFunde funde;
+    for (int i = 0; const auto& [regel, ausweg] : Regeln) {
+        funde.Begin(i++, ausweg);
+        regel(stand, funde);
+    }
+    return std::move(funde.Alle);
+}
+
+// --- Because of a change ---
+
+namespace {
+
+// Whose lines a typed record can change.
+struct TBetroffen {
+    std::optional<int> KatNr, IdNr;
+
+    bool Has(const TUnstimmigkeit& each) const {
+        return IdNr ? each.IdNr == IdNr : !KatNr || each.KatNr == KatNr;
+    }
+};
+
+bool IsChanged(const TDataSet& table, const QStringList& fields) {
+    return std::ranges::any_of(fields, [&](const QString& name) {
+        const TField& field = table.FieldByName(name);
+        return !VarEqual(field.Value(), field.OldValue());
+    });
+}
+
+const QStringList& KatFields() {
+    static const QStringList all = [] {
+        QStringList fields{Kat::KatNr, Kat::AnzL, Kat::StartZ1};
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            fields << Kat::BahnNr(leg) << Kat::NotStartZ1(leg) << Kat::RestartZ(leg);
+        }
+        return fields;
+    }();
+    return all;
+}
+
+// None when nothing can come of it. Nothing hangs on a new record yet.
+std::optional<TBetroffen> BetroffenBy(const TKarteiTable& typed) {
+    if (typed.State() != dsEdit) return {};
+    const QString name = typed.TableName();
+    const auto number = [&](const char* field) { return typed.FieldByName(field).AsInteger(); };
+    if (name == Teiln::Table && IsChanged(typed, {Teiln::KatNr, Teiln::StartNr})) {
+        return TBetroffen{.IdNr = number(Teiln::IdNr)};
+    }
+    if (name == Kat::Table && IsChanged(typed, KatFields())) {
+        return TBetroffen{.KatNr = number(Kat::KatNr)};
+    }
+    const QStringList bahnFields{Bahnen::BahnNr, Bahnen::SimpleModus, Bahnen::AnzTb,
+                                 Bahnen::AnzVar};
+    if (name == Bahnen::Table && IsChanged(typed, bahnFields)) return TBetroffen{};
+    return {};
+}
+
+std::vector<TUnstimmigkeit> FindNow() {
+    return FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+}
+
+TChangeWatch::TNews BeginChange(const TKarteiTable* typed) {
+    if (!AktWK()) return {};
+    const std::optional<TBetroffen> betroffen = typed ? BetroffenBy(*typed) : TBetroffen{};
+    if (!betroffen) return {};
+    std::set<TUnstimmigkeit::TKey> before;
+    for (const TUnstimmigkeit& each : FindNow()) before.insert(each.Key);
+    return [before = std::move(before), betroffen = *betroffen, verz = AktWK()->aktWKVerz] {
+        QStringList news;
+        if (!AktWK() || AktWK()->aktWKVerz != verz) return news;
+        for (const TUnstimmigkeit& each : FindNow()) {
+            const bool isNew = !each.IsOffen && !before.contains(each.Key);
+            if (isNew && betroffen.Has(each)) news += each.Text();
+        }
+        return news;
+    };
+}
+
+} // namespace
+
+void InstallUnstimmigkeiten() {
+    TChangeWatch::Begin = BeginChange;
+}

@@ -1,0 +1,52 @@
+// What must hold between classes, courses, combinations, starts and start numbers. Each window
+// looks after its own data; what goes wrong lies between them. The checks show these lines, and
+// whatever changes the data names those that are new because of it (framework/work/ChangeWatch.h).
+//
+// A rule is a function over plain values, and one line of the list in the source.
+#pragma once
+
+#include "data/race/Race.h"
+
+#include <set>
+
+class TQVWKDaten;
+
+struct TUnstimmigkeit {
+    // Tells it from others, whatever the record is called by now.
+    using TKey = std::tuple<int, int, int, int>;
+
+    TKey Key;
+    int KatNr = 0, IdNr = 0; // of class and team; 0 when it isn't about a single team
+    QString Wer;             // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
+    QString Was;             // "Die Bahn Lang hat keine Kombination ABC"
+    QString Ausweg;          // the windows that help: "Bahnen, Bahnverteilung"
+    bool IsOffen = false;    // only not there yet, such as the combinations of a late team
+
+    QString Text() const; // all of it in one line
+};
+
+// What the rules look at.
+struct TWettkampfStand {
+    struct TBahn {
+        QString Bez;
+        bool SimpleModus = false;
+        int AnzTb = 0, AnzVar = 0;
+        std::set<int> Posten = {}; // of all its parts
+
+        bool HasKombi(const TRaceRunner& runner) const; // the one that he has
+        bool HasSingleKombi() const; // it needs no distribution: everybody runs the same
+    };
+    TRace Race; // without the reserve class
+    std::map<int, TBahn> Bahnen;
+    std::vector<TRaceControl> Funkposten; // of classes
+    bool IsLong = false;                  // the race lasts more than 24 hours
+
+    const TBahn* BahnOf(const TRaceKat& kat, int leg) const; // null without one, or when it is gone
+};
+// The tables as they are stored. With katNr only the teams of that class. Failures are raised.
+TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katNr = {});
+
+std::vector<TUnstimmigkeit> FindUnstimmigkeiten(const TWettkampfStand& stand);
+
+// For the program: changes are watched by these rules from now on.
+void InstallUnstimmigkeiten();

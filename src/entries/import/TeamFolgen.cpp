@@ -1,0 +1,49 @@
+#include "entries/import/TeamFolgen.h"
+
+#include "data/rules/StaffelTexte.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "entries/rules/KatLaeufer.h"
+#include "tables/dataset/RecordReader.h"
+
+static std::map<int, int> KatsOfResults(TDataSet& teilnDB) {
+    QStringList fields{Teiln::IdNr, Teiln::KatNr};
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
+    std::map<int, int> kats;
+    for (TRecordReader team(teilnDB, fields); team.Next();) {
+        for (int i = 2; i < fields.size(); ++i) {
+            const QVariant ziel = team.Value(i);
+            if (ziel.isNull() || ziel.toInt() >= Zeit::Keine) continue;
+            kats[team.Value(0).toInt()] = team.Value(1).toInt();
+            break;
+        }
+    }
+    return kats;
+}
+
+static std::set<int> KeysOf(const std::map<int, int>& map) {
+    std::set<int> keys;
+    for (const auto& [key, value] : map) keys.insert(key);
+    return keys;
+}
+
+TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB)
+    : staffeln_(staffeln),
+      katDB_(katDB),
+      kombis_(staffeln),
+      kats_(KatsOfResults(staffeln.Teiln)),
+      cards_(staffeln.Teiln, KeysOf(kats_)) {}
+
+QStringList TTeamFolgen::KatWechsel(TDataSet& clubDB) {
+    QStringList texts;
+    TOwnTable& teams = staffeln_.Teiln;
+    teams.Refresh();
+    for (const auto& [team, former] : kats_) {
+        if (!teams.Locate(Teiln::IdNr, team)) continue;
+        const int katNr = teams.FieldByName(Teiln::KatNr).AsInteger();
+        if (katNr == former) continue;
+        texts += GetStaffelText(teams, clubDB) + ": " + KatStartText(former, katDB_) + " -> " +
+                 KatStartText(katNr, katDB_);
+    }
+    return texts;
+}

@@ -1,0 +1,28 @@
+// What follows by itself when an import gives teams other start numbers or classes:
+//
+//     TTeamFolgen folgen(staffeln, katDB);   // before the first line
+//     … import the teams
+//     folgen.Follow();                       // in a batch: maps stay with the numbers
+//     folgen.CheckCards();                   // behind it
+#pragma once
+
+#include "data/rules/LegResult.h"
+#include "data/rules/StartNrKombis.h"
+
+class TTeamFolgen {
+public:
+    // Both outlive it.
+    TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB);
+
+    void Follow() { kombis_.Follow(); }
+    void CheckCards() const { cards_.Tell(); }
+    // Teams with results that have another class now: "12  OLG Altdorf 1: H21 10:00:00 -> D21 …".
+    QStringList KatWechsel(TDataSet& clubDB);
+
+private:
+    TStaffelTables& staffeln_;
+    TKarteiTable& katDB_;
+    TStartNrKombis kombis_;
+    const std::map<int, int> kats_; // by team, of those with results
+    const TKatStartChange cards_;
+};

@@ -1,0 +1,61 @@
+#include "finish/cards/Decision.h"
+
+#include "data/race/RaceReader.h"
+#include "data/rules/RaceDay.h"
+
+int TDecision::NCKenWith(const TChipSatz& card) const {
+    return NCKen ? *NCKen : ReadoutNCKen(card, Ziel.value_or(Zeit::Keine));
+}
+
+TDecision TDecision::WithoutCard() const {
+    TDecision decided = *this;
+    if (NCKen && IsOfCard(*NCKen)) decided.NCKen.reset();
+    return decided;
+}
+
+static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
+    const int ncKen = stored.ncKen;
+    if (ncKen == Wertung::NichtAngetreten && (!card || wasOnlyTried)) return true;
+    if (!card) return ncKen != Wertung::OK;
+    const bool isOfThisCard = ncKen == ReadoutNCKen(*card, stored.Wert);
+    if (card->ManuellZeit.isValid()) return !isOfThisCard || !IsOfCard(ncKen);
+    return !isOfThisCard && !IsOfCard(ncKen) && ncKen != Wertung::NichtAngetreten;
+}
+
+// A finish that is off by whole days was punched too: date or zero time were wrong then.
+static bool IsPunched(int ziel, const TChipSatz* card) {
+    return card && UsesZielStempel(card->ChipOptions) && card->Ziel < Zeit::Keine &&
+           (card->Ziel - ziel) % Zeit::Tag == 0;
+}
+
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
+    TDecision decided;
+    if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
+    if (IsNCKenDecided(stored, card, wasOnlyTried)) decided.NCKen = stored.ncKen;
+    return decided;
+}
+
+TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
+    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
+}
+
+void MarkDecided(TChipSatz& card, const TDecision& decided) {
+    if (!decided.NCKen || card.ManuellZeit.isValid()) return;
+    const bool isLikeCard = *decided.NCKen == ReadoutNCKen(card, decided.Ziel.value_or(Zeit::Keine));
+    if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
+}
+
+// On the days before it people rehearse, and then what they read counts.
+bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
+    const TRaceDay race(db.WK);
+    const QDateTime begin = race.Begin(race.Nullzeit());
+    if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
+    if (!race.IsRaceTime(card.LeseZeit)) {
+        return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
+    }
+    int start = card.Start;
+    if (start >= Zeit::Keine) start = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1;
+    const TWKZeit read =
+        TWKZeit().Init(card.LeseZeit, SSMMSSHH, db.WK.NzDatum.date(), db.WK.NullZeit);
+    return start < Zeit::Keine && read.Wert < start;
+}

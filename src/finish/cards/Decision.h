@@ -1,0 +1,37 @@
+// What people have decided for a run, beside what its card says. Whoever runs over many records asks
+// here: a decision stays, and all else follows the card.
+//
+//     const TDecision decided = DecisionOf(db, &former); // the card as it was checked until now
+//     db.Check(card);                                    // … and as it is now
+//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = decided.NCKenWith(card)});
+//
+// The tables keep results and no reasons. A result code is a decision when no card gives it, and
+// beside a card that is marked (ChipManzeit) also when one could have given it. That somebody hasn't
+// started is none any more once there is a finish of his, or a card that shows his run.
+#pragma once
+
+#include "finish/cards/CardTables.h"
+
+struct TDecision {
+    std::optional<int> Ziel;  // typed or taken, and not the card's own
+    std::optional<int> NCKen; // typed or chosen
+
+    // The decided code, else what the card deserves beside that finish.
+    int NCKenWith(const TChipSatz& card) const;
+    // When the card goes, or another run takes its place. What was said of its punches goes too.
+    TDecision WithoutCard() const;
+};
+
+// Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
+// null when he has none.
+TDecision DecisionOf(TCardTables& db, const TChipSatz* card);
+// For those who have his values from a list.
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false);
+
+// A card that is stored beside a decision which it could have given itself has to be marked, or
+// nobody would know it for one any more.
+void MarkDecided(TChipSatz& card, const TDecision& decided);
+
+// Nobody has run with it yet: it was read before the start of his leg (of his class, while that one
+// isn't known), or on a day before the race's. card is checked, and the tables stand on its runner.
+bool WasOnlyTried(TCardTables& db, const TChipSatz& card);

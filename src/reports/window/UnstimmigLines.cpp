@@ -1,0 +1,16 @@
+#include "reports/window/UnstimmigLines.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/Unstimmigkeiten.h"
+#include "framework/basics/ZNML.h"
+#include "framework/formats/RptFontStyle.h"
+#include "reports/model/ZNReportWriter.h"
+
+void WriteUnstimmigkeiten(TZNReportWriter& writer) {
+    writer.WriteLog(RptMark::Bold + MLText("Was nicht zusammenpasst"));
+    writer.WriteLeer();
+    const std::vector<TUnstimmigkeit> all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+    for (const TUnstimmigkeit& each : all) writer.WriteLog(each.Text());
+    if (all.empty()) writer.WriteLog(MLText("+++ keine Fehler"));
+    writer.WriteLeer();
+}

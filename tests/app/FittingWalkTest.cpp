@@ -1,0 +1,263 @@
+// A walk of random commands through the program's own windows. After each step all that must hold
+// between classes, courses, combinations, starts and numbers does (data/rules/Unstimmigkeiten.h),
+// or somebody has been told what no longer does. So a command that forgot to watch its change is
+// found.
+//
+// A walk that fails is tried again without single steps, until each of those left is needed.
+//
+//     QV_WALKS=200 test_app --gtest_filter='*FittingWalk*'
+#include "courses/import/QVBahnImportDlg.h"
+#include "data/rules/Unstimmigkeiten.h"
+#include "data/schema/FieldNames.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "finish/cards/CardIntake.h"
+#include "imports/OLRptImportBase.h"
+#include "platform/Files.h"
+#include "startlists/draw/QVStlErstellenKat.h"
+#include "startlists/organisation/QVStlOrganisationKat.h"
+#include "support/app/Program.h"
+#include "support/chips/SimCard.h"
+
+#include <random>
+
+namespace {
+
+struct TStep {
+    int Command, A, B; // the numbers choose among what there is then
+};
+
+class FittingWalk : public ProgramTest {
+protected:
+    FittingWalk() {
+        for (int team = 1; team <= Wk.Count(Teiln::Table); ++team) {
+            Competition::TValues values;
+            for (int leg = 1; leg <= 3; ++leg) {
+                values.insert(values.end(),
+                              {{Teiln::Ziel(leg), Zeit::Keine}, {Teiln::NCKen(leg), 0}});
+                if (leg > 1) values.emplace_back(Teiln::Start(leg), Zeit::Keine);
+            }
+            Wk.Set(Teiln::Table, team, values);
+        }
+        AddCourses();
+        QDir().mkpath(Kept);
+        Copy(Verz, Kept);
+    }
+
+    // H21 has a forked course with a mass start, D21 one in simple mode.
+    void AddCourses() const {
+        Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Lang"}, {Bahnen::AnzTb, 1}, {Bahnen::AnzVar, 3}});
+        Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Kurz"},
+                               {Bahnen::SimpleModus, true},
+                               {Bahnen::AnzTb, 1},
+                               {Bahnen::AnzVar, 2}});
+        for (const auto& [bahnNr, tbNr, var] :
+             {std::tuple(1, 1, "A"), {1, 1, "B"}, {1, 1, "C"}, {2, 1, "A"}, {2, 2, "A"}}) {
+            Wk.Add(BahnTeil::Table, {{BahnTeil::BahnNr, bahnNr},
+                                     {BahnTeil::TbNr, tbNr},
+                                     {BahnTeil::Var, var},
+                                     {BahnTeil::BahnKm, 3.5},
+                                     {BahnTeil::CodeNr(1), 30 + bahnNr}});
+        }
+        Wk.Set(Kat::Table, 1,
+               {{Kat::BahnNr(1), 1},
+                {Kat::BahnNr(2), 1},
+                {Kat::BahnNr(3), 1},
+                {Kat::NotStartZ1(3), 2 * Zeit::Stunde}});
+        Wk.Set(Kat::Table, 2, {{Kat::BahnNr(1), 2}, {Kat::BahnNr(2), 2}});
+        for (int i = 1; i <= Wk.Count(TeilnSt::Table); ++i) {
+            const int lNr = Wk.Value(TeilnSt::Table, i, TeilnSt::LNr).toInt();
+            const bool isFirst = Wk.Value(TeilnSt::Table, i, TeilnSt::StIdNr).toInt() <= 3;
+            Wk.Set(TeilnSt::Table, i,
+                   {{TeilnSt::Var, isFirst ? QString(QChar('A' + lNr - 1)) : QString("A")},
+                    {TeilnSt::TbNr, isFirst ? QVariant() : lNr}});
+        }
+    }
+
+    static void Copy(const QString& from, const QString& to) {
+        GetDefaultSession().DropConnections();
+        for (const QFileInfo& file : QDir(from).entryInfoList(QDir::Files)) {
+            if (!QStringList{"dat", "idx", "blb"}.contains(file.suffix())) continue;
+            QFile::remove(to + '/' + file.fileName());
+            ASSERT_TRUE(QFile::copy(file.filePath(), to + '/' + file.fileName()));
+        }
+    }
+
+    // --- The commands, as people give them. Each question is agreed to ---
+
+    using TKeys = std::set<TUnstimmigkeit::TKey>;
+    static constexpr int Commands = 8;
+
+    static void Agree(TZNForm* box) {
+        auto* yes = FindPart<QWidget>(box, "btn_Yes");
+        yes && yes->isVisible() ? Click(yes) : Press(box, "Enter");
+    }
+    template <class... Keys>
+    static void Type(TBaseWorkForm& window, int row, const QString& column, const Keys&... keys) {
+        TZNGridView& view = *window.WorkGrid->ActiveView();
+        if (view.RowCount() == 0) return;
+        view.FocusRow(row % view.RowCount());
+        view.FocusColumn(&view.Column(column));
+        view.setFocus();
+        view.ShowEditor();
+        Press(&window, keys..., "Enter", "Esc");
+    }
+    void Run(const TStep& step) {
+        const int a = step.A, b = step.B;
+        const QString kat = b % 2 ? "H21" : "D21",
+                      time = QString("1%1:%2:00").arg(b % 4).arg(10 + a);
+        switch (step.Command) {
+        case 0:
+            return Type(*Open<TBaseWorkForm>("miMldTeilnehmer"), a, Teiln::KatNr, kat);
+        case 1:
+            return Draw(a);
+        case 2:
+            return Merge(a % 2);
+        case 3:
+            return MoveStart(a, time);
+        case 4:
+            return Type(*Open<TBaseWorkForm>("miBahnBahnen"), a, Bahnen::AnzVar,
+                        QString::number(1 + b % 3));
+        case 5:
+            return Type(*Open<TBaseWorkForm>("miBahnKategorien"), a, Kat::BahnNr(1 + b % 2),
+                        b % 3 ? "Lang" : "Kurz");
+        case 6:
+            return ImportCourses(1 + b % 3);
+        default:
+            return ReadCard(a);
+        }
+    }
+    void Draw(int a) {
+        auto* window = Open<TQVStlErstellenKatForm>("miStlErstellenKategorien");
+        TZNMenuItem* const items[] = {window->miStlStartNrAlle, window->miStlStartNrClub,
+                                      window->miStlAnpassen, window->miStlVerschiebenKat};
+        TZNMenuItem* const item = items[a % 4];
+        if (!item->isEnabled()) return;
+        Click(window->miStlStartNr);
+        Click(item);
+    }
+    void Merge(bool toFirst) {
+        auto* window = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
+        InNextDialog([=](TZNForm* dialog) {
+            FindPart<TZNCombobox>(dialog, "fld_KatVon")->setCurrentIndex(toFirst);
+            FindPart<TZNCombobox>(dialog, "fld_KatNach")->setCurrentIndex(!toFirst);
+            Press(dialog, "Enter");
+        });
+        Click(window->miMoveKat);
+    }
+    void MoveStart(int a, const QString& time) {
+        auto* window = Open<TQVStlOrganisationKatForm>("miStlOrganisationKategorien");
+        window->tvOrg->FocusRow(a % std::max(1, window->tvOrg->RowCount()));
+        window->tvOrg->setFocus();
+        Settle();
+        if (!window->fld_StartZ1->isEnabled()) return;
+        Click(window->fld_StartZ1);
+        Press(window, "Ctrl+A", time, "Enter");
+    }
+    void ImportCourses(int variants) {
+        QByteArray file = "QV0015;\n\n\n;1;Lang;;;0;" + QByteArray::number(variants) + ";1\n\n";
+        for (int i = 0; i < variants; ++i) {
+            file +=
+                QByteArray("1;1;") + char('A' + i) + ";;3.5;;" + QByteArray::number(41 + i) + '\n';
+        }
+        ReplaceFile(folder_.filePath("a.csv"), file + "//***\n");
+        InNextDialog([this](TZNForm* form) {
+            auto& dialog = dynamic_cast<TQVBahnImportForm&>(*form);
+            Click(dialog.rb_CSV);
+            Click(dialog.fld_Dateiname);
+            Press(&dialog, "Ctrl+A", folder_.filePath("a.csv"));
+            Click(dialog.btn_OK);
+        });
+        Choose("miBahnImport");
+    }
+    void ReadCard(int a) const {
+        TCardTables db(*AktWK());
+        TChipSatz card(*AktWK());
+        const int runner = 1 + a % Wk.Count(TeilnSt::Table);
+        card.ReadFromSIKarte(SimCard(Wk.Value(TeilnSt::Table, runner, TeilnSt::ChipNr).toString() +
+                                     " day=0 31=10:20 finish=10:30"));
+        TakeCard(db, card, {});
+    }
+
+    // --- The walk ---
+
+    // What has gone wrong without a word; empty when all is well.
+    QString Walk(const std::vector<TStep>& steps) {
+        Stop();
+        Copy(Kept, Verz);
+        Start();
+        for (const TStep& step : steps) {
+            TKeys before;
+            for (const TUnstimmigkeit& each : Now()) before.insert(each.Key);
+            ShownBoxes();
+            Run(step);
+            Settle();
+            const QString told = ShownBoxes().join('\n') + CloseWindows();
+            for (const TUnstimmigkeit& each : Now()) {
+                const bool isKnown = each.IsOffen || before.contains(each.Key);
+                // Long lists end with their number.
+                if (isKnown || told.contains(each.Text()) || told.contains("... und")) continue;
+                return QString("%1(%2,%3): ").arg(step.Command).arg(step.A).arg(step.B) +
+                       each.Text() + "\ntold: " + told;
+            }
+        }
+        return {};
+    }
+    static std::vector<TUnstimmigkeit> Now() {
+        return FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+    }
+    // Returns what their protocols say.
+    QString CloseWindows() {
+        QString protocols;
+        for (QPointer<QWidget> form : Main->OpenForms()) {
+            if (const auto* run = dynamic_cast<const TOLRptImportBaseForm*>(form.data())) {
+                for (const auto& line : run->ReportWriter.ZeilenListe) {
+                    protocols += '\n' + line.Zeilentext;
+                }
+            }
+            FreeForm(form);
+        }
+        Settle();
+        return protocols;
+    }
+    QString Shrink(std::vector<TStep>& steps, QString fault) {
+        for (std::size_t i = 0; i < steps.size();) {
+            std::vector<TStep> fewer = steps;
+            fewer.erase(fewer.begin() + static_cast<long>(i));
+            if (const QString still = Walk(fewer); !still.isEmpty()) {
+                steps = fewer;
+                fault = still;
+            } else {
+                ++i;
+            }
+        }
+        return fault;
+    }
+
+    QTemporaryDir folder_;
+    const QString Kept = folder_.filePath("Kept");
+};
+
+TEST_F(FittingWalk, WhateverNoLongerFitsIsTold) {
+    constexpr int Steps = 8;
+    WindowsDetail::Modals::Instance().IsPatient = true;
+    WindowsDetail::Modals::Instance().Unexpected = Agree;
+    const int walks = std::max(1, qEnvironmentVariableIntValue("QV_WALKS"));
+    for (int seed = 1; seed <= walks; ++seed) {
+        std::mt19937 random(seed);
+        std::vector<TStep> steps(Steps);
+        for (TStep& step : steps) {
+            step = {int(random() % Commands), int(random() % 50), int(random() % 50)};
+        }
+        QString fault = Walk(steps);
+        if (fault.isEmpty()) continue;
+        fault = Shrink(steps, fault);
+        QString walk;
+        for (const auto& [command, a, b] : steps) {
+            walk += QString("{%1, %2, %3}, ").arg(command).arg(a).arg(b);
+        }
+        ADD_FAILURE() << "seed " << seed << ": " << walk.toStdString() << '\n'
+                      << fault.toStdString();
+    }
+}
+
+} // namespace
