@@ -19,3 +19,15 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
     const auto nobody = [](int team, int lNr) { return team == 2 && lNr == 3; };
     EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
 }
+
+TEST(Verluste, NamesTheRentedCardsOfATeam) {
+    const Competition wk = Competition::With("H21 2 legs");
+    for (const int team :
+         {wk.AddTeam("H21", "Altdorf", {"A", "B"}), wk.AddTeam("H21", "Bern", {"C"})})
+        wk.Set("TeilnSt", 2 * team - 1, {{"MietChip", true}, {"ChipNr", 800 + team}});
+    const auto text = [&](int last) {
+        return StaffelVerluste(wk.Daten(), [=](int team) { return team <= last; }).Text();
+    };
+    EXPECT_EQ(text(1), "1 Staffel, 2 Laeufer (A, B), 1 Leihchip (801)");
+    EXPECT_EQ(text(2), "2 Staffeln, 3 Laeufer, 2 Leihchips");
+}

@@ -19,6 +19,26 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
     }
 }
 
+TEST(Startgeld, KeepsItsKindInAnotherClass) {
+    Competition wk = Competition::With("H21 3 legs, D21 3 legs, H12 3 legs");
+    wk.Set("Kat", 1, {{"Startgeld", 36.0}, {"Startgeld2", 20.0}});
+    wk.Set("Kat", 2, {{"Startgeld", 40.0}, {"Startgeld2", 24.0}});
+    wk.Set("Kat", 3, {{"Startgeld", 18.0}});
+    TKarteiTable katDB = wk.Table("Kat");
+    katDB.Open();
+    const struct {
+        double Fee;
+        int Nach;
+        double Sum;
+    } cases[] = {
+        {36, 2, 40}, {20, 2, 24}, {54, 2, 60}, {30, 2, 36}, {25, 2, 29},
+        {36, 3, 18}, {54, 3, 27}, {20, 3, 18}, {12, 3, -6}, // no second fee there
+    };
+    for (const auto& [fee, nach, sum] : cases) {
+        EXPECT_EQ(StartgeldNachWechsel(fee, 1, nach, katDB, {50}), sum) << fee << " to " << nach;
+    }
+}
+
 TEST(Startgeld, IsThatOfTheClass) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 20.0}, {"Startgeld2", 12.5}});

@@ -16,6 +16,7 @@
 
 TVerluste& TVerluste::operator+=(const TVerluste& other) {
     if (other[Laeufer] > 0) Namen = counts_[Laeufer] == 0 ? other.Namen : QStringList();
+    if (other[Leihchips] > 0) ChipNrn = counts_[Leihchips] == 0 ? other.ChipNrn : QStringList();
     for (int art = 0; art < ArtCount; ++art) counts_[art] += other.counts_[art];
     return *this;
 }
@@ -29,6 +30,7 @@ QString TVerluste::Text() const {
         {"1 Staffel", "%1 Staffeln"},
         {"1 Teilnehmer", "%1 Teilnehmer"},
         {"1 Laeufer", "%1 Laeufer"},
+        {"1 Leihchip", "%1 Leihchips"},
         {"1 gelesener Chip", "%1 gelesene Chips"},
         {"1 Ergebnis", "%1 Ergebnisse"},
         {"1 Zahlung", "%1 Zahlungen"},
@@ -48,7 +50,10 @@ QString TVerluste::Text() const {
         const int count = counts_[art];
         if (count == 1) parts += MLText(texts[art].first);
         if (count > 1) parts += MLText(texts[art].second).arg(count);
-        if (art == Laeufer && !Namen.isEmpty()) parts.back() += " (" + Namen.join(", ") + ')';
+        const QStringList items = art == Laeufer     ? Namen
+                                  : art == Leihchips ? ChipNrn
+                                                     : QStringList();
+        if (count > 0 && !items.isEmpty()) parts.back() += " (" + items.join(", ") + ')';
     }
     return parts.join(", ");
 }
@@ -111,7 +116,7 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
     }
     TVerluste verluste;
-    std::set<int> affected;
+    std::set<int> affected, renting; // teams
     for (; !teilnStDB.Eof(); teilnStDB.Next()) {
         const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
         const int idNr = value(TeilnSt::IdNr).toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
@@ -120,6 +125,13 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         if (cards.contains(idNr)) ++verluste[TVerluste::Chips];
         const auto team = teams.find(teamNr);
         if (team == teams.end() || team->second.IsReserve) continue;
+        if (value(TeilnSt::MietChip).toBool()) {
+            ++verluste[TVerluste::Leihchips];
+            renting.insert(teamNr);
+            if (const int chipNr = value(TeilnSt::ChipNr).toInt(); chipNr > 0) {
+                verluste.ChipNrn += QString::number(chipNr);
+            }
+        }
         if (!TeilnStLeer(teilnStDB)) {
             ++verluste[TVerluste::Laeufer];
             affected.insert(teamNr);
@@ -133,6 +145,7 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         if (hasErgebnis) ++verluste[TVerluste::Ergebnisse];
     }
     if (affected.size() > 1) verluste.Namen.clear();
+    if (renting.size() > 1) verluste.ChipNrn.clear();
     return verluste;
 }
 

@@ -17,6 +17,7 @@ public:
         Staffeln,
         Teilnehmer, // of the archive
         Laeufer,    // with a name or a chip
+        Leihchips,  // that they have rented
         Chips,      // that were read
         Ergebnisse, // finishes and statuses
         Zahlungen,
@@ -36,11 +37,12 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    QStringList Namen; // of these runners, while they are all of one team
+    // While all are of one team: the names of these runners, and the numbers of rented chips.
+    QStringList Namen, ChipNrn;
 
     bool IsEmpty() const;
     QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips",
-                          // and of one team "1 Laeufer (Kai Baerlocher), 1 Ergebnis"
+                          // and of one team "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)"
 
 private:
     std::array<int, ArtCount> counts_{};

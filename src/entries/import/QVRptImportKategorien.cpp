@@ -1,5 +1,6 @@
 #include "entries/import/QVRptImportKategorien.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/export/QVExportCSV.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
@@ -101,6 +102,7 @@ void TRun::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
+    bezahlt_.Begin(*AktWK());
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
@@ -200,6 +202,7 @@ void TRun::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
 }
 
 void TRun::WriteWarnings() {

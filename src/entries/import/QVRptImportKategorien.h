@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/ImportBezahlt.h"
 #include "entries/import/KatErneuerung.h"
 #include "imports/OLRptImportKatBase.h"
 
@@ -44,11 +45,13 @@ private:
     void SetFee(const char* name, const TImportLine& line, int field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
+    TKarteiTable& ClubDB = Tables.Add(Club::Table, tuShared);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
     std::optional<TKatErneuerung> kats_;
+    TImportBezahlt bezahlt_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams

@@ -165,6 +165,7 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
         SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
+    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
 }
 
 void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) {

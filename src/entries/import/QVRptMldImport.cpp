@@ -205,6 +205,7 @@ void TQVRptMldImportForm::BeforeImport() {
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
     ReadFormerClubs();
+    Bezahlt.Begin(*AktWK());
 }
 
 // --- What is known of the teams ---
@@ -346,6 +347,8 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, news);
             SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
+            if (line.IsX(TeamFeld::Bezahlt))
+                Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -560,6 +563,7 @@ void TQVRptMldImportForm::AfterImport() {
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
+    RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

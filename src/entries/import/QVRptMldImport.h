@@ -9,6 +9,7 @@
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
+#include "entries/import/ImportBezahlt.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
 #include "entries/import/TeamImport.h"
@@ -91,6 +92,7 @@ protected:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     std::optional<TTeamFolgen> Folgen;
+    TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's

@@ -142,6 +142,7 @@ void TRun::BeforeImport() {
     TFileTeams teams = ReadTeams();
     teamOfLine_ = std::move(teams.OfLine);
     finder_.Begin(std::move(teams.Signs), FormerSigns());
+    bezahlt_.Begin(*AktWK());
 }
 
 // --- The lines ---
@@ -190,6 +191,7 @@ QString TRun::WayOut(const QString& reason) const {
 void TRun::AfterImport() {
     for (const auto& [team, lines] : lines_) lastLines_->Keep(team, lines);
     SaveLastLines(lastLines_);
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/ImportBezahlt.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
@@ -61,6 +62,7 @@ private:
     std::vector<int> teamOfLine_;
     std::optional<TLastLines> lastLines_; // of a list from elsewhere
     std::map<int, QStringList> lines_;    // of this one, by the team's IdNr
+    TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

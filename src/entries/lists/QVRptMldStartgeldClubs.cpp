@@ -41,6 +41,26 @@ TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
     rpt_ztLabel = rpt_ztExport = ztHeader;
     OfferEMails(*this, MailCode);
+    // Nobody sees the receipts before they are made: they are of those who are selected now.
+    for (TZNMenuItem* item : {miLabel, miLabelPdf, miSendEMailsPDF, miSendEMailsLabelsPDF}) {
+        item->OnClick = [this, run = item->OnClick] {
+            if (SelectedClubs() != builtClubs_) miRefreshClick();
+            run();
+        };
+    }
+}
+
+QSet<int> TStatements::SelectedClubs() const {
+    QSet<int> clubNrs;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        clubNrs += tvReportAuswahl->Value(row, AuswahlKey).toInt();
+    }
+    return clubNrs;
+}
+
+void TStatements::BeforeWrite() {
+    gesamt_ = {};
+    builtClubs_ = SelectedClubs();
 }
 
 // --- Statements ---

@@ -18,7 +18,7 @@ public:
 
 protected:
     void DefineLabelFields() override;
-    void BeforeWrite() override { gesamt_ = {}; }
+    void BeforeWrite() override;
     void WriteRecord(int clubNr, TGridRecord row) override;
     void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) override;
     void AfterWrite() override;
@@ -27,5 +27,8 @@ private:
     // The number of a special fee, or 0.
     void WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number = 0);
 
-    TRechnung gesamt_; // of the clubs that are listed
+    QSet<int> SelectedClubs() const;
+
+    TRechnung gesamt_;     // of the clubs that are listed
+    QSet<int> builtClubs_; // these
 };

@@ -31,9 +31,9 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChi
     check.CheckFehler();
 
     if (IsChipOfOtherTeam(teilnStDB, chipNr) &&
-        !check.Frage(MLText("Doppelte Chipnummer:") + ' ' + QString::number(chipNr),
-                     "Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?",
-                     false)) {
+        !check.FrageNein(
+            MLText("Doppelte Chipnummer:") + ' ' + QString::number(chipNr),
+            "Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?")) {
         if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
         check.SetFehler(TeilnSt::ChipNr, "Chip schon vorhanden");
     }

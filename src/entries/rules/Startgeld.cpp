@@ -1,7 +1,6 @@
 #include "entries/rules/Startgeld.h"
 
 #include "data/schema/FieldNames.h"
-#include "tables/dataset/RecordReader.h"
 
 #include <cmath>
 
@@ -25,11 +24,22 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag) {
     return (static_cast<double>(cents) + share) / 100;
 }
 
-QHash<int, double> BezahltByClub(TDataSet& teilnDB) {
-    QHash<int, double> sums;
-    for (TRecordReader team(teilnDB, {Teiln::ClubNr, Teiln::Bezahlt, Teiln::IstStartgeld});
-         team.Next();) {
-        if (team.Value(1).toBool()) sums[team.Value(0).toInt()] += team.Value(2).toDouble();
+double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
+                            TDataSet& katDB, const TZuschlag& zuschlag) {
+    const auto feeOf = [&](const QVariant& katNr, bool useStartgeld2, bool isLate) {
+        const double ofKat = KatStartgeld(katNr, katDB, useStartgeld2).value_or(0);
+        return isLate ? AddZuschlag(ofKat, zuschlag) : ofKat;
+    };
+    // Many classes have no second fee.
+    const bool hasSecond = fee == 0 || feeOf(vonKatNr, true, false) != 0;
+    const bool keepsSecond = fee == 0 || feeOf(nachKatNr, true, false) != 0;
+    for (const bool isLate : {false, true}) {
+        for (const bool useStartgeld2 : {false, true}) {
+            if (useStartgeld2 && !hasSecond) continue;
+            if (ToCents(feeOf(vonKatNr, useStartgeld2, isLate)) != ToCents(fee)) continue;
+            return feeOf(nachKatNr, useStartgeld2 && keepsSecond, isLate);
+        }
     }
-    return sums;
+    return FromCents(ToCents(fee) + ToCents(feeOf(nachKatNr, false, false)) -
+                     ToCents(feeOf(vonKatNr, false, false)));
 }

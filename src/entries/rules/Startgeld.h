@@ -3,8 +3,6 @@
 
 #include "tables/dataset/Dataset.h"
 
-#include <QHash>
-
 #include <optional>
 
 // Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
@@ -25,5 +23,8 @@ std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool 
 // Rounded to whole cents, half a cent to the even one. A reduction may give less than nothing.
 double AddZuschlag(double fee, const TZuschlag& zuschlag);
 
-// What the paid teams of each club have paid, by its number.
-QHash<int, double> BezahltByClub(TDataSet& teilnDB);
+// What a team with that fee pays in another class. It stays of its kind: the first or second fee of
+// its class, with or without the surcharge. Any other was agreed, and changes by as much as the
+// first fees differ.
+double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
+                            TDataSet& katDB, const TZuschlag& zuschlag);

@@ -3,6 +3,7 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/NoName.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -10,6 +11,8 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 namespace {
 
@@ -105,9 +108,20 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !CanFillLaeufer()) {
         return SystemBeep();
     }
+    constexpr char caption[] = "Teilnehmer aus dem Archiv einfuegen";
     if (!IsNoName(TeilnStDB.FieldByName(TeilnSt::Name).Value()) &&
-        !FrageJaNein(this, "Teilnehmer aus dem Archiv einfuegen",
-                     "Soll der Laeufername ueberschrieben werden?")) {
+        !FrageNein(this, caption, "Soll der Laeufername ueberschrieben werden?")) {
+        return;
+    }
+    const auto focused = [this](const char* field) {
+        return Archiv->tvArchiv->FocusedValue(field).toString();
+    };
+    const QString name = (focused(ArTeiln::Vorname) + ' ' + focused(ArTeiln::Name)).trimmed();
+    const QString leg = LegOfArchivTeiln();
+    if (!leg.isEmpty() &&
+        !FrageNein(this, caption,
+                   MLText("%1 laeuft in dieser Staffel schon Strecke %2.").arg(name, leg) + '\n' +
+                       MLText("Auch hier eintragen?"))) {
         return;
     }
     EditRecord(TeilnStDB); // another PC may have entered him meanwhile
@@ -122,6 +136,23 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     const int next = tvTeilnSt->FocusedRow() + 1;
     if (next < tvTeilnSt->RowCount()) tvTeilnSt->FocusRow(next);
     Archiv->tvArchiv->setFocus();
+}
+
+// Of another place in the focused team; empty when he has none. One Enter too many means him again.
+QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
+    const QVariant idNr = Archiv->ArTeilnDB.FieldByName(ArTeiln::IdNr).Value();
+    const int place = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const QVariant team = TeilnStDB.FieldByName(TeilnSt::StIdNr).Value();
+    TOwnTable runners(TeilnStDB);
+    runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
+    runners.SetFiltered(true);
+    TRecordReader runner(runners, QStringList{TeilnSt::ArchivIdNr, TeilnSt::IdNr, TeilnSt::LNr});
+    while (runner.Next()) {
+        if (runner.Value(0) == idNr && runner.Value(1) != place) {
+            return LegText(runner.Value(2).toInt());
+        }
+    }
+    return {};
 }
 
 void TQVMldTeilnehmerForm::InsertArchivClub() {

@@ -60,7 +60,8 @@ const char* const KatCaption = "Kategorien";
 
 TTeilnAlt TTeilnAlt::Of(const TDataSet& teilnDB) {
     return {NrOf(teilnDB, Teiln::ClubNr), NrOf(teilnDB, Teiln::StartNr),
-            NrOf(teilnDB, Teiln::KatNr), teilnDB.FieldByName(Teiln::IstStartgeld).Value()};
+            NrOf(teilnDB, Teiln::KatNr), teilnDB.FieldByName(Teiln::IstStartgeld).Value(),
+            teilnDB.FieldByName(Teiln::Bezahlt).AsBoolean()};
 }
 
 TKatAlt TKatAlt::Of(const TDataSet& katDB) {

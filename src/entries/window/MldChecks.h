@@ -22,6 +22,7 @@ struct TTeilnAlt {
     int StartNr = -1;
     int KatNr = -1;
     QVariant Startgeld = {};
+    bool Bezahlt = false;
 
     static TTeilnAlt Of(const TDataSet& teilnDB);
 };

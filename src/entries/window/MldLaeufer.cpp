@@ -150,7 +150,9 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         spAdresse->ForgetReplaced();
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
-    TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
+    TeilnStDB.OnStore = [this](const std::function<void()>& store) {
+        StoreBezahlt([&] { StoreTeilnSt(store); });
+    };
 }
 
 void TQVMldTeilnehmerForm::CheckTeilnSt() {

@@ -35,6 +35,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         }
     }
     int moved = 0;
+    bezahlteVorher_ = ReadBezahlte(*AktWK());
     const TKatStartChange cards(WorkDB, IdNrsOf(WorkDB, dialog->KatNrVon));
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
@@ -47,4 +48,5 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",
                 MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved));
+    AskBezahlte();
 }

@@ -28,7 +28,12 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 } // namespace
 
 void TQVMldTeilnehmerForm::ConnectRecords() {
-    WorkDB.AfterEdit = [this](TDataSet&) { alt = TTeilnAlt::Of(WorkDB); };
+    WorkDB.AfterEdit = [this](TDataSet&) {
+        alt = TTeilnAlt::Of(WorkDB);
+        katStartgeld_ = alt.Startgeld;
+        hatPlatz_ = false;
+    };
+    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreBezahlt(store); };
     ClClubDB.AfterEdit = [this](TDataSet&) {
         alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
     };
@@ -84,9 +89,8 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
     spClubDetails->Check();
-    // Somebody may take the place. A fee that was typed for him stays.
-    const bool isTyped = !VarEqual(WorkDB.FieldByName(Teiln::IstStartgeld).Value(), alt.Startgeld);
-    if (alt.ClubNr == VakantClubNr && !isTyped) SetStartgeld();
+    const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
+    if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     katWechsel_.reset();
@@ -100,6 +104,9 @@ void TQVMldTeilnehmerForm::CheckKat() {
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
+    const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
+    bezahlteVorher_.reset();
+    if (changesLaeufer || xtra.Value() != xtra.OldValue()) bezahlteVorher_ = ReadBezahlte(*AktWK());
 
     spKatTyp->Save();
     if (!changesLaeufer) return;
@@ -131,6 +138,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     isNextTeiln_ = WorkDB.State() == dsInsert;
     ShowHint(); // the save has cleared it
     RefreshLists(table);
+    if (&table == &KlKatDB) AskBezahlte();
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
@@ -139,13 +147,17 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
-    try {
+    const auto adjust = [&] {
         ChangeStaffeln([&](TStaffelTables& staffeln) {
             TOwnTable kat(KatDB);
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (isThere) staffeln.AdjustLaeufer(kat);
         });
+    };
+    try {
+        // A mark that has just been set means them too.
+        alt.Bezahlt ? StoreBezahlt(adjust) : adjust();
     } catch (const EAbort&) {
         // The team itself is stored.
     }

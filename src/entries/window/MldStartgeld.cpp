@@ -1,6 +1,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Startgeld.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/AllgemeinText.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
     const std::optional<double> fee =
@@ -15,20 +16,33 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
+// A vacant place has no fee before somebody takes it.
 void TQVMldTeilnehmerForm::KatNrChanged() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
-    SetStartgeld();
+    if (WorkDB.State() == dsInsert) return SetStartgeld();
+    TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
+    if (fee.IsNull() || !VarEqual(fee.Value(), katStartgeld_)) return;
+    const auto done = qScopeGuard([&] { katStartgeld_ = fee.Value(); });
+    if (alt.ClubNr == VakantClubNr) return SetStartgeld();
+    const TStgAdd zuschlag = TypedStgAdd();
+    const double neu = StartgeldNachWechsel(alt.Startgeld.toDouble(), alt.KatNr,
+                                            WorkDB.FieldByName(Teiln::KatNr).Value(), KatDB,
+                                            {zuschlag.Amount, zuschlag.Unit == 1});
+    if (neu >= 0) fee.SetValue(neu);
 }
 
 void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
     if (!Creating && WorkDB.State() == dsInsert) SetStartgeld();
 }
 
-// The view asks for every row it draws, so all clubs are summed at once.
-double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
-    if (!bezahlt_) {
-        TOwnTable teams(WorkDB);
-        bezahlt_ = BezahltByClub(teams);
+// He pays as every late entry does. A fee that was typed for him stays.
+void TQVMldTeilnehmerForm::TakeVakantplatz() {
+    const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
+    if (VarEqual(fee.Value(), katStartgeld_)) {
+        SetStartgeld();
+        katStartgeld_ = fee.Value();
     }
-    return bezahlt_->value(clubNr);
+    // Only once: a save that was refused may come again.
+    if (std::exchange(hatPlatz_, true) || !fld_MldSetBezahlt->isChecked()) return;
+    WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

@@ -30,9 +30,11 @@ void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
     const TView former = std::exchange(formerView_, View());
     if (former == vwTeiln && View() != vwTeiln) GoToClubOrKat();
     ViewChanged();
+    bezahlt_.reset();
     TBaseWorkForm::WorkGridFocusedViewChanged();
     ShowPanels();
     FocusWorkGrid(); // a click on the tab has taken the focus
+    LeaveBezahlt();
 }
 
 void TQVMldTeilnehmerForm::ViewChanged() {
@@ -73,6 +75,7 @@ void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
     EnableDetails();
     ShowPanels();
+    LeaveBezahlt();
 }
 
 void TQVMldTeilnehmerForm::FocusedClubChanged() {

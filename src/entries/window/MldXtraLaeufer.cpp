@@ -35,7 +35,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             FocusDetails();
         });
     });
-    ChangeStaffeln(change);
+    StoreBezahlt([&] { ChangeStaffeln(change); });
 }
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
@@ -84,7 +84,10 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         check.Ablehnen("Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt "
                        "werden.");
     }
-    const auto show = qScopeGuard([this] { RefreshData(); });
+    const auto show = qScopeGuard([this] {
+        RefreshData();
+        tvTeilnSt->Enter(); // people know that the place has new runners
+    });
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
         const bool isThere =

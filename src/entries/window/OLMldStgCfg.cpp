@@ -1,6 +1,7 @@
 #include "entries/window/OLMldStgCfg.h"
 
 #include "base/Abort.h"
+#include "entries/window/BezahltFrage.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNPanels.h"
@@ -86,6 +87,8 @@ void TOLMldStgCfgForm::ValidateData() {
 void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
+    const double preis = wk.MIetChipPreis;
+    const TBezahlteStaffeln before = ReadBezahlte(wk);
     wk.MIetChipPreis = fld_MietChipPreis->Value().toDouble();
     for (std::size_t k = 0; k < 5; ++k) {
         wk.SondergeldName[k] = fld_SGName[k]->text();
@@ -93,4 +96,5 @@ void TOLMldStgCfgForm::SaveData() {
     }
     wk.KeepOthers(shown_);
     wk.WriteWKCfg(HelpContext);
+    if (wk.MIetChipPreis != preis) FrageBezahlt(this, VergleicheBezahlte(before, ReadBezahlte(wk)));
 }

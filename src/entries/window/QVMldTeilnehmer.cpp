@@ -111,6 +111,13 @@ void TQVMldTeilnehmerForm::AfterVisible() {
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
 }
 
+void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {
+    TBaseWorkForm::CloseQuery(canClose);
+    if (!canClose) return;
+    const auto [team, mehr] = std::exchange(unbezahlt_, {});
+    AskBezahlt(team, mehr);
+}
+
 void TQVMldTeilnehmerForm::BeforeClose() {
     CSActive = false;
     ChipTreiber->ClosePort();
@@ -123,16 +130,18 @@ void TQVMldTeilnehmerForm::BeforeClose() {
 void TQVMldTeilnehmerForm::RefreshData() {
     const TWaitCursor wait;
     const bool isTyped = TypedStgAdd() != stgAdd_;
-    const TGridUpdate update(*tvWorkGridDB); // it also shows texts of the other tables
-    try {
-        for (TKarteiTable* table : Tables()) {
-            if (table != &WorkDB && table != &TeilnStDB && table->Active()) table->Refresh();
+    {
+        const TGridUpdate update(*tvWorkGridDB); // it also shows texts of the other tables
+        try {
+            for (TKarteiTable* table : Tables()) {
+                if (table != &WorkDB && table != &TeilnStDB && table->Active()) table->Refresh();
+            }
+            Archiv->Refresh();
+        } catch (...) {
+            // The base meets the same and tells it.
         }
-        Archiv->Refresh();
-    } catch (...) {
-        // The base meets the same and tells it.
+        TBaseWorkForm::RefreshData();
     }
-    TBaseWorkForm::RefreshData();
     if (!isTyped) ShowStgAdd();
     SetSondergeldCaptions();
     ShowPanels();

@@ -13,6 +13,7 @@
 //     MldLaeufer.cpp        the runners
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
 //     MldStartgeld.cpp      fees
+//     MldBezahlt.cpp        what teams owe that are marked as paid
 //     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
 //     MldArchiv.cpp         runners and clubs from the archive
 //     MldChips.cpp          the chip reader; finding runners by their chips
@@ -30,6 +31,7 @@
 #include "entries/panels/ClubPanel.h"
 #include "entries/panels/KatTypPanel.h"
 #include "entries/panels/SharedViews.h"
+#include "entries/rules/Bezahlt.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/window/MldChecks.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -123,6 +125,7 @@ protected:
     void AfterCreate() override;
     void AfterShow() override;
     void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
@@ -257,10 +260,28 @@ protected:
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Puts the fee into the team that is being edited, unless it is negative.
     void SetStartgeld();
-    void KatNrChanged(); // the user has chosen another class for the team
+    void KatNrChanged();    // the user has chosen another class for the team
+    QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
-    double GetClubBezahlt(int clubNr);
-    std::optional<QHash<int, double>> bezahlt_; // by club; none: to be read again
+    void TakeVakantplatz(); // a team that is about to be saved there
+    bool hatPlatz_ = false; // it is marked as all late entries are
+
+    // ================= Marked as paid: MldBezahlt.cpp =================
+    // Stores something of the focused team. How much more it owes by that is asked for when people
+    // leave the team: they type runners after the mark.
+    void StoreBezahlt(const std::function<void()>& store);
+    void LeaveBezahlt(); // when they have left it
+    void AskBezahlt(int team, TCents mehr);
+    struct {
+        int Team = 0;
+        TCents Mehr = 0;
+    } unbezahlt_;
+    // The same for changes to many teams, which are asked for at once.
+    std::optional<TBezahlteStaffeln> bezahlteVorher_;
+    void AskBezahlte();
+
+    double GetClubBezahlt(int clubNr);          // what its teams have paid
+    std::optional<QHash<int, TCents>> bezahlt_; // by club; none: to be read again
 
     // ================= Panels: MldPanels.cpp =================
     std::array<TDetailPanel*, 3> DetailPanels() const {
@@ -292,6 +313,7 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
+    QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
 

@@ -66,13 +66,18 @@ bool TBaseWorkForm::IsDetailEdited() const {
 
 bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey) {
     if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsDetailEdited()) return false;
-    const TGridUpdate update(*detailView_);
     const QString filter = FilterText(field, WorkDB.FieldByName(masterKey).Value());
-    if (!detailDB_->Filtered() || detailDB_->Filter() != filter) {
-        detailDB_->SetFilter(filter);
-        detailDB_->SetFiltered(true);
+    const bool isOther = !detailDB_->Filtered() || detailDB_->Filter() != filter;
+    {
+        const TGridUpdate update(*detailView_);
+        if (isOther) {
+            detailDB_->SetFilter(filter);
+            detailDB_->SetFiltered(true);
+        }
+        detailDB_->Refresh();
     }
-    detailDB_->Refresh();
+    // Those of another master replace nothing, unless nobody has gone to that one either.
+    if (isOther && !tvWorkGridDB->IsReplaced()) detailView_->Enter();
     return true;
 }
 

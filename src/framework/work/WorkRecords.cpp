@@ -275,6 +275,7 @@ void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
     WorkGrid->ActiveView()->Enter(); // people know that the next one follows
+    if (detailView_) detailView_->Enter();
 }
 
 void TBaseWorkForm::AppendRecord() {

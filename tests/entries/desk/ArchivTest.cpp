@@ -65,6 +65,18 @@ TEST_F(DeskArchive, RunnersAreTakenByKeyboardInBothModes) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+// One Enter too many, and he would run two legs.
+TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
+    OpenArchive();
+    AnswerNextBox("Enter");
+    Search("ze", "Enter", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("Zeller laeuft in dieser Staffel schon Strecke 1.")));
+    EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr"), "Zeller 11, N.N. , N.N. , N.N. ");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr"), "Zeller 11, Zeller 11, N.N. , N.N. ");
+}
+
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});

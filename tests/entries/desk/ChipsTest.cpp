@@ -1,4 +1,5 @@
 #include "Desk.h"
+#include "data/rules/StaffelTables.h"
 #include "support/chips/Devices.h"
 
 namespace {
@@ -28,6 +29,52 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
     EXPECT_EQ(FocusedRunner(), 4);
     EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "ChipNr");
     EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(Chips, FirstCardOfAChosenTeamCounts) {
+    Open();
+    View().FocusRow(1);
+    Read(13);
+    EXPECT_EQ(ChipNrs(), ", , 13, ");
+}
+
+TEST_F(Chips, FirstCardCountsAfterATeamHasGone) {
+    wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    Open();
+    AnswerNextBox("Ja");
+    Click(window->miVakant);
+    Read(11);
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , , ");
+    AnswerNextBox("Ja");
+    Press(window, "F8", "Ctrl+Del");
+    Read(13);
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "13, ");
+}
+
+// As another PC deletes him, or his whole team.
+TEST_F(Chips, NobodyTakesTheCardOfOneWhoIsGone) {
+    for (const bool isWholeTeam : {false, true}) {
+        Open();
+        View().FocusRow(0);
+        const int team = View().FocusedValue("IdNr").toInt();
+        TStaffelTables staffeln(*AktWK());
+        if (isWholeTeam) {
+            ASSERT_TRUE(staffeln.Teiln.Locate("IdNr", team));
+            staffeln.DeleteStaffel();
+        } else {
+            ASSERT_TRUE(staffeln.TeilnSt.Locate("StIdNr", team));
+            staffeln.TeilnSt.Delete();
+        }
+        Press(window, "F5");
+        AnswerNextBox("OK");
+        Read(11);
+        EXPECT_THAT(ShownBoxes(), ElementsAre(Has("anderer Datensatz")));
+        EXPECT_FALSE(ChipNrs().contains("11"));
+        Read(11); // now people know
+        EXPECT_TRUE(ChipNrs().contains("11"));
+        Close();
+        wk.Set("TeilnSt", wk.Find("TeilnSt", "ChipNr", 11), {{"ChipNr", {}}});
+    }
 }
 
 TEST_F(Chips, OfTwoQuickCardsTheLastCounts) {

@@ -55,6 +55,13 @@ TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
                               "     H21", "     Anzahl Staffeln, die angepasst wurden|2||"}));
 }
 
+TEST_F(ClassImport, PaidTeamsOweTheNewFeeForExtraRunners) {
+    WK.Set("Teiln", 1, {{"ClubNr", WK.Add("Club", {{"Ort", "Altdorf"}})}, {"Bezahlt", true}});
+    Import(Lines(";1;H21;H21;4;0;X;0;0;0;0;0;0;0;0;20;8\n"));
+    EXPECT_EQ(Records("Club", {"SG1"}), QStringList("-8"));
+    EXPECT_THAT(Protokoll(), Contains("     Altdorf 1  H21: 0,00 -> 8,00"));
+}
+
 TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
     WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
     Import(Lines(";1;H21;H21;3;X;0\n"));

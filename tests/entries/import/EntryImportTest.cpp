@@ -600,6 +600,23 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("9", "5"));
 }
 
+// But for the one of which the file says so itself, and the one without a club.
+TEST_F(EntryImport, WhatPaidTeamsOweMoreIsOpen) {
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"Startgeld", 32}});
+    const auto file = [this](const QByteArray& kat, const QByteArray& third) {
+        return Lines(Line({{2, "1"}, {16, "Altdorf"}, {21, kat}}) +
+                     Line({{2, "2"}, {16, "Altdorf"}, {21, kat}}) +
+                     Line({{2, "3"}, {16, "Bern"}, {21, kat}, {31, third}}) +
+                     Line({{2, "4"}, {21, kat}}));
+    };
+    Import(file("H21", ""));
+    for (const int team : {1, 3, 4}) WK.Set("Teiln", team, {{"Bezahlt", true}});
+    Import(file("D21", "X"), iaAddUpdate);
+    EXPECT_THAT(Records("Club", {"Ort", "SG1"}), ElementsAre("Altdorf|-12", "Bern|0"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"     1  Altdorf  D21: 20,00 -> 32,00",
+                                           "     4  D21: 20,00 -> 32,00"}));
+}
+
 // --- Clubs ---
 
 TEST_F(EntryImport, AClubKeepsWhatTheFileDoesNotKnow) {

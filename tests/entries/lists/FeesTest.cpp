@@ -94,6 +94,14 @@ TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
                               "17=55,65", "18=92,25", "63=39,65", "73=52,60"}));
 }
 
+TEST_F(Fees, ReceiptsAreOfTheClubsThatAreChosenNow) {
+    auto* form = Open<TQVRptMldStartgeldClubsForm>();
+    ClickRow(0); // not that one
+    Click(form->miLabel);
+    EXPECT_EQ(Labels.Before.size(), 1);
+    EXPECT_THAT(Labels.Felder, testing::Contains("2=Bern"));
+}
+
 // Special fees (30,30) and what Bern has paid by itself (20,00) are the clubs'.
 TEST_F(Fees, TeamsOweTheRest) {
     Open<TQVRptMldStartgeldTeilnehmerForm>();

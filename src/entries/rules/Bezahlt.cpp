@@ -1,0 +1,85 @@
+#include "entries/rules/Bezahlt.h"
+
+#include "data/competition/OLWKDaten.h"
+#include "data/rules/VakantClub.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "entries/rules/Rechnung.h"
+#include "tables/dataset/FilterText.h"
+
+namespace {
+
+// Only the records with that value.
+void OpenOnly(TKarteiTable& table, const char* field, const QVariant& value) {
+    table.SetFilter(FilterText(field, value));
+    table.SetFiltered(true);
+    table.Open();
+}
+
+TBezahlteStaffeln MarkedOf(const TMeldungen& meldungen, const TOLWKDaten& wk) {
+    TBezahlteStaffeln marked;
+    for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
+        if (!staffel.Bezahlt || staffel.IsReserve) continue;
+        QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
+        name.removeAll(QString());
+        marked[idNr] = {name.join("  "), staffel.Club->ClubNr,
+                        StaffelRechnung(staffel, wk).Summe()};
+    }
+    return marked;
+}
+
+} // namespace
+
+TBezahlteStaffeln ReadBezahlte(const TOLWKDaten& wk) {
+    TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
+    TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
+    TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
+    for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
+    return MarkedOf({kats, clubs, teams, &runners}, wk);
+}
+
+std::optional<TBezahlteStaffel> ReadBezahlte(const TOLWKDaten& wk, int idNr) {
+    TKarteiTable team = wk.CreateWKTable(Teiln::Table);
+    OpenOnly(team, Teiln::IdNr, idNr);
+    if (team.IsEmpty() || !team.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
+    TKarteiTable kat = wk.CreateWKTable(Kat::Table), club = wk.CreateWKTable(Club::Table);
+    TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
+    OpenOnly(kat, Kat::KatNr, team.FieldByName(Teiln::KatNr).Value());
+    OpenOnly(club, Club::ClubNr, team.FieldByName(Teiln::ClubNr).Value());
+    OpenOnly(runners, TeilnSt::StIdNr, idNr);
+    const TBezahlteStaffeln marked = MarkedOf({kat, club, team, &runners}, wk);
+    const auto found = marked.find(idNr);
+    return found == marked.end() ? std::nullopt : std::optional(found->second);
+}
+
+TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlteStaffeln& after) {
+    TUnterschiede unterschiede;
+    for (const auto& [idNr, staffel] : after) {
+        const auto former = before.find(idNr);
+        if (former == before.end() || former->second.Summe == staffel.Summe) continue;
+        unterschiede.push_back(
+            {idNr, staffel.Name, staffel.ClubNr, former->second.Summe, staffel.Summe});
+    }
+    return unterschiede;
+}
+
+TUnterschiede BucheOffen(TKarteiTable& clubDB, const TUnterschiede& unterschiede) {
+    std::map<int, TCents> open;
+    TUnterschiede without;
+    for (const TUnterschied& each : unterschiede) {
+        // Vacant places belong to nobody.
+        if (each.ClubNr > VakantClubNr && clubDB.Locate(Club::ClubNr, each.ClubNr)) {
+            open[each.ClubNr] += each.Mehr();
+        } else {
+            without.push_back(each);
+        }
+    }
+    for (const auto& [clubNr, mehr] : open) {
+        if (mehr == 0 || !clubDB.Locate(Club::ClubNr, clubNr)) continue;
+        clubDB.Edit();
+        TField& bezahlt = clubDB.FieldByName(Club::SG(1));
+        bezahlt.SetValue(FromCents(ToCents(bezahlt.AsFloat()) - mehr));
+        clubDB.Post();
+    }
+    return without;
+}

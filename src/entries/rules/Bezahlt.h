@@ -1,0 +1,44 @@
+// What teams that are marked as paid have to pay. The mark covers all that a team owes, and so
+// would cover what comes later too: a rented chip, another class, a new price. Who changes that
+// compares the sums, and what isn't paid as well is booked to what the club has paid beside its
+// teams: 2.00 more owed are -2.00 there.
+//
+//     const TBezahlteStaffeln before = ReadBezahlte(wk);
+//     … change classes, runners or prices
+//     FrageBezahlt(this, VergleicheBezahlte(before, ReadBezahlte(wk)));
+#pragma once
+
+#include "entries/rules/Startgeld.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <map>
+
+class TOLWKDaten;
+
+struct TBezahlteStaffel {
+    QString Name; // "12  OLG Altdorf 1  H21"
+    int ClubNr = 0;
+    TCents Summe = 0; // fee, extra runners and rented chips
+};
+using TBezahlteStaffeln = std::map<int, TBezahlteStaffel>; // by IdNr
+
+// As all PCs have stored them, with the prices that wk has.
+TBezahlteStaffeln ReadBezahlte(const TOLWKDaten& wk);
+// Only this one; none when it isn't marked.
+std::optional<TBezahlteStaffel> ReadBezahlte(const TOLWKDaten& wk, int idNr);
+
+struct TUnterschied {
+    int IdNr = 0;
+    QString Name;
+    int ClubNr = 0;
+    TCents Vorher = 0, Jetzt = 0;
+
+    TCents Mehr() const { return Jetzt - Vorher; }
+};
+using TUnterschiede = std::vector<TUnterschied>;
+
+// Teams marked before and after, whose sums differ. Who sets a mark means all that is owed then.
+TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlteStaffeln& after);
+
+// Books them as not paid. Returns those without a club, whose differences have no place.
+TUnterschiede BucheOffen(TKarteiTable& clubDB, const TUnterschiede& unterschiede);

@@ -1,0 +1,63 @@
+// What teams owe that are marked as paid. Bezahlt.h has the rules.
+#include "data/schema/FieldNames.h"
+#include "entries/window/BezahltFrage.h"
+#include "entries/window/QVMldTeilnehmer.h"
+
+// It is asked for beside a save, which must not fail by it.
+static std::optional<TBezahlteStaffel> ReadMarked(int team) try {
+    return ReadBezahlte(*AktWK(), team);
+} catch (const EDatabaseError& error) {
+    qWarning().noquote() << error.what();
+    return {};
+}
+
+// Only what is stored here counts: another PC asks for its own changes.
+void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
+    if (WorkDB.State() == dsInsert || !WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) {
+        unbezahlt_ = {};
+        return store();
+    }
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    const std::optional<TBezahlteStaffel> before = ReadMarked(team);
+    store();
+    const std::optional<TBezahlteStaffel> now = ReadMarked(team);
+    // Who sets or takes the mark means all that is owed.
+    if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team};
+    if (before && now) unbezahlt_.Mehr += now->Summe - before->Summe;
+}
+
+void TQVMldTeilnehmerForm::LeaveBezahlt() {
+    if (!WorkDB.Active()) return;
+    const bool isThere = View() == vwTeiln && WorkDB.State() != dsInsert && !WorkDB.IsEmpty() &&
+                         WorkDB.FieldByName(Teiln::IdNr).AsInteger() == unbezahlt_.Team;
+    if (isThere || unbezahlt_.Mehr == 0) return;
+    // The grid is still on its way to another row.
+    PostCall(this,
+             [this, left = std::exchange(unbezahlt_, {})] { AskBezahlt(left.Team, left.Mehr); });
+}
+
+void TQVMldTeilnehmerForm::AskBezahlt(int team, TCents mehr) {
+    if (mehr == 0 || !AktWK()) return;
+    const std::optional<TBezahlteStaffel> now = ReadBezahlte(*AktWK(), team);
+    if (!now) return; // another PC has deleted it or taken the mark
+    FrageBezahlt(this, {{team, now->Name, now->ClubNr, now->Summe - mehr, now->Summe}});
+    if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+}
+
+void TQVMldTeilnehmerForm::AskBezahlte() {
+    const std::optional<TBezahlteStaffeln> before = std::exchange(bezahlteVorher_, {});
+    if (!before) return;
+    FrageBezahlt(this, VergleicheBezahlte(*before, ReadBezahlte(*AktWK())));
+    if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+}
+
+// The view asks for every row it draws, so all clubs are summed at once.
+double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
+    if (!bezahlt_) {
+        bezahlt_.emplace();
+        for (const auto& [idNr, staffel] : ReadBezahlte(*AktWK())) {
+            (*bezahlt_)[staffel.ClubNr] += staffel.Summe;
+        }
+    }
+    return FromCents(bezahlt_->value(clubNr));
+}

@@ -1,0 +1,200 @@
+// A morning at the entry desk: what each customer does, and what his club owes and has paid then.
+#include "data/rules/VakantClub.h"
+#include "entries/rules/Rechnung.h"
+#include "entries/window/OLMldStgCfg.h"
+#include "support/entries/EntryWindow.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class Morning : public EntryTest {
+protected:
+    Morning() {
+        H21 = AddKat("H21", 2, {{"Startgeld", 36.0}, {"Startgeld2", 20.0}});
+        AddKat(
+            "D21", 2,
+            {{"Startgeld", 40.0}, {"Startgeld2", 24.0}, {"StartgeldXtra", 8.0}, {"Xtra2", true}});
+        TQVWKDaten& daten = wk.Daten();
+        daten.MIetChipPreis = 2;
+        daten.StgAdd = 50; // percent
+        daten.WriteWKCfg(0);
+        TKarteiTable clubDB = wk.Table("Club");
+        clubDB.Open();
+        CheckVakantClub(clubDB);
+        AddTeam(36, false); // where the desk stands between two customers
+        AppCfg().MldUseStgAdd = AppCfg().MldSetBezahlt = true;
+        AppCfg().SetArchivGemietet = false;
+    }
+    ~Morning() override { AppCfg().MldUseStgAdd = AppCfg().MldSetBezahlt = false; }
+
+    // Of a club of its own, which has the number of the team but for the vacant one.
+    int AddTeam(const QVariant& fee, bool isPaid) {
+        const int club = AddClub("Club" + QString::number(wk.Count("Club")));
+        const int team = wk.Add("Teiln", {{"StartNr", club},
+                                          {"KatNr", H21},
+                                          {"ClubNr", fee.isNull() ? 0 : club},
+                                          {"IstStartgeld", fee},
+                                          {"Bezahlt", isPaid}});
+        for (const int lNr : {1, 2}) {
+            wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"Name", "Meier"}});
+        }
+        return team;
+    }
+    // What the bill of the club says: "38 36".
+    QString Account(int clubNr) {
+        TKarteiTable kats = wk.Table("Kat"), clubs = wk.Table("Club"), teams = wk.Table("Teiln"),
+                     runners = wk.Table("TeilnSt");
+        for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
+        const TMeldungen meldungen(kats, clubs, teams, &runners);
+        const TRechnung bill = ClubRechnung(*meldungen.FindClub(clubNr), *AktWK());
+        return QString("%1 %2").arg(FromCents(bill.Summe())).arg(FromCents(bill.Bezahlt));
+    }
+    void TypeRunner(const QString& column, const char* keys) {
+        Type(*window->tvTeilnSt, column, keys, "Enter");
+    }
+
+    int H21;
+};
+
+TEST_F(Morning, EachCustomerOwesWhatHeGets) {
+    const auto toD21 = [this] { Type("KatNr", "D", "Enter"); };
+    const auto rentsCard = [this] { TypeRunner("MietChip", "Space"); };
+    const struct {
+        const char* Customer;
+        QVariant Fee; // none: a vacant place
+        bool IsPaid;
+        std::function<void()> Does;
+        const char* Answer; // to whether the difference is paid too
+        const char* Account;
+    } customers[] = {
+        {"entered in time for the wrong class", 36, false, toD21, nullptr, "40 0"},
+        {"came late and has paid", 54, true, toD21, "Nein", "60 54"},
+        {"pays the difference", 54, true, toD21, "Ja", "60 60"},
+        {"young team", 20, false, toD21, nullptr, "24 0"},
+        {"late young team", 30, true, toD21, "Nein", "36 30"},
+        {"agreed a fee", 10, true, toD21, "Nein", "14 10"},
+        {"rents a card", 36, true, rentsCard, "Nein", "38 36"},
+        {"rents a card and hasn't paid", 36, false, rentsCard, nullptr, "38 0"},
+        {"pays everything together", 36, false,
+         [&] {
+             rentsCard();
+             Type("Bezahlt", "Space", "Enter");
+         },
+         nullptr, "38 38"},
+        {"takes his money back", 36, true, [this] { Type("Bezahlt", "Space", "Enter"); }, nullptr,
+         "36 0"},
+        {"rents a card and gives it back", 36, true,
+         [&] {
+             rentsCard();
+             rentsCard();
+         },
+         nullptr, "36 36"},
+        {"has an extra runner", 40, true,
+         [&] {
+             toD21();
+             Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
+         },
+         "Nein", "52 40"},
+    };
+    std::vector<int> teams;
+    for (const auto& customer : customers) teams.push_back(AddTeam(customer.Fee, customer.IsPaid));
+    Open();
+    for (std::size_t i = 0; i < std::size(customers); ++i) {
+        const auto& [name, fee, isPaid, does, answer, account] = customers[i];
+        SCOPED_TRACE(name);
+        View().FocusRecord(View().FindRecord("IdNr", teams[i]));
+        Settle();
+        does();
+        EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+        if (answer) AnswerNextBox(answer);
+        View().FocusRow(0);
+        Settle();
+        EXPECT_EQ(Account(wk.Value("Teiln", teams[i], "ClubNr").toInt()), account);
+        ShownBoxes();
+    }
+}
+
+TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
+    const int team = AddTeam({}, false);
+    Open();
+    View().FocusRow(1);
+    Type("ClubNr", "Club2", "Enter");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_EQ(wk.Value("Teiln", team, "Bezahlt"), true);
+    EXPECT_EQ(Account(2), "54 54");
+}
+
+// The first one is stored and marked before anybody has a name.
+TEST_F(Morning, RunnersAreTypedAfterTheMark) {
+    Open();
+    Press(window, "Ins");
+    Type("StBez", "Neue", "Enter", "Esc");
+    const int team = wk.Find("Teiln", "StBez", "Neue");
+    View().FocusRecord(View().FindRecord("IdNr", team));
+    TypeRunner("MietChip", "Space");
+    AnswerNextBox("Enter"); // No is the usual answer
+    Close();
+    EXPECT_THAT(ShownBoxes().join(""), testing::Truly([](const QString& text) {
+                    return text.contains("54,00") && text.contains("56,00");
+                }));
+    EXPECT_EQ(Account(1), "92 54");
+    EXPECT_EQ(wk.Value("Club", 1, "SG1"), -2.0);
+}
+
+TEST_F(Morning, NewPriceIsAskedForOnce) {
+    for (const bool isPaid : {true, true, false}) {
+        wk.Set("TeilnSt", 2 * AddTeam(36, isPaid), {{"MietChip", true}});
+    }
+    const TFormPtr dialog(CreateForm<TOLMldStgCfgForm>(&Main));
+    InNextDialog([&](TZNForm* form) {
+        for (TZNTextEdit* name : dialog->fld_SGName) name->setText("Bus");
+        dialog->fld_MietChipPreis->SetValue(5);
+        AnswerNextBox("Nein");
+        Press(form, "Enter");
+    });
+    dialog->ShowModal();
+    EXPECT_EQ(ShownBoxes().size(), 2); // the dialog and one question
+    EXPECT_EQ((QStringList{Account(2), Account(3), Account(4)}),
+              (QStringList{"41 38", "41 38", "41 0"}));
+}
+
+TEST_F(Morning, NewFeeForExtraRunnersIsAskedForOnce) {
+    const int d21 = wk.Find("Kat", "KatKurz", "D21");
+    for (int i = 0; i < 2; ++i) {
+        const int team = AddTeam(40, true);
+        wk.Set("Teiln", team, {{"KatNr", d21}});
+        wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"Name", "Huber"}});
+    }
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    View().FocusRecord(View().FindRecord("KatNr", d21));
+    AnswerNextBox("Nein");
+    Type("StartgeldXtra", "9", "Enter");
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_EQ(Account(2) + ", " + Account(3), "49 48, 49 48");
+}
+
+// He asks there, and would have it booked twice.
+TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
+    const int team = AddTeam(36, true);
+    Open();
+    View().FocusRow(1);
+    wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
+    Press(window, "F5");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+}
+
+TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
+    const int team = AddTeam(36, true);
+    wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
+    wk.Set("Club", 2, {{"SG1", -2.0}});
+    Open();
+    EXPECT_EQ(window->GetClubBezahlt(2), 38);
+    EXPECT_EQ(Account(2), "38 36");
+}
+
+} // namespace
