@@ -175,7 +175,8 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     TakeChipNr(db, card);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
-    if (usesZielStempel && !keepsTyped) result.Ziel = card.Ziel;
+    const bool isAbsent = stored.NCKen == Wertung::NichtAngetreten;
+    if (usesZielStempel && !keepsTyped && !isAbsent) result.Ziel = card.Ziel;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 

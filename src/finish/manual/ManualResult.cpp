@@ -9,15 +9,14 @@
 #include "finish/cards/Decision.h"
 
 int TManualResult::NewZiel(const TRaceZeit& stored) const {
-    if (!Ziel) return stored.Wert;
+    const int typed = Ziel.value_or(Zeit::Keine);
+    if (typed < Zeit::Keine || NCKen == Wertung::NichtAngetreten) return typed;
     const bool isAboutCode = NCKen && (*NCKen != Wertung::OK || stored.NCKen != Wertung::OK);
-    return *Ziel >= Zeit::Keine && isAboutCode ? stored.Wert : *Ziel;
+    return !Ziel || isAboutCode ? stored.Wert : Zeit::Keine;
 }
 
 bool TManualResult::Clears(const TRaceZeit& stored) const {
-    if (stored.Wert >= Zeit::Keine) return false;
-    const bool isAbsent = NCKen == Wertung::NichtAngetreten;
-    return NewZiel(stored) >= Zeit::Keine || (isAbsent && stored.NCKen != Wertung::NichtAngetreten);
+    return stored.Wert < Zeit::Keine && NewZiel(stored) >= Zeit::Keine;
 }
 
 namespace {
@@ -64,7 +63,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         stored = ReadLauf(runners, teams, katDB).Ziel;
     }
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
-    if (typed.Ziel) result.Ziel = typed.NewZiel(stored);
+    if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
         MarkCorrected(chips, runner);
     } else if (result.Ziel) {

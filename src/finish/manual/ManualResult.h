@@ -13,9 +13,10 @@ struct TManualResult {
     std::optional<int> NCKen = {};
 
     // The time that the runner has then. One that was emptied beside a result code isn't meant: the
-    // code says something about the runner, and withdrawing it does so too.
+    // code says something about the runner, and withdrawing it does so too. Who hasn't started has
+    // none.
     int NewZiel(const TRaceZeit& stored) const;
-    // A time of his would go, or be that of somebody who hasn't started: the official is asked.
+    // His time would go: the official is asked.
     bool Clears(const TRaceZeit& stored) const;
 };
 

@@ -116,6 +116,7 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
+        isZielTyped_ = isNCKenChosen_ = false; // it isn't meant for the next one either
         Abort();
     }
 }
