@@ -3,6 +3,7 @@
 
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
+#include "data/rules/FormerCards.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -93,6 +94,9 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     fld_StartNr->setFocus(); // in the grid the first number would go to the last time
     ConnectDevices();
+    QString former;
+    (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
+    if (!former.isEmpty()) ShowStatus(former);
 }
 
 // --- Settings ---
@@ -183,6 +187,7 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     log_.Teams.NameLayout = fld_NameLayout->NameLayout();
     const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
     FillFinishLogGrid();
+    if (rows) (void)RunUnattended(LockWait, [this] { log_.GiveRefused(); });
     SetFormCaption();
     if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
     TakeOver();
