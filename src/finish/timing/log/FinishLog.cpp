@@ -177,6 +177,8 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const QString doubt = HandoverDoubt(row.LNr, team->Leg(leg).Start, LegFinish(row),
                                             team->Legs.IsOutBefore(leg));
         if (!doubt.isEmpty()) return "*** " + doubt;
+        const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
+        if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     return GetZeitnahmeFehlerTextQV(row.FCode);
 }

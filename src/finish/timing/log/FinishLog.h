@@ -68,6 +68,9 @@ public:
     void Close() noexcept;
     void ReloadRow(int idNr); // with its team
     void Reload();            // the rows; the teams too if they can be reached
+    // Times that were before the start go to their teams once that has been corrected. After
+    // Reload.
+    void GiveRefused();
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
