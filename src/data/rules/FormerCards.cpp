@@ -45,9 +45,9 @@ int CountFormerCards(const TQVWKDaten& wk) {
 QString FormerCardsText(const TQVWKDaten& wk) {
     const int count = CountFormerCards(wk);
     if (count == 0) return {};
-    return MLText(
-               "Gelesene Chips von frueheren Tagen, die mitzaehlen: %1. Ohne sie geht es in einer "
-               "Kopie des Wettkampfs weiter: \"Kopieren\" mit \"Zielzeiten und Stempel "
-               "loeschen\".")
-        .arg(count);
+    return MLText("Chips von frueheren Tagen, die mitzaehlen:") + ' ' + QString::number(count);
+}
+
+QString FormerCardsWayOut() {
+    return MLText("Ohne sie: \"Kopieren\" mit \"Zielzeiten und Stempel loeschen\"");
 }

@@ -6,5 +6,6 @@ class TQVWKDaten;
 class QString;
 
 int CountFormerCards(const TQVWKDaten& wk); // none until the race's day has come
-// With the way out; translated, and empty when there are none.
+// Both are translated; the first is empty when there are none.
 QString FormerCardsText(const TQVWKDaten& wk);
+QString FormerCardsWayOut();

@@ -71,7 +71,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
     if (!former.isEmpty()) {
         WriteMessage(ErrorMark + former);
-        LastCard->Show(TLastCardPanel::Attention, MLText("Es zaehlen Chips von frueheren Tagen!"));
+        WriteMessage(Indent + FormerCardsWayOut());
     }
     TakeOver(true);
     Guarded([this] { StartSource(); });

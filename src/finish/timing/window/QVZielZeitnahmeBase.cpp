@@ -96,7 +96,7 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     ConnectDevices();
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
-    if (!former.isEmpty()) ShowStatus(former);
+    if (!former.isEmpty()) ShowStatus(former + ". " + FormerCardsWayOut());
 }
 
 // --- Settings ---
