@@ -44,6 +44,10 @@ TEST(LegResult, FinishIsTheHandover) {
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Ziel}, "Ziel1=55 Start2=610"},
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Zeit::Keine}, "Ziel1=- Start2=610"},
         {"H AnzL=10\nA 1 2 3 4 5 6 7 8 9 -", 10, {Ziel}, "Ziel10=55 Start10=9"},
+        // Who has a finish has started, and so can those who waited for him.
+        {"H AnzL=3\nA -/1 -/1 -/1", 1, {Ziel}, "Ziel1=55 NCKen1=0 NCKen2=0 NCKen3=0"},
+        {"H AnzL=3\nA -/1 -/2 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=2 NCKen3=1"},
+        {"H AnzL=3 NotStartZ13=90\nA -/1 -/1 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=0 NCKen3=1"},
     };
     for (const auto& c : cases) {
         const Competition wk = Competition::With();

@@ -74,6 +74,39 @@ TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
     }
 }
 
+// At 2:00 of Sunday, 31.03.2024 the clocks of PCs are set to 3:00, and those of stations are not.
+TEST(RaceDay, APCsClockCountsMoments) {
+    const QByteArray former = qgetenv("TZ");
+    const auto reset = qScopeGuard([&] {
+        former.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", former);
+        tzset();
+    });
+    qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
+    tzset();
+    const int night = 22 * Zeit::Stunde;
+    const auto at = [](const TRaceDay& race, int day, int hour) {
+        return race.ZeitAt({QDate(2024, 3, day), QTime(hour, 0)}) / Zeit::Stunde;
+    };
+    const TRaceDay shortRace(QDate(2024, 3, 30), night, false);
+    EXPECT_EQ(at(shortRace, 30, 23), 1);
+    EXPECT_EQ(at(shortRace, 31, 4), 5);
+    EXPECT_EQ(at(shortRace, 30, 21), 23); // a time before the zero time is the next day's
+    EXPECT_EQ(at(shortRace, 10, 4), 6);   // on any other day it is the time of day
+    const TRaceDay longRace(QDate(2024, 3, 30), night, true);
+    EXPECT_EQ(at(longRace, 31, 23), 24);
+}
+
+TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
+    const int typed = 4 * Zeit::Stunde + 6 * Zeit::Minute; // 14:06
+    const QDateTime now = Moment("13 15:00");
+    EXPECT_EQ(Race("10:00").WithDay(typed, Zeit::Keine, now), typed);
+    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, now), typed + Zeit::Tag);
+    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, Moment("13 14:00")), typed + Zeit::Tag);
+    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, Moment("13 12:00")), typed);
+    EXPECT_EQ(Race("10:00+").WithDay(typed, 30 * Zeit::Stunde, Moment("20 12:00")),
+              typed + 2 * Zeit::Tag);
+}
+
 TEST(RaceDay, WhatHasNoDateCounts) {
     const QDateTime read = Moment("12 10:30");
     EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));

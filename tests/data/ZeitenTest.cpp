@@ -59,6 +59,10 @@ TEST_F(Zeiten, Rules) {
             JustSo    40 70 99                   => 40 30 29 99
             Waited    41 69 97                   => 41 29 28 98
             Marked    45 M69 M96                 => 45 29 26 100
+            Absent    -/1 69 97                  => -/1 29 28 -/1
+            BothAway  -/1 -/1 97                 => -/1 -/1 27 -/1
+            Injured   -/2 69 97                  => -/2 29 28 -/2
+            LostCard  -/4 69 97                  => -/4 - 28 -/4
         Restart AnzL=3 RestartZ3=90
             Paused    30 60 120 Start3=90        => 30 30 30 90
             Longer    40 80 119 Start3=90        => 40 40 29 109

@@ -43,7 +43,6 @@ struct TRacePunch {
 // What is told of a read card.
 struct TRaceCard {
     bool IsChipRead = false;
-    int AnzStempel = 0;
     QDateTime LeseZeit;
     int ZielTag = -1,
         ZielZeit = Zeit::Keine; // of its finish punch; TChipSatz makes one time of them

@@ -11,9 +11,20 @@ TRaceZeit Laufzeit(int start, const TRaceZeit& ziel) {
     return {zeit > 0 ? zeit : Zeit::Keine, ziel.NCKen};
 }
 
-static int StartOf(const TRaceKat& kat, const TStoredLeg& leg, int lNr) {
+bool SendsNobodyOff(const TRaceZeit& ziel) {
+    const bool hasDroppedOut =
+        ziel.NCKen == Wertung::NichtAngetreten || ziel.NCKen == Wertung::Aufgegeben;
+    return hasDroppedOut && ziel.Wert >= Zeit::Keine;
+}
+
+static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     if (lNr == 1) return kat.StartZ1;
-    if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) return Zeit::Keine;
+    const TStoredLeg &leg = team.Legs[lNr], &former = team.Legs[lNr - 1];
+    if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) {
+        const bool waitsInVain = leg.NCKen != Wertung::NichtAngetreten && !kat.IsRestartLeg(lNr) &&
+                                 SendsNobodyOff({former.Ziel, former.NCKen});
+        return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
+    }
     // The mark stands above every time, and also above "no mass start".
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
@@ -54,7 +65,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team) : anzL_(kat.A
         leg.Ziel = stored.Ziel;
         leg.Einzel.NCKen = stored.NCKen;
         if (lNr > anzL_) continue;
-        leg.Start = StartOf(kat, stored, lNr);
+        leg.Start = StartOf(kat, team, lNr);
         leg.Einzel = Laufzeit(leg.Start, {leg.Ziel, stored.NCKen});
         leg.MassStart = kat.Notstart[lNr];
         leg.IsFest = stored.Start == Zeit::Notstart;

@@ -2,7 +2,9 @@
 // follow from them are in data/rules/Ranking.h.
 //
 // Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
-// class's StartZ1. A later leg starts at the handover, or in its mass start when that came first.
+// class's StartZ1. A later leg starts at the handover, or in its mass start when that came first,
+// and when the runner before gave up or never came. That start is worked out and not stored: a
+// stored one was fixed by a person.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -64,5 +66,7 @@ private:
     int anzL_ = 0;
 };
 
+// He gave up or never came, and has no finish. Whoever has only lost his card did hand over.
+bool SendsNobodyOff(const TRaceZeit& ziel);
 // The time of a runner who started then. His finish keeps its result code.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

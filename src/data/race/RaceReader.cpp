@@ -120,11 +120,10 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
     if (withDetails) fields << Chip::ChipLesezeit << Chip::ChipZielTag << Chip::ChipZiel;
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB, fields); card.Next();) {
-        const int anzStempel = card.Value(2).toInt();
         const bool isRead =
-            card.Value(1).toInt() == 1 && anzStempel > 0 && card.Value(3).toInt() > 0;
+            card.Value(1).toInt() == 1 && card.Value(2).toInt() > 0 && card.Value(3).toInt() > 0;
         if (!isRead) continue;
-        TRaceCard& read = cards[card.Value(0).toInt()] = {true, anzStempel};
+        TRaceCard& read = cards[card.Value(0).toInt()] = {true};
         if (!withDetails) continue;
         read.LeseZeit = card.Value(4).toDateTime();
         read.ZielTag = VarToInt(card.Value(5));

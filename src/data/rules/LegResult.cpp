@@ -36,9 +36,39 @@ static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return !ReadKatOfTeam(teilnDB, katDB).IsRestartLeg(lNr);
 }
 
+std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
+    const TRaceKat kat = ReadKatOfTeam(teilnDB, katDB);
+    const TRaceLegs legs = ReadLegs(teilnDB, katDB);
+    std::vector<int> waiting;
+    for (int later = lNr + 1; later <= kat.AnzL; ++later) {
+        const TRaceLeg& leg = legs[later];
+        const bool isOpen = leg.Ziel >= Zeit::Keine && leg.Einzel.NCKen <= Wertung::NichtAngetreten;
+        if (kat.IsRestartLeg(later) || kat.Notstart[later] < Zeit::Keine || !isOpen) break;
+        waiting.push_back(later);
+    }
+    return waiting;
+}
+
+static std::optional<int> NewNCKen(const TDataSet& table, const QString& ziel, const QString& ncKen,
+                                   const TLegResult& result) {
+    if (result.NCKen || result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine) return result.NCKen;
+    const bool isNew = table.FieldByName(ziel).Value() != QVariant(*result.Ziel);
+    const bool takesBack =
+        isNew && table.FieldByName(ncKen).AsInteger() == Wertung::NichtAngetreten;
+    return takesBack ? std::optional(Wertung::OK) : std::nullopt;
+}
+
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
+    const TField& ncKen = teilnDB.FieldByName(Teiln::NCKen(lNr));
+    const bool wasAbsent = ncKen.AsInteger() == Wertung::NichtAngetreten;
+    Change(teilnDB, Teiln::NCKen(lNr),
+           NewNCKen(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr), result));
     Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
-    Change(teilnDB, Teiln::NCKen(lNr), result.NCKen);
+    if (wasAbsent && ncKen.AsInteger() != Wertung::NichtAngetreten) {
+        for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
+            Change(teilnDB, Teiln::NCKen(later), Wertung::OK);
+        }
+    }
     if (result.IsHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
         Change(teilnDB, Teiln::Start(lNr + 1), result.Ziel);
     }
@@ -62,6 +92,14 @@ TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr 
 void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     if (next_ == 0 || ReadLegs(teilnDB, katDB)[next_].Start == start_) return;
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
+}
+
+TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
+    for (int later = lNr; later < MaxLegs; ++later) starts_.emplace_back(teilnDB, katDB, later);
+}
+
+void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
+    for (const TNextStart& start : starts_) start.TellChange(teilnDB, katDB);
 }
 
 TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
@@ -171,15 +209,15 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int lNr = GetTeilnStLNr(runners);
     const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
     const auto setOwnResult = [&] {
+        Change(runners, TeilnSt::NCKen, NewNCKen(runners, TeilnSt::Ziel, TeilnSt::NCKen, result));
         Change(runners, TeilnSt::Ziel, result.Ziel);
-        Change(runners, TeilnSt::NCKen, result.NCKen);
         runners.CheckBrowseMode();
     };
     if (isXtra) setOwnResult();
     const bool isBoth = LocateOtherRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
-        const TNextStart before(teams, katDB, lNr);
+        const TLaterStarts before(teams, katDB, lNr);
         SetLegResult(teams, katDB, lNr, result);
         teams.CheckBrowseMode();
         before.TellChange(teams, katDB);

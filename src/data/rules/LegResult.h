@@ -7,6 +7,9 @@
 // (Zeit::Keine) takes that start back. Leg 10 has no next one, a restart leg keeps its calculated
 // start, and a runner who is marked for the mass start stays so.
 //
+// Who gets a finish has started: without another code it takes "N Ang" back. With that of a leg
+// goes that of the legs behind it that waited for him.
+//
 // teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
 #pragma once
 
@@ -32,6 +35,10 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat);
 // the team is in edit state afterwards if anything differs.
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
 
+// The later legs that can't start without that one: up to a mass start or restart, or somebody who
+// has run or has given up. katDB is moved to the class of the team that teilnDB stands on.
+std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
+
 // The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
 // runner has his own, and one who is both (Strecken.h) gets it in both places.
 //
@@ -46,7 +53,7 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
 // (CardRecheck.h), within the same transaction. Whoever posts what SetLegResult has changed says
 // so:
 //
-//     const TNextStart before(teilnDB, katDB, lNr);
+//     const TLaterStarts before(teilnDB, katDB, lNr);
 //     SetLegResult(teilnDB, katDB, lNr, result);
 //     teilnDB.Post();
 //     before.TellChange(teilnDB, katDB);
@@ -71,6 +78,16 @@ public:
 private:
     int next_;
     int start_ = Zeit::Keine;
+};
+
+// Of all legs behind that one: who doesn't start keeps those from starting who wait for him.
+class TLaterStarts {
+public:
+    TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr);
+    void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
+
+private:
+    std::vector<TNextStart> starts_;
 };
 
 // The same for a class whose start, mass starts or restart are corrected during the race. Its cards

@@ -13,7 +13,23 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     : day_(day), nullzeit_(nullzeit), isLong_(isLong) {}
 
 QDateTime TRaceDay::Nullzeit() const {
-    return day_.startOfDay().addMSecs(qint64(nullzeit_) * 10);
+    if (!day_.isValid() || nullzeit_ < 0 || nullzeit_ >= Zeit::Tag) return day_.startOfDay();
+    return QDateTime(day_, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
+}
+
+int TRaceDay::ZeitAt(const QDateTime& moment) const {
+    if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
+    const auto zeit = static_cast<int>(Nullzeit().msecsTo(moment) / 10);
+    return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
+}
+
+int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
+    if (!isLong_ || zeit >= Zeit::Keine) return zeit;
+    const auto behind = [](int first, int time) {
+        return first + ((time - first) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    };
+    if (start < Zeit::Keine) return behind(start + 1, zeit);
+    return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
 QDateTime TRaceDay::DayBegin() const {

@@ -30,6 +30,15 @@ public:
 
     QDateTime Nullzeit() const; // invalid without a day
 
+    // The competition time of a moment at which a PC has taken something. In the night of the clock
+    // change it counts what has gone by, as the clocks of stations do. A long race has days; else,
+    // and on another day than the race's, it is the first such time of day behind the zero time.
+    int ZeitAt(const QDateTime& moment) const;
+    // A time of day by which people or a device have named one: in a long race it is the last such
+    // one before now, or the first one behind that start.
+    int WithDay(int zeit, int start = Zeit::Keine,
+                const QDateTime& now = QDateTime::currentDateTime()) const;
+
     // The first moment that counts for what is read then.
     QDateTime Begin(const QDateTime& read) const;
     // That is on the race's day, or as long afterwards as the race can last.

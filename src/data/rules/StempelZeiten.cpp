@@ -71,12 +71,11 @@ void TStempelZeiten::Correct() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        std::vector<TNextStart> starts;
-        for (int lNr = 1; lNr < MaxLegs; ++lNr) starts.emplace_back(teilnDB_, katDB_, lNr);
+        const TLaterStarts starts(teilnDB_, katDB_, 1);
         DoTeam(true);
         if (teilnDB_.State() == dsEdit) {
             teilnDB_.Post();
-            for (const TNextStart& start : starts) start.TellChange(teilnDB_, katDB_);
+            starts.TellChange(teilnDB_, katDB_);
         }
         transaction.Commit();
         TellSteps();
@@ -134,7 +133,9 @@ bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<T
     const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
     const int source = SourceZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
-    return CutZeit(ziel, former_->WKCalcZeitFormat) != CutZeit(former, former_->WKCalcZeitFormat);
+    const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
+    // One that is off by whole days is from the time when date or zero time were wrong.
+    return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
 // From radio control or finish log, else none. Who waits for his handover may have crossed the

@@ -304,7 +304,7 @@ void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable&
 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.SetValues(fields, values);
-    const TNextStart before(teams, katDB, lNr);
+    const TLaterStarts before(teams, katDB, lNr);
     SetLegResult(teams, katDB, lNr, {result[0].toInt(), result[1].toInt()});
     teams.Post();
     // The card of the other one is kept with his result by now.

@@ -2,9 +2,11 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
+#include "data/rules/XtraLNr.h"
 #include "entries/import/QVImportTeilnehmer.h"
 #include "entries/import/QVMldImport.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/DatasetTexts.h"
 #include "imports/NamedRecords.h"
 #include "imports/StatedFields.h"
 #include "platform/IniFile.h"
@@ -171,7 +173,24 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
 void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) {
     CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
     TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
+    const TRaceZeit former = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
     WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB);
+    const TRaceZeit now = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
+    if (former == TRaceZeit() || now == former) return;
+    const QString who = QString("%1-%2 %3: ")
+                            .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
+                                 LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()),
+                                 GetNameStr(TeilnStDB, 0));
+    TellChange("Zielzeiten", "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
+}
+
+// "10:30:00 Disqu"
+QString TRun::ResultText(const TRaceZeit& ziel) const {
+    const QString zeit = TWKZeit().Init(ziel.Wert, ZeitFormat, AktWK()->NullZeit, true).RptText();
+    const QString code =
+        ziel.NCKen == Wertung::OK ? QString() : TWKZeit().Init(Zeit::Keine, ziel.NCKen).RptText();
+    const QString text = (zeit + ' ' + code).trimmed();
+    return text.isEmpty() ? "-" : text;
 }
 
 // It is calculated, and comes out wrong when the class here lacks a restart or starts at another

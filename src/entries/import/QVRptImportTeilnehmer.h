@@ -2,6 +2,7 @@
 // another competition has exported it. Clubs and classes are made where they are missing.
 #pragma once
 
+#include "data/race/RaceLegs.h"
 #include "entries/import/KatErneuerung.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/ResultImport.h"
@@ -29,6 +30,7 @@ private:
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
     void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) override;
+    QString ResultText(const TRaceZeit& ziel) const;
     void CompareGesamtzeit(const TImportLine& line);
 
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);

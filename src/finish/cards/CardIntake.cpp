@@ -4,15 +4,19 @@
 #include "data/rules/LegResult.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 
+static constexpr char WrongDay[] = "Das Datum oder die Nullzeit des Wettkampfs ist falsch";
 static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
 
 // --- Texts ---
@@ -57,7 +61,10 @@ QStringList TStoredCard::Remarks() const {
         bad(MLText(isAssigned ? "Alle Stempel sind von einem frueheren Tag:" : NotCounted) + ' ' +
             FormerRun);
     }
-    if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
+    if (IsBeforeStart) {
+        bad(MLText("Zeit frueher als Startzeit") +
+            (IsDayOff ? ": " + MLText(WrongDay) : QString()));
+    }
     if (ReplacesRun) {
         bad(MLText(IsRunInLog ? "Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"
                               : "Ein anderer Lauf war gespeichert; suchen Sie ihn in der Log-Datei "
@@ -89,6 +96,17 @@ bool IsXtra(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
+// Nobody goes before his handover. A first leg starts together, and clocks differ by seconds.
+TStempelRec EarlyStempelOf(TCardTables& db, const TChipSatz& card) {
+    const auto isDue = [](const TTeilnStempel& punch) {
+        return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto first = std::ranges::find_if(card.Stempel, isDue);
+    const bool isEarly = first != card.Stempel.end() && card.Start < Zeit::Keine &&
+                         GetTeilnStLNr(db.TeilnSt) > 1 && card.GetRealZeit(*first) < card.Start;
+    return isEarly ? TStempelRec(*first) : TStempelRec();
+}
+
 // Of a checked card, before anything is changed.
 TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
@@ -105,6 +123,9 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.HasCourse = !card.Sollposten.isEmpty();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
+    stored.IsDayOff =
+        stored.IsBeforeStart && IsInRange(card.Ziel + Zeit::Tag - card.Start, 1, Zeit::Tag / 2);
+    stored.EarlyStempel = EarlyStempelOf(db, card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
         stored.ZielStempel = card.GetRealZeit(card.ZielStempel);
     }
@@ -132,23 +153,30 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
                                               : TStoredCard::xtNone;
 }
 
-// A finish that this run's card doesn't have was typed in, or is from another card: it stays.
-TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun,
-                  bool keepsNCKen = false) {
+// decided is what people have said of his run before it. A finish that this run's card doesn't have
+// was typed in, or is from another card: it stays.
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided) {
     card.CheckDazeZielStempel();
     db.Check(card);
-    if (const int ziel = db.Ziel().Wert; isRepeat && ziel < Zeit::Keine) card.Ziel = ziel;
+    if (isRepeat && decided.Ziel) card.Ziel = *decided.Ziel;
+    const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
+    if (isSaidAbsent && !WasOnlyTried(db, card)) decided.NCKen.reset();
     TStoredCard stored = Describe(db, card);
-    const bool isByCard = FollowsCard(stored.NCKen, card);
-    if (!keepsNCKen && (isByCard || !isRepeat)) stored.NCKen = ReadoutNCKen(card);
-    stored.KeepsNCKen = stored.NCKen != ReadoutNCKen(card);
+    const bool usesZielStempel = UsesZielStempel(card.ChipOptions);
+    if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
+    const bool keepsTyped = stored.LacksZiel && decided.Ziel;
+    if (keepsTyped) stored.LacksZiel = false;
+    const int byCard = ReadoutNCKen(card, keepsTyped ? *decided.Ziel : Zeit::Keine);
+    stored.NCKen = decided.NCKen.value_or(byCard);
+    stored.KeepsNCKen = stored.NCKen != byCard;
+    if (!stored.IsReserve) MarkDecided(card, decided);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     TakeChipNr(db, card);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
-    const bool keepsTyped = stored.LacksZiel && (!stored.WasPresent || isSameRun);
-    if (UsesZielStempel(card.ChipOptions) && !keepsTyped) result.Ziel = card.Ziel;
+    const bool isAbsent = stored.NCKen == Wertung::NichtAngetreten;
+    if (usesZielStempel && !keepsTyped && !isAbsent) result.Ziel = card.Ziel;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 
@@ -164,7 +192,9 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool isSameRun = former && IsSameRun(*former, card);
     const bool hadRun = former && !IsEmptyCard(*former);
     db.GoTo(idNr);
-    TStoredCard stored = Store(db, std::move(card), false, isSameRun);
+    const TDecision decided =
+        former ? DecisionOf(db, &*former).WithoutCard() : DecisionOf(db, nullptr);
+    TStoredCard stored = Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided);
     stored.WasPresent = hadRun;
     stored.ReplacesRun = hadRun && !isSameRun;
     stored.IsRunInLog = stored.ReplacesRun && IsRunInLog(db.WK, *former);
@@ -181,21 +211,15 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         return stored;
     }
     if (!former || !IsRepeat(*former, card)) return ReplaceCard(db, idNr, card, former);
+    const TDecision decided = DecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    TStoredCard stored = Store(db, *former, true, true);
+    // He may have gone back for it, whatever has been corrected.
+    if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
+    TStoredCard stored = Store(db, *former, true, decided);
     stored.IsRepeat = true;
     stored.KeepsCorrections =
         former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
     return stored;
-}
-
-TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card) {
-    if (db.LoadCard(idNr)) return StoreReading(db, idNr, card, false);
-    db.GoTo(idNr);
-    // That nobody had seen him says nothing against his card.
-    const int ncKen = db.Ziel().ncKen;
-    const bool isDecided = ncKen != Wertung::OK && ncKen != Wertung::NichtAngetreten;
-    return Store(db, card, false, false, !db.IsReserve() && isDecided);
 }
 
 int CreateReserveRunner(TCardTables& db) {
@@ -211,7 +235,7 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     std::optional<TChipSatz> main = db.LoadCard(idNr);
     if (!main) throw EError(MLText("Dieser Laeufer hat keinen gelesenen Chip.").toStdString());
     const TWKZeit former = db.Ziel();
-    const bool isByCard = former.ncKen < Wertung::Disqu || former.ncKen == ReadoutNCKen(*main);
+    const TDecision decided = DecisionOf(db, &*main);
     const QString formerText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     if (IsOfFormerDays(db.WK, second)) {
         throw EError((MLText(NotCounted) + ' ' + PeriodOf(second, second.Stempel)).toStdString());
@@ -235,10 +259,7 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.LeseZeit = second.LeseZeit;
     stored.IsSecondCard = true;
     stored.NCKen = stored.FormerNCKen = former.ncKen;
-    if (isByCard && (takesPunches || takesZiel)) {
-        const bool lackedZiel = former.ncKen == Wertung::Disqu; // whatever was typed in before
-        stored.NCKen = ReadoutNCKen(*main, lackedZiel ? Zeit::Keine : former.Wert);
-    }
+    if (takesPunches || takesZiel) stored.NCKen = decided.NCKenWith(*main);
     if (takesPunches) {
         const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
         stored.Merged = text.mid(formerText.size()).trimmed();

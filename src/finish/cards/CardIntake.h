@@ -4,10 +4,9 @@
 //     const TStoredCard stored = TakeCard(db, card, {});
 //     for (const QString& remark : stored.Remarks()) …
 //
-// The result code is ReadoutNCKen, whatever the runner had: he has come in. Only when the same card
-// is read once more (IsRepeat), what people have done about it stays: a result code other than OK
-// and wrong punches, the finish, and corrected, credited or merged punches. Nor does a card without
-// a finish punch delete a finish that was typed in before it came.
+// The result code is ReadoutNCKen, unless people have decided otherwise (Decision.h). When the same
+// card is read once more (IsRepeat), their finish and corrected, credited or merged punches stay
+// too. Nor does a card without a finish punch delete a finish that was typed in before it came.
 //
 // The card must be in a chip log before: see CardQueue.h.
 #pragma once
@@ -25,12 +24,15 @@ struct TStoredCard {
     int NCKen = Wertung::OK;
     int FormerNCKen = Wertung::OK;
     int FormerZiel = Zeit::Keine;
+    int TypedZiel = Zeit::Keine; // before the card came, where its finish punch would count
     TTeilnStempelList Missing;
     QString FormerRun; // when the punches were made that are of an earlier one; native
     TClockErrors Clocks;
     bool HasCourse = false;
-    bool LacksZiel = false;        // the finish punch, where that counts
+    bool LacksZiel = false;        // the finish punch, where that counts and nothing stands for it
     bool IsBeforeStart = false;    // the finish
+    bool IsDayOff = false;         // by a day: date or zero time of the race are wrong
+    TStempelRec EarlyStempel;      // the first control, when that was before the start of his leg
     int ZielStempel = Zeit::Keine; // the finish punch of this run, whatever counts
 
     bool IsReserve = false;   // nobody is entered with it
@@ -74,9 +76,6 @@ int CreateReserveRunner(TCardTables& db); // his IdNr
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
 // The same, but what a second reading leaves alone stays.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
-// The same for many cards at once, where nobody looks at each: a result code that was set by hand
-// also stays for a runner who had no card yet.
-TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card);
 
 // The second card fills the gaps of the one he has, also a missing finish, and goes to the team's
 // additional-chip team, or to a reserve team where there is no start number. Its IdNr is that of

@@ -6,18 +6,16 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/Decision.h"
 
 namespace {
 
 // Nothing where the stored result isn't what the card gave, or gives the same now.
-TLegResult NewResult(const TChipSatz& former, const TChipSatz& card, const TWKZeit& stored) {
+TLegResult NewResult(const TChipSatz& former, const TChipSatz& card, const TDecision& decided) {
     TLegResult result;
-    const bool isTyped = stored.Wert != former.Ziel;
-    if (!isTyped && card.Ziel != former.Ziel) result.Ziel = card.Ziel;
-    const int typedZiel = isTyped ? stored.Wert : Zeit::Keine;
-    const int ncKen = ReadoutNCKen(card, typedZiel);
-    const bool isByCard = stored.ncKen == ReadoutNCKen(former, typedZiel);
-    if (isByCard && ncKen != stored.ncKen) result.NCKen = ncKen;
+    if (!decided.Ziel && card.Ziel != former.Ziel) result.Ziel = card.Ziel;
+    const int ncKen = decided.NCKenWith(card);
+    if (ncKen != decided.NCKenWith(former)) result.NCKen = ncKen;
     return result;
 }
 
@@ -30,7 +28,7 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
         if (!card) continue;
         TChipSatz before = *card;
         before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, db.Ziel().Wert});
-        const TLegResult result = NewResult(before, *card, db.Ziel());
+        const TLegResult result = NewResult(before, *card, DecisionOf(db, &before));
         if (!result.Ziel && !result.NCKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
         CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);

@@ -116,7 +116,3 @@ int ReadoutNCKen(const TChipSatz& card, int typedZiel) {
 bool IsOfCard(int ncKen) {
     return ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
 }
-
-bool FollowsCard(int ncKen, const TChipSatz& card) {
-    return IsOfCard(ncKen) && !card.ManuellZeit.isValid();
-}

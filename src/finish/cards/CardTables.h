@@ -55,7 +55,5 @@ bool UsesZielStempel(const TChipOptions& options);
 // What a checked card deserves, whoever asks. Nobody has given up by missing many controls: the
 // course may be wrong, and be mended yet. A finish that was typed in is as good as a punched one.
 int ReadoutNCKen(const TChipSatz& card, int typedZiel = Zeit::Keine);
-bool IsOfCard(int ncKen); // "OK" or "Fehlst": cards give them, others are mostly set by hand
-// Whether a stored result code may change with the card. Others were set by hand, and so was any
-// code beside a card that people have corrected.
-bool FollowsCard(int ncKen, const TChipSatz& card);
+bool IsOfCard(
+    int ncKen); // "OK" or "Fehlst": cards give them, others are mostly set by hand (Decision.h)

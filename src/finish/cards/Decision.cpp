@@ -41,7 +41,8 @@ TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
 
 void MarkDecided(TChipSatz& card, const TDecision& decided) {
     if (!decided.NCKen || card.ManuellZeit.isValid()) return;
-    const bool isLikeCard = *decided.NCKen == ReadoutNCKen(card, decided.Ziel.value_or(Zeit::Keine));
+    const bool isLikeCard =
+        *decided.NCKen == ReadoutNCKen(card, decided.Ziel.value_or(Zeit::Keine));
     if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
 }
 
@@ -55,7 +56,6 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
     }
     int start = card.Start;
     if (start >= Zeit::Keine) start = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1;
-    const TWKZeit read =
-        TWKZeit().Init(card.LeseZeit, SSMMSSHH, db.WK.NzDatum.date(), db.WK.NullZeit);
-    return start < Zeit::Keine && read.Wert < start;
+    const qint64 read = race.Nullzeit().msecsTo(card.LeseZeit) / 10;
+    return start < Zeit::Keine && read < start;
 }

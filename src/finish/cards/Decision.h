@@ -1,13 +1,13 @@
-// What people have decided for a run, beside what its card says. Whoever runs over many records asks
-// here: a decision stays, and all else follows the card.
+// What people have decided for a run, beside what its card says. Whoever runs over many records
+// asks here: a decision stays, and all else follows the card.
 //
 //     const TDecision decided = DecisionOf(db, &former); // the card as it was checked until now
 //     db.Check(card);                                    // … and as it is now
 //     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = decided.NCKenWith(card)});
 //
 // The tables keep results and no reasons. A result code is a decision when no card gives it, and
-// beside a card that is marked (ChipManzeit) also when one could have given it. That somebody hasn't
-// started is none any more once there is a finish of his, or a card that shows his run.
+// beside a card that is marked (ChipManzeit) also when one could have given it. That somebody
+// hasn't started is none any more once there is a finish of his, or a card that shows his run.
 #pragma once
 
 #include "finish/cards/CardTables.h"

@@ -34,6 +34,11 @@ TClockErrors ClockErrorsOf(const TChipSatz& card) {
     return errors;
 }
 
+bool TStationClocks::IsWrong(int codeNr) const {
+    const auto station = stations_.find(codeNr);
+    return station != stations_.end() && station->second.Wrong > station->second.Right;
+}
+
 QStringList TStationClocks::Note(const TStoredCard& card) {
     QStringList lines;
     for (const auto& [codeNr, error] : card.Clocks) {

@@ -21,6 +21,7 @@ class TStationClocks {
 public:
     // The race day is that of the open competition. Translated.
     QStringList Note(const TStoredCard& card);
+    bool IsWrong(int codeNr) const; // as most cards say
 
 private:
     struct TStation {

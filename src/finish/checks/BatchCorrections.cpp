@@ -4,6 +4,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 
 namespace {
 
@@ -52,11 +53,11 @@ static std::optional<int> OtherNCKen(const TChipSatz& card, const TWKZeit& store
 }
 
 std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
-    return FollowsCard(storedZiel.ncKen, card) ? OtherNCKen(card, storedZiel) : std::nullopt;
+    return DecisionOf(storedZiel, &card).NCKen ? std::nullopt : OtherNCKen(card, storedZiel);
 }
 
 bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel) {
-    return !FollowsCard(storedZiel.ncKen, card) && OtherNCKen(card, storedZiel);
+    return DecisionOf(storedZiel, &card).NCKen && OtherNCKen(card, storedZiel);
 }
 
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
@@ -77,9 +78,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
         if (!card) return;
-        // A corrected card still counts as it is, unless people have decided otherwise.
-        const bool isByCard =
-            FollowsCard(ziel.ncKen, *card) || ziel.ncKen == ReadoutNCKen(*card, ziel.Wert);
+        const bool isByCard = !DecisionOf(ziel, &*card).NCKen;
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
         SetLegStatus(db, isByCard ? std::optional(ReadoutNCKen(*card, ziel.Wert)) : std::nullopt);

@@ -17,7 +17,7 @@ constexpr std::size_t CorrectionBatch = 25;
 
 // Punches without a time for that control, wherever it is missing. False when it is nowhere.
 bool CreditControl(TChipSatz& card, int codeNr);
-// What the card says, if that differs and the stored code was not set by hand (FollowsCard).
+// What the card says, if that differs and the stored code is no decision (Decision.h).
 std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel);
 // The card says otherwise, but people have decided so.
 bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel);

@@ -77,7 +77,7 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             const bool isOfRace = punches_.IsOfRace(laeufer.LeseZeit);
-            if (laeufer.AnzStempel < FewestPosten || !isOfRace || IsRead(laeufer)) continue;
+            if (!laeufer.IsChipRead || !isOfRace || IsRead(laeufer)) continue;
             if (!cards) cards = readCards();
             const auto card = cards->find(laeufer.IdNr);
             if (card == cards->end()) continue; // it has gone since

@@ -1,25 +1,50 @@
 #include "finish/manual/ManualResult.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
+#include "finish/cards/Decision.h"
 
-bool TManualResult::Withdraws(const TManualResult& stored) const {
-    return IsEmpty() && stored.NCKen != Wertung::OK && stored.Ziel != Zeit::Keine;
+int TManualResult::NewZiel(const TRaceZeit& stored) const {
+    const int typed = Ziel.value_or(Zeit::Keine);
+    if (typed < Zeit::Keine || NCKen == Wertung::NichtAngetreten) return typed;
+    const bool isAboutCode = NCKen && (*NCKen != Wertung::OK || stored.NCKen != Wertung::OK);
+    return !Ziel || isAboutCode ? stored.Wert : Zeit::Keine;
 }
 
-bool TManualResult::Clears(const TManualResult& stored) const {
-    if (stored.IsEmpty()) return false;
-    return (NCKen == Wertung::NichtAngetreten && stored.NCKen != Wertung::NichtAngetreten) ||
-           (IsEmpty() && stored.Ziel != Zeit::Keine && !Withdraws(stored));
+bool TManualResult::Clears(const TRaceZeit& stored) const {
+    return stored.Wert < Zeit::Keine && NewZiel(stored) >= Zeit::Keine;
 }
 
-static TManualResult ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
-    const TField& time = table.FieldByName(ziel);
-    return {time.IsNull() ? Zeit::Keine : time.AsInteger(), table.FieldByName(ncKen).AsInteger()};
+namespace {
+
+// Beside a new time, without a code of its own.
+std::optional<int> NCKenByCard(int runner, const TRaceZeit& stored, int ziel) {
+    if (stored.NCKen == Wertung::OK && ziel < Zeit::Keine) return {};
+    TCardTables db(*AktWK());
+    const std::optional<TChipSatz> card = db.LoadCard(runner);
+    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
+    if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
+    if (!card) return {};
+    TDecision decided = DecisionOf(db, &*card);
+    if (hasStarted) decided.NCKen.reset();
+    decided.Ziel = ziel < Zeit::Keine ? std::optional(ziel) : std::nullopt;
+    return decided.NCKenWith(*card);
 }
+
+void MarkWaiting(TOwnTable& teams, TDataSet& katDB, int leg) {
+    const TLaterStarts before(teams, katDB, leg);
+    for (const int later : LegsWaitingFor(teams, katDB, leg)) {
+        SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
+    }
+    teams.CheckBrowseMode();
+    before.TellChange(teams, katDB);
+}
+
+} // namespace
 
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TManualResult& typed, const std::function<bool()>& isValid) {
@@ -33,32 +58,21 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    TManualResult stored; // without his record WriteRunnerResult raises
-    if (isXtra && runners.Locate(TeilnSt::IdNr, runner)) {
-        stored = ResultIn(runners, TeilnSt::Ziel, TeilnSt::NCKen);
-    } else if (!isXtra && teams.Locate(Teiln::IdNr, team)) {
-        stored = ResultIn(teams, Teiln::Ziel(leg), Teiln::NCKen(leg));
+    TRaceZeit stored; // without his record WriteRunnerResult raises
+    if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
+        stored = ReadLauf(runners, teams, katDB).Ziel;
     }
-    const bool withdraws = typed.Withdraws(stored);
-    // "OK" is also what stands there when only a time is typed.
-    if (typed.NCKen != Wertung::OK || withdraws) MarkCorrected(chips, runner);
-    const bool keepsZiel = withdraws || (typed.NCKen != 0 && typed.Ziel == Zeit::Keine);
-    const int ziel = keepsZiel ? stored.Ziel : typed.Ziel;
-    if (isXtra) {
-        WriteRunnerResult(teilnDB, teilnStDB, katDB, {ziel, typed.NCKen});
-        transaction.Commit();
-        return true;
+    TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
+    if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
+    if (typed.NCKen) {
+        MarkCorrected(chips, runner);
+    } else if (result.Ziel) {
+        result.NCKen = NCKenByCard(runner, stored, *result.Ziel);
     }
-    WriteRunnerResult(teilnDB, teilnStDB, katDB,
-                      {.Ziel = ziel, .NCKen = typed.NCKen, .IsHandover = leg < anzL});
-    if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
+    WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
+    if (typed.NCKen == Wertung::NichtAngetreten && !isXtra && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        for (int later = leg + 1; later <= anzL; ++later) {
-            const TField& laterZiel = teams.FieldByName(Teiln::Ziel(later));
-            if (!laterZiel.IsNull() && laterZiel.AsInteger() != Zeit::Keine) continue;
-            SetLegResult(teams, katDB, later, {.NCKen = typed.NCKen});
-        }
-        teams.CheckBrowseMode();
+        MarkWaiting(teams, katDB, leg);
     }
     transaction.Commit();
     teilnDB.Refresh();

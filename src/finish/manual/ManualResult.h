@@ -1,25 +1,30 @@
-// A finish time and result code that an official has typed for a runner.
+// What an official has typed or chosen for a runner: a finish time, a result code, or both.
 #pragma once
 
-#include "framework/basics/WKZeit.h"
+#include "data/race/RaceLegs.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
+#include <optional>
 
+// What isn't given merely stands there, and decides nothing.
 struct TManualResult {
-    int Ziel = Zeit::Keine;
-    int NCKen = 0;
+    std::optional<int> Ziel = {}; // Zeit::Keine deletes it
+    std::optional<int> NCKen = {};
 
-    bool IsEmpty() const { return Ziel == Zeit::Keine && NCKen == 0; }
-    // "OK" without a time takes a result code back, and the finish stays.
-    bool Withdraws(const TManualResult& stored) const;
-    // It would take that one back, rather than correct it: the official is asked first.
-    bool Clears(const TManualResult& stored) const;
+    // The time that the runner has then. One that was emptied beside a result code isn't meant: the
+    // code says something about the runner, and withdrawing it does so too. Who hasn't started has
+    // none.
+    int NewZiel(const TRaceZeit& stored) const;
+    // His time would go: the official is asked.
+    bool Clears(const TRaceZeit& stored) const;
 };
 
-// Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class. A result
-// code without a time keeps his finish, and so does withdrawing one. When he hasn't started,
-// neither have those after him who have no finish.
+// Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class.
+//
+// A code is a decision about him, and marks his card. A time alone keeps the code that somebody has
+// decided; one that followed from his card follows it again (Decision.h). When he hasn't started,
+// neither have those who wait for him.
 //
 // It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody
 // can change teams or settings any more: with false nothing is stored.

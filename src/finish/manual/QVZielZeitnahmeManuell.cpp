@@ -4,8 +4,11 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/TableChanges.h"
+#include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
+#include "framework/basics/DatasetTexts.h"
 #include "framework/basics/Wertung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -13,7 +16,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
 
-static TManualResult ResultOf(const TRunnerTimes& times) {
+static TRaceZeit ResultOf(const TRunnerTimes& times) {
     return {times.Ziel, times.Einzelzeit.ncKen};
 }
 
@@ -38,7 +41,8 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         isZielTyped_ = true;
         if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
     });
-    Connect(fld_NcKen, &QComboBox::currentIndexChanged, this, [this] { isNCKenChosen_ = true; });
+    // Also "OK" where it stands already.
+    Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
@@ -70,6 +74,7 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     }
     if (key >= Qt::Key_0 && key <= Qt::Key_9) {
         fld_NcKen->setCurrentIndex(key - Qt::Key_0);
+        isNCKenChosen_ = true;
     } else if (key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (!e->isAutoRepeat()) Guarded([this] { Save(); });
     } else {
@@ -80,27 +85,39 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 
 // --- An entry ---
 
-// The time of the entry before stands there still. Who only sets or withdraws a result code has not
-// meant that one: the runner keeps his own.
+// Enter means the field in which it was pressed.
 TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
-    TManualResult typed{fld_Ziel->Wert(), fld_NcKen->currentIndex()};
-    const TManualResult stored = ResultOf(alt);
-    if (isZielTyped_ || !isByNCKen_) return typed;
-    if (typed.NCKen != Wertung::OK || stored.NCKen != Wertung::OK) typed.Ziel = Zeit::Keine;
-    if (typed.NCKen == Wertung::OK && stored.NCKen == Wertung::OK && stored.Ziel < Zeit::Keine) {
-        typed.Ziel = stored.Ziel;
-    }
+    TManualResult typed;
+    if (isZielTyped_ || !isByNCKen_) typed.Ziel = TypedZeit(alt.Start);
+    if (isNCKenChosen_ || isByNCKen_) typed.NCKen = fld_NcKen->currentIndex();
     return typed;
+}
+
+// A stopwatch shows how long he has run, and that is a time of day at night.
+void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
+    if (!isZielTyped_ || !fld_Ziel->WKZeitAbs()) return;
+    const int start = alt.Start < Zeit::Keine ? alt.Start : 0;
+    const int running = SubWKZeit(typed.Ziel.value_or(Zeit::Keine), start);
+    if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;
+    const QString question =
+        MLText("Die Laufzeit waere:") + ' ' + TWKZeit().Init(running, SSMMSS).RptText() + '\n' +
+        MLText("Ist das wirklich eine Uhrzeit?") + ' ' + Style().ZeitText(*typed.Ziel);
+    if (FrageNein(this, FormCaption, question)) return;
+    GoTo(fld_Ziel);
+    Abort();
 }
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr, fld_LNr});
     LocateRunner(LocateTeam());
     alt = GetRunnerTimes(Runner(), Style());
+    altLegs_ = ReadLegs(TeilnDB, KatDB);
+    CheckLongRun(Typed());
     if (Typed().Clears(ResultOf(alt)) &&
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
+        isZielTyped_ = isNCKenChosen_ = false; // it isn't meant for the next one either
         Abort();
     }
 }
@@ -111,6 +128,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         AktWK()->FetchWKCfg(); // raises where the next would tell
         return Settings.IsCurrent();
     };
+    const TManualResult typed = Typed();
     try {
         while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed(), isValid)) CheckSettings();
     } catch (const EKarteiEngineError& error) {
@@ -118,19 +136,24 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         throw;
     }
     isZielTyped_ = isNCKenChosen_ = false;
-    WriteZielzeitLog();
+    WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     PrintDueTickets();
 }
 
-void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
+void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     TReportFelder zeile(ReportWriter, 1);
     const TRunnerTimes neu = WriteRunnerColumns(zeile, Runner(), Style());
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (!ResultOf(alt).IsEmpty()) WriteOldResult();
+    if (ResultOf(alt) != TRaceZeit()) WriteOldResult();
+    if (const int ncKen = neu.Einzelzeit.ncKen; !typed.NCKen && ncKen != Wertung::OK) {
+        WriteMessage(Indent + MLText("Die Wertung bleibt:") + ' ' + WertungText(ncKen));
+        SystemBeep();
+    }
 
     const int leg = GetTeilnStLNr(TeilnStDB);
     const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
+    WriteOthers(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt = HandoverDoubt(legs, leg, neu.Ziel);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
@@ -153,6 +176,30 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
         SystemBeep();
     }
     ShowNewest();
+}
+
+// Those who can't start without him, or could all the same.
+void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
+    TOwnTable runners(TeilnStDB);
+    const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
+    QStringList absent, present;
+    for (int later = leg + 1; later <= MaxLegs; ++later) {
+        const int ncKen = legs[later].Einzel.NCKen;
+        if (ncKen == altLegs_[later].Einzel.NCKen) continue;
+        const bool isFound =
+            runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, later});
+        const QString name = isFound ? GetNameStr(runners, Style().NameLayout) : QString();
+        (ncKen == Wertung::NichtAngetreten ? absent : present) +=
+            (QString::number(later) + ' ' + name).trimmed();
+    }
+    if (!absent.isEmpty()) {
+        WriteMessage(Indent + MLText("Ohne ihn koennen auch nicht starten:") + ' ' +
+                     absent.join(", "));
+    }
+    if (!present.isEmpty()) {
+        WriteMessage(Indent + MLText("Mit ihm sind auch nicht mehr N Ang:") + ' ' +
+                     present.join(", "));
+    }
 }
 
 void TQVZielZeitnahmeManuellForm::WriteOldResult() {

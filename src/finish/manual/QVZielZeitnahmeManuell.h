@@ -28,14 +28,20 @@ protected:
 
 private:
     void SaveZielzeit();
-    TManualResult Typed() const; // for the runner with the result alt
-    void WriteZielzeitLog();
+    TManualResult Typed() const;
+    void CheckLongRun(const TManualResult& typed); // aborts if it was no time of day
+    void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
+    void WriteOthers(const TRaceLegs& legs, int leg);
     void PrintDueTickets();
 
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TRunnerTimes alt;          // of the runner before the entry
-    bool isZielTyped_ = false; // since the entry before
+    // Before the entry
+    TRunnerTimes alt;
+    TRaceLegs altLegs_;
+
+    // Since the one before. What merely stands there decides nothing.
+    bool isZielTyped_ = false;
     bool isNCKenChosen_ = false;
-    bool isByNCKen_ = false; // it is saved from there, past the time
+    bool isByNCKen_ = false; // Enter was pressed there, and not in the time
 };

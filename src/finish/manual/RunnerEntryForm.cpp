@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 
@@ -138,4 +139,9 @@ int TRunnerEntryForm::LocateTeam() {
 
 void TRunnerEntryForm::LocateRunner(int leg) {
     XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
+}
+
+int TRunnerEntryForm::TypedZeit(int start) const {
+    const int zeit = fld_Ziel->Wert();
+    return fld_Ziel->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(zeit, start) : zeit;
 }

@@ -58,5 +58,15 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
+    const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
+    if (hasBoth && card.TypedZiel != times.Ziel) {
+        report.WriteLog("     +++++ " +
+                        MLText("Der Zielstempel zaehlt, und nicht die Zielzeit von vorher:") + ' ' +
+                        style.ZeitText(card.TypedZiel));
+    } else if (card.TypedZiel < Zeit::Keine && !hasBoth) {
+        report.WriteLog("     +++++ " +
+                        MLText("Zielstempel fehlt, es zaehlt die Zielzeit von vorher:") + ' ' +
+                        style.ZeitText(card.TypedZiel));
+    }
     return times;
 }

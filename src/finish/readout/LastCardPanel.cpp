@@ -52,7 +52,9 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
     } else if (card.NCKen != Wertung::OK) {
         Show(Bad, WertungText(card.NCKen), runner);
     } else if (card.IsBeforeStart) {
-        Show(Attention, MLText("Zeit frueher als Startzeit"), runner);
+        Show(Attention,
+             MLText(card.IsDayOff ? "Datum oder Nullzeit falsch!" : "Zeit frueher als Startzeit"),
+             runner);
     } else if (card.ReplacesRun) {
         Show(Attention, (MLText(card.Text()) + "   " + zeit).trimmed(), runner);
     } else if (!card.HasCourse) {

@@ -1,5 +1,6 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
+#include "data/rules/FormerCards.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/readout/CardLines.h"
@@ -66,6 +67,12 @@ void TQVZielChipsLesenForm::AfterVisible() {
     if (const auto count = queue_->WaitingChipNrs().size(); count > 0) {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
                      ' ' + QString::number(count));
+    }
+    QString former;
+    (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
+    if (!former.isEmpty()) {
+        WriteMessage(ErrorMark + former);
+        WriteMessage(Indent + FormerCardsWayOut());
     }
     TakeOver(true);
     Guarded([this] { StartSource(); });
@@ -154,6 +161,11 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
     if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
     for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
+    const TStempelRec& early = card.EarlyStempel;
+    if (early.CodeZeit < Zeit::Keine && !clocks_.IsWrong(early.CodeNr)) {
+        WriteMessage(Indent + MLText("Erster Posten vor der Uebergabe gestempelt:") +
+                     QString(" %1 (%2)").arg(early.CodeNr).arg(Style().ZeitText(early.CodeZeit)));
+    }
     ShowNewest();
     if (!isLast) return;
     const QString runner =

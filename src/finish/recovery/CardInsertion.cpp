@@ -130,7 +130,7 @@ private:
         }
         if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, holder_);
         if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
-        return {{}, StoreLogged(db_, holder_, card_)};
+        return {{}, StoreReading(db_, holder_, card_, false)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
@@ -149,7 +149,7 @@ private:
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
-        TStoredCard stored = StoreLogged(db_, idNr, card_);
+        TStoredCard stored = StoreReading(db_, idNr, card_, false);
         stored.IsMoved = owner.IsMoved;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
         return {{}, stored};

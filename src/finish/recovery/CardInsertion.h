@@ -34,5 +34,5 @@ struct TInsertedCard {
 };
 
 // The card's IdNr is that of its entry in the log. One of the emergency mode has never been stored:
-// the mode doesn't hold for it. What people have decided stays (StoreLogged).
+// the mode doesn't hold for it. What people have decided stays.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -121,10 +121,15 @@ bool HasTwoParts(const QString& typed, TWKZeitFormat format) {
     return separators + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
 
+// Nobody types a colon there: 1:05:12 is an hour, five minutes and twelve seconds.
+bool IsDecimalMark(QChar c) {
+    return c == ',' || c == '.';
+}
+
 // An unsigned time as hundredths.
 std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
     const QString text = CompletedTime(typed, format);
-    if (text.size() < 3 || !IsZeitSeparator(text[text.size() - 3])) return {};
+    if (text.size() < 3 || !IsDecimalMark(text[text.size() - 3])) return {};
     const auto hundredths = ParseNumber(QStringView(text).last(2), 99);
     const QStringView whole = QStringView(text).chopped(3);
     const auto wert =

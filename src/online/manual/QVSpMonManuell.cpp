@@ -3,6 +3,7 @@
 #include "chips/punches/OnlineStempel.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/controls/AddControls.h"
@@ -13,12 +14,8 @@
 static constexpr int CodeDigits = 4;
 static constexpr int ClockInterval = 1000; // ms
 
-// Weeks away from the competition's date only the time of day counts: no time would delete.
 static int Now() {
-    const TQVWKDaten& wk = *AktWK();
-    const QDateTime now = QDateTime::currentDateTime();
-    const int zeit = TWKZeit().Init(now, SSMMSSHH, wk.NzDatum.date(), wk.NullZeit).Wert;
-    return zeit < Zeit::Keine ? zeit : TWKZeit().Init(now.time(), SSMMSSHH, wk.NullZeit).Wert;
+    return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime());
 }
 
 TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
@@ -67,7 +64,7 @@ void TQVSpMonManuellForm::fld_AutoZeitClick() {
 // --- An entry ---
 
 void TQVSpMonManuellForm::SaveEntry() {
-    const int zeit = fld_AutoZeit->isChecked() ? Now() : fld_Ziel->Wert();
+    const int zeit = fld_AutoZeit->isChecked() ? Now() : TypedZeit();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
     CheckInputs({fld_CodeNr, fld_StartNr, fld_LNr});
     const int leg = LocateTeam();

@@ -1,6 +1,7 @@
 #include "results/window/ErgListForm.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/FormerCards.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
@@ -78,6 +79,11 @@ TErgOptions TErgListForm::Options() const {
 void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     builtOptions_ = Options();
+    // There won't be more of them, and on a share all cards take a while.
+    if (!formerCards_ || !formerCards_->isEmpty()) {
+        (void)RunUnattended(LockWait, [this] { formerCards_ = FormerCardsText(*AktWK()); });
+    }
+    if (formerCards_ && !formerCards_->isEmpty()) ReportWriter.WriteLog("*** " + *formerCards_);
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {

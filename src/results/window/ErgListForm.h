@@ -78,7 +78,8 @@ private:
     TKarteiTable& ChipDB = Table(Chip::Table);
     TKarteiTable& PosReservDB = Table(PosReserv::Table);
     TZNSpinEdit* fld_AnzPlaetze = nullptr;
-    TErgOptions builtOptions_; // exports and labels rank as the list does
+    TErgOptions builtOptions_;           // exports and labels rank as the list does
+    std::optional<QString> formerCards_; // what is said of them; none: not asked yet
     std::optional<TErgebnisse> ergebnisse_;
     std::optional<TZwischenzeiten> zwischenzeiten_;
 };

@@ -63,6 +63,23 @@ TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
     EXPECT_EQ(Time("Ziel2"), 70 * Zeit::Minute); // the same time of day
 }
 
+// Cards of after midnight were a day early, and typed times are no cards.
+TEST_F(ChipSettings, ANightRaceWithTheDateOfItsMorningIsPutRight) {
+    TQVWKDaten& wk = Wk.Daten();
+    wk.NullZeit = 22 * Zeit::Stunde;
+    wk.WriteWKCfg(0);
+    StoreCard(1, "100 day=0 finish=00:30:00");
+    StoreCard(2, "200 day=0 finish=01:00:00");
+    const int ziel = 150 * Zeit::Minute, typed = 181 * Zeit::Minute;
+    Wk.Set("Teiln", Altdorf, {{"Ziel1", ziel - Zeit::Tag}, {"Ziel2", typed}});
+    wk.NzDatum = wk.NzDatum.addDays(-1);
+    wk.WriteWKCfg(0);
+    wk.CheckStempelZeiten();
+    EXPECT_EQ(Time("Ziel1"), ziel);
+    EXPECT_EQ(Time("Start2"), ziel);
+    EXPECT_EQ(Time("Ziel2"), typed);
+}
+
 TEST_F(ChipSettings, ACompetitionThatAgreesIsNotWritten) {
     StoreCard(1, "100 day=0 finish=10:30:00.75");
     Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}});

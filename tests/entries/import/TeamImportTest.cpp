@@ -83,6 +83,20 @@ TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
     EXPECT_THAT(TTextReader(ExportTeams()).ReadLines(), testing::ElementsAreArray(before));
 }
 
+TEST_F(TeamImport, NamesTheResultsThatItReplaces) {
+    AddTeams("Elite AnzL=2 NotStartZ12=60\n Altdorf -/1 90\n Bern 31 70");
+    const QString file = ExportTeams();
+    Import(file, iaAddUpdate, false);
+    EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine); // in the mass start, and not fixed
+    EXPECT_FALSE(Protokoll().join("").contains("Ersetzt"));
+    WK.Set("Teiln", 5, {{"NCKen1", 4}, {"Ziel2", RaceTime("71")}});
+    Import(file, iaAddUpdate, false);
+    EXPECT_THAT(Protokoll().join('\n').toStdString(),
+                testing::AllOf(testing::HasSubstr("Zielzeiten: Ersetzt|2"),
+                               testing::HasSubstr("105-1 Bern1: 10:31:00 Disqu -> 10:31:00"),
+                               testing::HasSubstr("105-2 Bern2: 11:11:00 -> 11:10:00")));
+}
+
 TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100");
     const QString file = ExportTeams();

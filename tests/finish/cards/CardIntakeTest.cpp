@@ -75,8 +75,10 @@ const TCase Cases[]{
      "frueher als Startzeit"},
     {"RentedTwice", "6.ChipNr=8000011", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 6,
      "neu eingetragen"},
-    {"HadGivenUp", "Teiln.NCKen1=2", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen",
-     "ersetzt: Aufg"},
+    {"HadGivenUp", "Teiln.NCKen1=2", "11 31 32 33 @30", "30/2 - -", "30", 1, "neu eingetragen",
+     "nicht geaendert: Aufg"},
+    {"HadNotStarted", "Teiln.NCKen1=1", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen",
+     "ersetzt: N Ang"},
     {"RestartNext", "Kat.RestartZ2=70 Teiln.Start2=75", "11 31 32 33 @30", "30 - -", "75", 1,
      "neu eingetragen"},
 };
@@ -142,11 +144,11 @@ TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
 TEST_F(Intake, TypedFinishOutlastsTheCard) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}, {"Start2", RaceTime("29")}});
     Read("11 31 32 33 @30-");
-    EXPECT_EQ(Legs(A, 1), "29/4");
+    EXPECT_EQ(Legs(A, 1), "29");
     EXPECT_EQ(StartOf(A, 2), "29");
 
     Read("12 31 42 33 @60");
-    Wk.Set("Teiln", A, {{"NCKen1", 0}, {"Ziel2", RaceTime("59")}});
+    Wk.Set("Teiln", A, {{"Ziel2", RaceTime("59")}});
     EXPECT_FALSE(Read("11 31 32 33 @30-").LacksZiel);
     Read("12 31 42 33 @60");
     EXPECT_EQ(Legs(A, 2), "29 59");
@@ -296,6 +298,34 @@ TEST_F(Uncleared, AnEarlierEventIsNobodysInTheDaysAfterTheRace) {
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(readOnMonday("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20").IdNr, 4);
     EXPECT_EQ(Legs(B, 1), "20");
+}
+
+// The race began on Saturday, but has the date of Sunday.
+TEST_F(Uncleared, AWrongDateIsNamedAsTheCause) {
+    Wk.Daten().NullZeit = 22 * Zeit::Stunde;
+    const char card[] = "11 Sun 31=0:05 32=0:10 33=0:15 finish=0:30 read=0:35";
+    const TStoredCard early = ReadDay(card);
+    EXPECT_EQ(early.NCKen, Wertung::OK);
+    EXPECT_THAT(early.Remarks().join('\n').toStdString(), HasSubstr("Das Datum oder die Nullzeit"));
+    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
+    EXPECT_EQ(ReadDay(card).Remarks().join('|'), "");
+    EXPECT_EQ(Legs(A, 1), "150");
+}
+
+TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {
+    Wk.Set("Teiln", B, {{"NCKen1", 1}});
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("30")}});
+    EXPECT_EQ(ReadDay("21 Sun 31=10:05 finish=10:06 read=10:07").NCKen, Wertung::NichtAngetreten);
+    ReadDay("21 Sun 31=10:35 32=10:40 33=10:45 finish=10:50 read=10:55");
+    EXPECT_EQ(Legs(B, 1), "50");
+}
+
+TEST_F(Uncleared, WhoLeavesBeforeHisHandoverIsNamed) {
+    ReadDay(FirstLeg);
+    EXPECT_EQ(ReadDay(SecondLeg).EarlyStempel.CodeNr, 0);
+    const char early[] = "12 Sun 31=10:19 42=10:30 33=10:55 finish=11:00 read=11:05";
+    UnassignIfRead(2);
+    EXPECT_EQ(ReadDay(early).EarlyStempel.CodeNr, 31);
 }
 
 TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {

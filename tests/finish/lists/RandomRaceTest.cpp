@@ -186,7 +186,7 @@ private:
         Competition::TValues card{
             {"IdNr", laeufer.IdNr},
             {"TbNr", 1},
-            {"ChipCnt", std::max(1, posten)},
+            {"ChipCnt", Number(1, 3)}, // how often it was stored
             {"ChipNr", std::max(1, laeufer.ChipNr)},
             {"ChipZiel", ziel < Never ? TimeOfDay(Clock(ziel)) : Never},
             {"ChipZielTag", ziel < Never ? Clock(ziel).date().dayOfWeek() % 7 : -1},

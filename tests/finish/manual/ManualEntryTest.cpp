@@ -53,7 +53,7 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
         {"AnzL=2", "-/2 -", 1, "-", 0, nullptr, "- -", "-"},
         {"AnzL=2", "30/4 -", 1, "-", 0, nullptr, "30 -", "30"},
         {"AnzL=4", "30 - - 120", 2, "-", 1, nullptr, "30 -/1 -/1 120", "-"},
-        {"AnzL=3", "30 60 -", 2, "-", 1, "Ja", "30 60/1 -/1", "60"},
+        {"AnzL=3", "30 60 -", 2, "-", 1, "Ja", "30 -/1 -/1", "-"},
         {"AnzL=3", "30 60 -", 2, "-", 1, "Nein", "30 60 -", "60"},
         {"AnzL=2", "- M-", 1, "30", 0, nullptr, "30 -", "M"},
         {"AnzL=2 RestartZ2=90", "- - Start2=92", 1, "30", 0, nullptr, "30 -", "92"},
@@ -79,7 +79,7 @@ TEST_F(ManualEntry, AResultCodeMarksTheCard) {
     }
     OpenWith(TTicketMode::Keine);
     Enter(11, 1, "30", 3);
-    Enter(12, 1, "32");
+    Press(Window, "12", "Enter", "1", "Enter", "10,32,00", "Enter");
     EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
     EXPECT_TRUE(Wk.Value("Chip", 2, "ChipManzeit").isNull());
 }
@@ -121,10 +121,10 @@ TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     setCode("2", "4");
     setCode("3", "0");
     setCode("4", "1");
-    setCode("6", "0"); // came in with the one before
+    setCode("6", "0"); // and nobody gets it
     QStringList legs;
     for (int team = 1; team <= 6; ++team) legs += Legs(team, 1);
-    EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 30");
+    EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 -");
 }
 
 TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
@@ -146,8 +146,8 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
 
     Press(Window, "12", "Enter", "Enter", "Enter");
     EXPECT_THAT(NewLines(Window),
-                ElementsAre("12 1 B1 B H21 10:00:00 10:30:00 30:00",
-                            "*** alte Zielzeit: 10:29:00 Fehlst",
+                ElementsAre("12 1 B1 B H21 10:00:00 10:30:00 Fehlst",
+                            "*** alte Zielzeit: 10:29:00 Fehlst", "Die Wertung bleibt: Fehlst",
                             "Der nachfolgende Laeufer wurde manuell in den Notstart gesetzt."));
 
     Enter(11, 3, "90");
@@ -159,6 +159,31 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
               "Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start.");
     Press(Window, "F5");
     EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
+}
+
+// Those who can't start without him, and no others.
+TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
+    AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
+    OpenWith(TTicketMode::Keine);
+    Enter(11, 1, "-", 1); // and no question, as he has no time
+    EXPECT_EQ(Legs(1, 4), "-/1 -/1 -/1 -");
+    EXPECT_EQ(NewLines(Window).last(), "Ohne ihn koennen auch nicht starten: 2 A2, 3 A3");
+    Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
+    EXPECT_EQ(Legs(1, 4), "30 - - -");
+    EXPECT_EQ(NewLines(Window).last(), "Mit ihm sind auch nicht mehr N Ang: 2 A2, 3 A3");
+}
+
+// 3:10 of a stopwatch is ten past three in the night.
+TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=11");
+    OpenWith(TTicketMode::Keine);
+    AnswerNextBox("Enter");
+    Press(Window, "11", "Enter", "1", "Enter", "3,10", "Enter");
+    EXPECT_EQ(Legs(1, 1), "-");
+    EXPECT_TRUE(Window->fld_Ziel->hasFocus());
+    AnswerNextBox("Ja");
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(1, 1), "1030");
 }
 
 TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {

@@ -144,6 +144,24 @@ TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
     EXPECT_TRUE(Log.FehlerText(*Log.Row(second)).contains("implausible"));
 }
 
+TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
+    Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
+    Log.Reload();
+    Take(30, 1, 1);
+    EXPECT_EQ(Times(), "30 - -");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Keine Startzeit definiert");
+
+    Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}}); // typed wrongly
+    Log.Reload();
+    Take(31, 2, 1);
+    EXPECT_EQ(Times(), "30 - -");
+    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    Log.Reload();
+    Log.GiveRefused();
+    EXPECT_EQ(Times(), "30 31 -");
+    EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
+}
+
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);

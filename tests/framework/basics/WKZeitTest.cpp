@@ -131,7 +131,8 @@ TEST(WKZeit, ParsesInEveryFormat) {
         {Running(refused, SSMMSSZ), "1:02:03,4", 372340},
         {Running(refused, MMMSSHH), "62:03,45", 372345},
         {Running(refused, SSMMSSHH), "1:02:03,45", 372345},
-        {Running(refused, SSMMSSHH), "1:02:03", 6203},
+        {Running(refused, SSMMSSHH), "1:02:03", refused},
+        {Running(refused, SSMMSSHH), "1,02,03", 6203}, // on the numeric keypad
         {Running(refused, TWKZeitFormat(8)), "1:02:03", refused},
         {Clock(refused, SSMMSS, Ten), "11:02:03", 372300},
         {Clock(refused, SSMMSS, Ten), "09:00:00", -Zeit::Stunde},

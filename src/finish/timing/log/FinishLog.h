@@ -74,6 +74,9 @@ public:
     void Close() noexcept;
     void Reload();  // the rows; the teams too if they can be reached
     void CatchUp(); // what others have changed; one short file call when it is nothing
+    // Times that were before the start go to their teams once that has been corrected. After
+    // Reload.
+    void GiveRefused();
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.

@@ -169,6 +169,17 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     }
 }
 
+void TFinishLog::GiveRefused() {
+    std::set<int> startNrs;
+    for (const auto& [idNr, row] : rows_) {
+        const bool wasRefused = row.FCode == LogFehler::BeforeStart && row.HasZeit();
+        if (wasRefused && IsOfRace(row) && Teams.Check(row) == LogFehler::None) {
+            startNrs.insert(row.StartNr);
+        }
+    }
+    for (const int startNr : startNrs) RecheckTeamRows(startNr);
+}
+
 // --- What people do ---
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {

@@ -88,9 +88,8 @@ int TLogTeams::Check(const TLogRow& row) const {
     if (!team->Runner(row.LNr)) return LogFehler::Leg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
-    // A handover that was missed must not cost the later legs their finishes; the row warns of it.
-    const bool lacksHandover = start == Zeit::Keine && SplitLNr(row.LNr).Leg > 1;
-    const bool isEarly = row.ZTyp == LogTyp::Ziel && start >= zeit && !lacksHandover;
+    // Without a class's start or a handover the finish counts all the same; the row warns of it.
+    const bool isEarly = row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && start >= zeit;
     return isEarly ? LogFehler::BeforeStart : LogFehler::None;
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
+#include "data/rules/FormerCards.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -103,6 +104,9 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     waiting_.Recover();
     StoreWaiting(true);
     watchTimer_.start(WatchInterval);
+    QString former;
+    (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
+    if (!former.isEmpty()) ShowStatus(former + ". " + FormerCardsWayOut());
 }
 
 // --- Settings ---
@@ -193,6 +197,7 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     log_.Teams.NameLayout = fld_NameLayout->NameLayout();
     const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
     FillFinishLogGrid();
+    if (rows) (void)RunUnattended(LockWait, [this] { log_.GiveRefused(); });
     SetFormCaption();
     if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
     TakeOver();

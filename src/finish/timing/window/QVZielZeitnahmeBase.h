@@ -111,7 +111,8 @@ protected:
     // Of the start number that stands in the entry bar, unless others wait for their times.
     void TakeTimeOfTyped(int zeit, int flags);
     // A time of day as competition time, as exact as the window shows or the competition needs it.
-    int ToWKZeit(QTime uhrzeit) const;
+    int ToWKZeit(const QDateTime& moment) const;
+    int ToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
     void TakeSettings();

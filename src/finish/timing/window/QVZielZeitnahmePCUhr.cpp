@@ -81,20 +81,20 @@ void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
 
 // It turns over with the second, as people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
-    const QTime now = QTime::currentTime();
+    const QDateTime now = QDateTime::currentDateTime();
     fld_Ziel->SetWert(ToWKZeit(now));
-    ZielzeitTimer.start(1000 - now.msec());
+    ZielzeitTimer.start(1000 - now.time().msec());
 }
 
 // --- Keys ---
 
-QTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
+QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
     const qint64 age = keyClock_.Age(key.timestamp(), QDeadlineTimer::current().deadline());
-    return QTime::currentTime().addMSecs(-static_cast<int>(age));
+    return QDateTime::currentDateTime().addMSecs(-age);
 }
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
-    const QTime moment = MomentOf(*e);
+    const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
     const bool isTyping = fld_StartNr->hasFocus();

@@ -24,7 +24,7 @@ protected:
     void ShowDeviceFehler(const QString& text) override;
 
 private:
-    QTime MomentOf(const QKeyEvent& key);
+    QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
 
     TKeyClock keyClock_;

@@ -1,5 +1,6 @@
 // What people do by hand: start numbers for the next times, typed times, and corrections.
 #include "base/Abort.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
@@ -89,7 +90,9 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     const TStartNrListe::TEntry runner =
         fld_StartNr->IsNull() ? TStartNrListe::TEntry() : TypedRunner();
     const bool isSecond = runner.StartNr > 0 && HasFinish(runner);
-    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed, runner);
+    const int typed = fld_Manuellzeit->Wert();
+    TakeTime(fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(typed) : typed,
+             LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
         ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) +
                    MLText("Hatte schon eine Zeit"));

@@ -1,6 +1,7 @@
 // How times and punches get from their sources into the log.
 #include "chips/daze/DazeTreiber.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/basics/ZNML.h"
@@ -8,8 +9,17 @@
 
 // --- Into the waiting list ---
 
-int TQVZielZeitnahmeBaseForm::ToWKZeit(QTime uhrzeit) const {
-    const int exact = TWKZeit().Init(uhrzeit, SSMMSSHH, AktWK()->NullZeit).Wert;
+int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
+    return ToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
+}
+
+// What a device says has no day.
+static int ZeitOfDevice(QTime uhrzeit) {
+    const TQVWKDaten& wk = *AktWK();
+    return TRaceDay(wk).WithDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
+}
+
+int TQVZielZeitnahmeBaseForm::ToFormats(int exact) const {
     return std::max(CutZeit(exact, fld_ZeitFormat->WKZeitFormat()),
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
@@ -45,11 +55,16 @@ void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
 void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
-    const int zeit = ToWKZeit(punch.Uhrzeit.time());
+    const int zeit = ToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
     if (punch.opTyp == OpTyp::Impuls) return AddWaitingTime(zeit, LogFlag::Device);
+    const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
+    const int sinceMidnight = AddWKZeit(AktWK()->NullZeit, zeit);
+    const int days = sinceMidnight < Zeit::Keine ? sinceMidnight / Zeit::Tag : 0;
+    const QDate day = AktWK()->NzDatum.date().addDays(days);
     waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
                               .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
-                              .CodeZeit = AddWKZeit(AktWK()->NullZeit, zeit),
+                              .CodeTag = isLong ? WochenTag(day) : -1,
+                              .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
                               .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag});
 }
 
@@ -62,8 +77,8 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
             if (const auto* time = item->As<TTimeOnlineStempel>()) {
                 if (time->CodeZeit < Zeit::Keine) {
                     const QTime uhrzeit = QTime(0, 0).addMSecs(time->CodeZeit % Zeit::Tag * 10);
-                    AddWaitingTime(TWKZeit().Init(uhrzeit, SSMMSSHH, AktWK()->NullZeit).Wert,
-                                   LogFlag::Device, {time->StartNr, time->LNr});
+                    AddWaitingTime(ZeitOfDevice(uhrzeit), LogFlag::Device,
+                                   {time->StartNr, time->LNr});
                 }
             } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
                 ReadDazePunch(*daze);
