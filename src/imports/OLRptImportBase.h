@@ -60,9 +60,6 @@ public:
 protected:
     TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
 
-    // The protocol has a list of what was done with that kind; both are native.
-    void TellChange(const QString& kind, const char* what, const QString& item);
-
     // --- Hooks while the window is made ---
 
     virtual TUrWKDaten& Daten(); // whose tables Tables are: the open competition's

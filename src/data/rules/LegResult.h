@@ -48,15 +48,6 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Runners aren't read out in the order of their legs, and a card is checked with the start of its
-// leg. So when a handover gives a start to somebody who has a result already, it is looked at again
-// (CardRecheck.h), within the same transaction. Whoever posts what SetLegResult has changed says
-// so:
-//
-//     const TLaterStarts before(teilnDB, katDB, lNr);
-//     SetLegResult(teilnDB, katDB, lNr, result);
-//     teilnDB.Post();
-//     before.TellChange(teilnDB, katDB);
 // What the cards of a leg were checked with before.
 struct TFormerLeg {
     TFormerLeg(int start = Zeit::Keine, std::optional<QList<int>> sollposten = {})
@@ -67,6 +58,15 @@ struct TFormerLeg {
     std::optional<QList<int>> Sollposten; // none: they are the same
 };
 
+// Runners aren't read out in the order of their legs, and a card is checked with the start of its
+// leg. So when a handover gives a start to somebody who has a result already, it is looked at again
+// (CardRecheck.h), within the same transaction. Whoever posts what SetLegResult has changed says
+// so:
+//
+//     const TLaterStarts before(teilnDB, katDB, lNr);
+//     SetLegResult(teilnDB, katDB, lNr, result);
+//     teilnDB.Post();
+//     before.TellChange(teilnDB, katDB);
 class TNextStart {
 public:
     TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on

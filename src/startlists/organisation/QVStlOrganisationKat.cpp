@@ -145,7 +145,7 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
 
 // The mass starts and restarts of each class that gets another start now.
 void TQVStlOrganisationKatForm::AskFollowing(TBoardKey key, int from, int to) {
-    laterStarts_ = TLaterStarts::Stay;
+    laterStarts_ = TFollowingStarts::Stay;
     if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
@@ -159,7 +159,7 @@ void TQVStlOrganisationKatForm::AskFollowing(TBoardKey key, int from, int to) {
     const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
                                     "werden?")
                                  .arg(kats.join(", "));
-    if (FrageJaNein(this, windowTitle(), question)) laterStarts_ = TLaterStarts::Move;
+    if (FrageJaNein(this, windowTitle(), question)) laterStarts_ = TFollowingStarts::Move;
 }
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {

@@ -46,5 +46,5 @@ private:
     QHash<int, int> KatAnzListe;      // entered teams by class
     std::pair<int, int> shownVakant_; // the default and its unit, as they were stored last
     std::optional<TKatLock> dragLock_;
-    TLaterStarts laterStarts_ = TLaterStarts::Stay; // as people have answered last
+    TFollowingStarts laterStarts_ = TFollowingStarts::Stay; // as people have answered last
 };

@@ -29,7 +29,7 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
     ShiftNeustarts(katDB, by);
 }
 
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant, TLaterStarts later) {
+void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant, TFollowingStarts later) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     const TKatStartChange change(katDB);
     TStartTables starts(katDB);
@@ -39,12 +39,12 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant, TLa
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
     katDB.Post();
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
-    if (later == TLaterStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
+    if (later == TFollowingStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
     transaction.Commit();
     change.Tell();
 }
 
-void MoveStartZ1(TKarteiTable& katDB, int from, int to, TLaterStarts later) {
+void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later) {
     if (from == to) return;
     TStartTables starts(katDB);
     TTableTransaction transaction(katDB, {&starts.Teams, &starts.Runners});

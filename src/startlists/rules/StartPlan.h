@@ -15,11 +15,11 @@ int DefaultVakant(int teams, int value, TVakantUnit unit);
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
 
 // When a class gets another start, these can keep their distance from it.
-enum class TLaterStarts { Stay, Move };
+enum class TFollowingStarts { Stay, Move };
 
 // Of the class that the table stands on. The vacant places stay as they are unless they are given.
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
-                TLaterStarts later = TLaterStarts::Stay);
+                TFollowingStarts later = TFollowingStarts::Stay);
 
 // Every class that starts at the one time starts at the other. The table is moved.
-void MoveStartZ1(TKarteiTable& katDB, int from, int to, TLaterStarts later = TLaterStarts::Stay);
+void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later = TFollowingStarts::Stay);

@@ -184,6 +184,7 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
     if (row.FCode == LogFehler::None && team) {
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
+        const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
