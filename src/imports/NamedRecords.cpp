@@ -71,9 +71,10 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
     const int wanted = line.Int(first);
     const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
     if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
-    if (IsVakantName(ort)) {
-        ++counts.Updates;
-        CheckVakantClub(clubDB);
+    if (IsVakantName(ort)) { // also in an archive, whose clubs have other fields
+        const bool isThere = clubDB.Locate(Club::ClubNr, VakantClubNr);
+        if (!isThere) AppendClub(clubDB, initClub, line, first, VakantClubNr);
+        ++(isThere ? counts.Updates : counts.Inserts);
         return VakantClubNr;
     }
     if (const std::optional<int> found = FindNamedClub(clubDB, wanted, abk, ort)) {
