@@ -177,6 +177,10 @@ TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {
     AnswerNextBox("Ja");
     Click(window->miResetToDefault);
     EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    AnswerNextBox("Nein");
+    Press(window, "F5");
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    AnswerNextBox("Ja");
     Press(window, "F5");
     EXPECT_THAT(Namen(), ElementsAre("Alt", "A", "A"));
     EXPECT_THAT(Protokoll(), Contains("Typen|1|0|0"));
@@ -193,6 +197,7 @@ TEST_F(ImportRun, DeletesOnlyOnceAndAfterAQuestionWithNumbers) {
 
     Run<TSampleRun>(For(file, iaNeu));
     EXPECT_THAT(Namen(), ElementsAre("A"));
+    AnswerNextBox("Ja");
     Press(window, "F5");
     EXPECT_THAT(Namen(), ElementsAre("A", "A"));
     EXPECT_THAT(Protokoll(), Contains("*** Wiederholter Import: Es wird nichts geloescht"));

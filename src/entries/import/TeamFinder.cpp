@@ -120,7 +120,9 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
         }
     }
     if (!isSame) return 0;
-    int fit = common;
+    // Where all the rest agrees that is worth a runner: somebody may have changed teams.
+    const bool isAllSame = isNumbered && isSameClub && isSameKat && isSameBez && hasBez;
+    int fit = common + isAllSame;
     for (const bool sign :
          {isSameClub && !line.ClubNr.isNull(), isSameKat, isSameBez, isSameId, isSameNr}) {
         fit = 2 * fit + sign;

@@ -92,15 +92,17 @@ static QString RunnerKey(const TRunnerFields& runner) {
     return his.Runners[0];
 }
 
-// Him, or somebody with whom he shares a name or an id: names are corrected.
+// Him, or somebody with whom he shares a name or an id: names are corrected. Another id is another
+// person.
 static bool IsSame(const TRunnerFields& a, const TRunnerFields& b) {
-    const auto isSameId = [](const std::optional<QString>& id,
-                             const std::optional<QString>& other) {
-        return id && !id->isEmpty() && id == other;
+    const auto ids = [&](auto TRunnerFields::*id) {
+        return std::pair((a.*id).value_or(QString()), (b.*id).value_or(QString()));
     };
-    return RunnerKey(a) == RunnerKey(b) || (!a.Name.isEmpty() && a.Name == b.Name) ||
-           (!a.Vorname.isEmpty() && a.Vorname == b.Vorname) || isSameId(a.DBIdNr, b.DBIdNr) ||
-           isSameId(a.IOFIdNr, b.IOFIdNr);
+    for (const auto& [id, other] : {ids(&TRunnerFields::DBIdNr), ids(&TRunnerFields::IOFIdNr)}) {
+        if (!id.isEmpty() && !other.isEmpty()) return id == other;
+    }
+    return (!a.Name.isEmpty() && a.Name == b.Name) ||
+           (!a.Vorname.isEmpty() && a.Vorname == b.Vorname);
 }
 
 std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,

@@ -70,6 +70,7 @@ TEST_F(ClubCopy, AddsAndCompletesClubs) {
                                                "Vereine|1|1|0"}));
 
     const QStringList before = Records("Club") + Records("Adress");
+    AnswerNextBox("Ja");
     Press(window, "F5");
     EXPECT_EQ(Records("Club") + Records("Adress"), before);
 }

@@ -131,7 +131,7 @@ TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
 }
 
 TEST_F(ArchiveRunners, AClubThatIsOnlyANumberIsNamedInTheProtocol) {
-    ImportRunners(Lines({{{F::Name, "A"}, {F::ClubNr, "777"}, {F::KatNr, "778"}}}));
+    ImportRunners(Lines({{{F::Name, "A"}, {F::ClubNr, "777"}, {F::KatNr, "778"}}}), iaAddAlle);
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Vereine: Bezeichnung geaendert|1||", "     777 IMP777",
                               "Kategorien: Kurzbezeichnung geaendert|1||", "     778 IMP778"}));
@@ -203,6 +203,7 @@ TEST_F(ArchiveRunners, ARepeatedRunDeletesNothing) {
     ImportRunners(Lines({{{F::DBIdNr, "2"}, {F::Name, "Moser"}}}), iaNeu);
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers: Geloescht|1||", "     Zeller Kim"}));
     archiv.AddRunner("Neu");
+    AnswerNextBox("Ja");
     Press(window, "F5");
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Moser, Neu");
 }

@@ -134,7 +134,8 @@ TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
     Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "1;;Davos", "1;D35;;2") +
                  Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", "1;OLG;Altdorf", "1;;;")),
            iaAddUpdate, false);
-    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert", "Kategorie unbekannt"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert", "Kategorie unbekannt"));
     EXPECT_THAT(Records("Club", {"ClubNr", "Ort"}),
                 ElementsAre("0|Vakant", "1|Altdorf", "2|Bern", "3|Cham", "90001|Davos"));
     EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz", "AnzL", "StartZ1"}).mid(3),

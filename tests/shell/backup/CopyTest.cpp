@@ -77,7 +77,7 @@ TEST_F(Copy, TeamsWithoutFinishData) {
 // Those of other teams would take the news of a list for old.
 TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
-    CopyToNew({&TForm::cb_Alles});
+    CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
     QFile::remove(Verz + "/Importe.txt");
