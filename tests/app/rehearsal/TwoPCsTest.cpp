@@ -57,7 +57,7 @@ const TPair Pairs[]{
      {"Keys|Enter"},
      false,
      {},
-     {"Kat 1 RestartL3=6000", "Kat 1 RestartZ3=150"}},
+     {"Kat 1 RestartL3=6000", "Kat 1 RestartZ3=150", "Teiln 3 Start3=-"}}, // no handover any more
     {"entries: runner of a team that was deleted",
      {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|101", "Cell|tvTeilnSt|Altdorf2|Name"},
      {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|101", "Keys|Ctrl+Del"},

@@ -24,7 +24,7 @@ protected:
     QString Uploaded() const { return Server.Files.keys().join(' '); }
     void Refuse(const QString& refused) {
         Server.OnCommand = [refused](const QString& command) -> QByteArray {
-            return command == refused ? "550 No" : "";
+            return !refused.isEmpty() && command.startsWith(refused) ? "550 No" : "";
         };
     }
     TZNWebUploadBox* Box() const { return Find<TZNWebUploadBox>("ZNWebUploadBox"); }
@@ -213,7 +213,7 @@ TEST_F(Upload, EndsInMidTransferByItsButtonOrWithTheBox) {
         Server.OnStall = way;
         Run();
         Settle();
-        EXPECT_TRUE(Server.Commands.contains("STOR Liste.html"));
+        EXPECT_TRUE(Server.Commands.contains("STOR Liste.html.tmp"));
         EXPECT_FALSE(Server.Commands.contains("STOR Liste.css"));
     }
 }
