@@ -123,14 +123,14 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
     Click(window->miPublish);
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
     EXPECT_EQ(Server.Files["/www/Liste.html"], Out.Bytes("Liste.html"));
-    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.html"));
+    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.html.tmp"));
 
     // Another output has no server of its own yet.
     Report().ExportToWeb = true;
     In<TZNExportForm>();
     In<TZNWebServerDefForm>();
     Click(window->miExport);
-    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.csv"));
+    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.csv.tmp"));
 
     Reopen();
     Host.UseSSL = true;
