@@ -81,14 +81,15 @@ static std::optional<int> Median(std::vector<int> values) {
     return values[(values.size() - 1) / 2];
 }
 
-// As the last pairs show it.
+// As the last pairs show it. Who had his number before may have punched at any time.
 std::optional<int> TFinishLog::UsualClockDifference() const {
     std::vector<int> differences;
     const TRaceDay race(wk_);
     for (auto known = rows_.rbegin(); known != rows_.rend() && differences.size() < UsualPairs;
          ++known) {
         const TLogRow& row = known->second;
-        const bool isPair = row.HasZeit() && row.ChipStempel < Zeit::Keine;
+        const bool isPair =
+            row.HasZeit() && row.ChipStempel < Zeit::Keine && row.ChipCnt & LogFlag::Merged;
         if (!isPair || row.ChipCnt & LogFlag::Typed || !race.IsOfRace(row.Lesezeit)) continue;
         differences.push_back(ClockDifference(row));
     }
@@ -195,6 +196,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         isOwn = stored.has_value();
         if (!isOwn) stored = FindFreeTime(punch);
         row = stored.value_or(TLogRow());
+        if (isOwn && row.ChipStempel < Zeit::Keine) row.ChipCnt &= ~LogFlag::Merged; // once more
         row.ChipStempel = punch.CodeZeit;
         row.ChipStempelTag = punch.CodeTag;
         row.CodeNr = punch.CodeNr;
