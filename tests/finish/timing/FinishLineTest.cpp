@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int Runners = 50;
+constexpr int FirstPairs = 5;
 constexpr double Alone = 15; // seconds to all other times and punches
 
 // What the beam or the station sees, in seconds. Some times come to the PC behind their punches.
@@ -67,7 +68,8 @@ public:
             const double way = Chance(0.05) ? Between(15, 200) : Between(3, 8);
             if (!Chance(0.05)) crossing.Punch = now + way;
             const int runner = static_cast<int>(&crossing - crossings_.data());
-            const double late = Chance(0.05) ? 12 : 0;
+            // Until there are pairs only the moments of arrival tell whose a time is.
+            const double late = runner >= FirstPairs && Chance(0.05) ? 12 : 0;
             for (int i = 0; i < crossing.Triggers; ++i) {
                 Add(now + i * Between(0.2, 1), runner, false, late);
             }

@@ -169,6 +169,7 @@ private:
                                       const std::optional<TChipOwners>& owners, int& lNr) const;
     int ClockDifference(const TLogRow& row) const;
     std::optional<int> UsualClockDifference() const;
+    int UsualWay() const;
     std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch) const;
     const TLogRow* FindWaitingPunch(const TLogRow& time) const;
     void TellClockDifference(const TLogRow& pair);

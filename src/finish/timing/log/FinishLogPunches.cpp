@@ -81,35 +81,41 @@ static std::optional<int> Median(std::vector<int> values) {
     return values[(values.size() - 1) / 2];
 }
 
-// As the last pairs show it.
+// As the last pairs show it. Who had his number before may have punched at any time.
 std::optional<int> TFinishLog::UsualClockDifference() const {
     std::vector<int> differences;
     const TRaceDay race(wk_);
     for (auto known = rows_.rbegin(); known != rows_.rend() && differences.size() < UsualPairs;
          ++known) {
         const TLogRow& row = known->second;
-        const bool isPair = row.HasZeit() && row.ChipStempel < Zeit::Keine;
+        const bool isPair =
+            row.HasZeit() && row.ChipStempel < Zeit::Keine && row.ChipCnt & LogFlag::Merged;
         if (!isPair || row.ChipCnt & LogFlag::Typed || !race.IsOfRace(row.Lesezeit)) continue;
         differences.push_back(ClockDifference(row));
     }
     return Median(differences);
 }
 
+// As the last times and their punches came to this PC.
+int TFinishLog::UsualWay() const {
+    return Median({ways_.begin(), ways_.end()}).value_or(FirstWay);
+}
+
 namespace {
 
-// A free time, and how far the way to a punch would be from the usual one.
-struct TFreeTime {
+// A row, and how far the way between its time and a punch would be from the usual one.
+struct TCandidate {
     const TLogRow* Row;
     int Off;
 };
 
 // The oldest whose runner took about as long as usual, else the closest.
-const TLogRow* Choose(const std::vector<TFreeTime>& times) {
-    const TFreeTime* closest = nullptr;
-    for (const TFreeTime& time : times) {
-        if (std::abs(time.Off) <= AboutUsual) return time.Row;
-        if (std::abs(time.Off) > FarFromUsual) continue;
-        if (!closest || std::abs(time.Off) < std::abs(closest->Off)) closest = &time;
+const TLogRow* Choose(const std::vector<TCandidate>& rows) {
+    const TCandidate* closest = nullptr;
+    for (const TCandidate& row : rows) {
+        if (std::abs(row.Off) <= AboutUsual) return row.Row;
+        if (std::abs(row.Off) > FarFromUsual) continue;
+        if (!closest || std::abs(row.Off) < std::abs(closest->Off)) closest = &row;
     }
     return closest ? closest->Row : nullptr;
 }
@@ -127,8 +133,8 @@ std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) const
     std::ranges::stable_sort(free, {}, &TLogRow::Zeit);
 
     const std::optional<int> usual = UsualClockDifference();
-    const int usualWay = Median({ways_.begin(), ways_.end()}).value_or(FirstWay);
-    std::vector<TFreeTime> byClock, byArrival;
+    const int usualWay = UsualWay();
+    std::vector<TCandidate> byClock, byArrival;
     for (TLogRow& row : free) {
         row.ChipStempel = punch.CodeZeit;
         const int off = usual ? ClockDifference(row) - *usual : 0;
@@ -144,20 +150,25 @@ std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) const
 }
 
 // A time may come later than its punch: it had to wait for the competition's folder, or its device
-// is only asked now and then. It must fit well, as the next runner's would nearly do for somebody
-// whom the beam has missed.
+// is only asked now and then. One that wasn't late is the next runner's, whom the beam has seen,
+// and must fit well to be taken for somebody else's.
 const TLogRow* TFinishLog::FindWaitingPunch(const TLogRow& time) const {
     const std::optional<int> usual = UsualClockDifference();
     if (!usual || time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return nullptr;
+    const int usualWay = UsualWay();
     const TRaceDay race(wk_);
+    std::vector<TCandidate> punches;
     for (const auto& [idNr, row] : rows_) {
         if (row.HasZeit() || row.ZTyp != LogTyp::Ziel || row.ChipStempel >= Zeit::Keine) continue;
+        if (!row.Lesezeit.isValid() || !race.IsOfRace(row.Lesezeit)) continue;
         TLogRow pair = time;
         pair.ChipStempel = row.ChipStempel;
-        const bool fits = std::abs(ClockDifference(pair) - *usual) <= AboutUsual;
-        if (fits && race.IsOfRace(row.Lesezeit)) return &row;
+        const int off = ClockDifference(pair) - *usual;
+        const int offWay = WayBetween(time.Lesezeit, row.Lesezeit) - usualWay;
+        const bool isLate = off - offWay > AboutUsual;
+        if (isLate || std::abs(off) <= AboutUsual) punches.push_back({&row, off});
     }
-    return nullptr;
+    return Choose(punches);
 }
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
@@ -185,6 +196,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         isOwn = stored.has_value();
         if (!isOwn) stored = FindFreeTime(punch);
         row = stored.value_or(TLogRow());
+        if (isOwn && row.ChipStempel < Zeit::Keine) row.ChipCnt &= ~LogFlag::Merged; // once more
         row.ChipStempel = punch.CodeZeit;
         row.ChipStempelTag = punch.CodeTag;
         row.CodeNr = punch.CodeNr;
