@@ -170,12 +170,13 @@ TEST_F(Notstart, RunnersAreListedWithTheirStart) {
     ClickTab(1);
     Picture(window, "notstart-runners");
     QStringList all{"Early2|10:12:00|10:12:00", "Late2|10:40:00|10:30:00", "Out2||Wartet",
-                    "Absent2|N Ang|N Ang", "Used2|10:35:00|10:30:00"};
+                    "Absent2|N Ang|10:30:00", "Used2|10:35:00|10:30:00"};
     EXPECT_EQ(Runners(), all);
     Click(window->fld_ShowNsOnly);
-    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[4]));
+    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[3], all[4]));
     ClickTab(2);
-    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[4], "Fixed3|10:20:00|10:30:00|fest"));
+    EXPECT_THAT(Runners(),
+                ElementsAre(all[1], all[2], all[3], all[4], "Fixed3|10:20:00|10:30:00|fest"));
     DoubleClickRunner(0); // nobody is fixed here
     EXPECT_EQ(Runners()[0], all[1]);
 

@@ -321,7 +321,7 @@ TEST_F(StartLists, MassStartListFollowsTheHandover) {
     const struct {
         const char* Leg1;
         bool IsListed;
-    } cases[] = {{"-", true}, {"49", false}, {"50", true}, {"51", true}, {"-/1", false}};
+    } cases[] = {{"-", true}, {"49", false}, {"50", true}, {"51", true}, {"-/1", true}};
     for (const auto& [leg1, isListed] : cases) {
         Competition::TValues team;
         AddRaceLeg(team, 1, leg1);
