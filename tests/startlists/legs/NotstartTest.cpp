@@ -173,10 +173,9 @@ TEST_F(Notstart, RunnersAreListedWithTheirStart) {
                     "Absent2|N Ang|10:30:00", "Used2|10:35:00|10:30:00"};
     EXPECT_EQ(Runners(), all);
     Click(window->fld_ShowNsOnly);
-    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[3], all[4]));
+    EXPECT_EQ(Runners(), all.mid(1));
     ClickTab(2);
-    EXPECT_THAT(Runners(),
-                ElementsAre(all[1], all[2], all[3], all[4], "Fixed3|10:20:00|10:30:00|fest"));
+    EXPECT_EQ(Runners(), all.mid(1) << "Fixed3|10:20:00|10:30:00|fest");
     DoubleClickRunner(0); // nobody is fixed here
     EXPECT_EQ(Runners()[0], all[1]);
 
