@@ -71,16 +71,16 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
     const int wanted = line.Int(first);
     const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
     if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
-    if (IsVakantName(ort)) {
+    const bool isVakant = IsVakantName(ort);
+    if (isVakant && clubDB.Locate(Club::ClubNr, VakantClubNr)) {
         ++counts.Updates;
-        CheckVakantClub(clubDB);
         return VakantClubNr;
     }
     if (const std::optional<int> found = FindNamedClub(clubDB, wanted, abk, ort)) {
         ++counts.Updates;
         return found;
     }
-    int clubNr = FreeClubNr(clubDB, wanted);
+    int clubNr = isVakant ? VakantClubNr : FreeClubNr(clubDB, wanted);
     // The numbers just above the others may be those of clubs that come later in the file.
     if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
         clubNr = FreeClubNr(clubDB, std::max(clubNr, FirstOwnClubNr));

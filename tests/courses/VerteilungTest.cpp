@@ -205,7 +205,7 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA",
-                            Says("Was nicht zusammenpasst"),
+                            RptMark::Bold + QString("Was nicht zusammenpasst"),
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 

@@ -236,7 +236,7 @@ constexpr TZeile Regeln[] = {
     {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit"},
     {StartNrsSindEinmalig, "Startliste erstellen"},
     {StaffelnSindVerschieden, "Meldungen"},
-    {FunkpostenSindAufDerBahn, "Funkposten"},
+    {FunkpostenSindAufDerBahn, "Funkpostens"},
 };
 
 } // namespace
