@@ -14,8 +14,15 @@
 static constexpr int CodeDigits = 4;
 static constexpr int ClockInterval = 1000; // ms
 
+// Days away from the competition's date a time still has its day. Weeks away only the time of day
+// counts: no time would delete.
 static int Now() {
-    return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime());
+    const TQVWKDaten& wk = *AktWK();
+    const TRaceDay race(wk);
+    const QDateTime now = QDateTime::currentDateTime();
+    if (race.IsRaceTime(now)) return race.ZeitAt(now);
+    const int zeit = TWKZeit().Init(now, SSMMSSHH, wk.NzDatum.date(), wk.NullZeit).Wert;
+    return zeit < Zeit::Keine ? zeit : race.ZeitAt(now);
 }
 
 TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)

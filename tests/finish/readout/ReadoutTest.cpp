@@ -363,8 +363,8 @@ TEST_F(Readout, ACardReadBeforeItsRunIsNoRun) {
     ASSERT_TRUE(Eventually([&] { return Verdict() != "Bereit zum Einlesen"; }));
     Lines();
     Insert("11 31 32 33 @30");
+    EXPECT_TRUE(Eventually([&] { return Verdict() == "OK 30:00"; }));
     EXPECT_THAT(Lines().toStdString(), HasSubstr("neu eingetragen"));
-    EXPECT_EQ(Verdict(), "OK 30:00");
 }
 
 TEST_F(Readout, VerdictOfACardWithManyGapsStaysShort) {
