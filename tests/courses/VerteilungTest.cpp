@@ -113,6 +113,18 @@ TEST_F(Verteilung, WhatIsTypedStaysWithItsTeam) {
                 ElementsAre("2 2 H21 OLG Altdorf 2 AA #3 BB", "1 1 D21 OLG Altdorf 1 AB #7 BA"));
 }
 
+// A draw has moved the row's team since, and the map that people type is that of the number.
+TEST_F(Verteilung, RowThatGotAnotherNumberIsShownFirst) {
+    AddTeam({"AB", "#1", "BA"});
+    Open<TQVBahnVerteilungForm>();
+    wk.Set("Teiln", 1, {{"StartNr", 205}});
+    AnswerNextBox("Enter");
+    Press(work, "Tab", "5");
+    EXPECT_TRUE(ShownBoxes().last().contains("geaendert"));
+    EXPECT_EQ(Kombis(), "AB, A 1, BA");
+    EXPECT_THAT(Rows(View()), ElementsAre("1 205 H21 OLG Altdorf 1 AB #1 BA"));
+}
+
 TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
     AddTeam({"AB", "#1", "BA"});
     Open<TQVBahnVerteilungForm>();
@@ -205,7 +217,7 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA",
-                            Says("Was nicht zusammenpasst"),
+                            RptMark::Bold + QString("Was nicht zusammenpasst"),
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 
