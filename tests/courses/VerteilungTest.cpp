@@ -113,6 +113,18 @@ TEST_F(Verteilung, WhatIsTypedStaysWithItsTeam) {
                 ElementsAre("2 2 H21 OLG Altdorf 2 AA #3 BB", "1 1 D21 OLG Altdorf 1 AB #7 BA"));
 }
 
+// A draw has moved the row's team since, and the map that people type is that of the number.
+TEST_F(Verteilung, RowThatGotAnotherNumberIsShownFirst) {
+    AddTeam({"AB", "#1", "BA"});
+    Open<TQVBahnVerteilungForm>();
+    wk.Set("Teiln", 1, {{"StartNr", 205}});
+    AnswerNextBox("Enter");
+    Press(work, "Tab", "5");
+    EXPECT_TRUE(ShownBoxes().last().contains("geaendert"));
+    EXPECT_EQ(Kombis(), "AB, A 1, BA");
+    EXPECT_THAT(Rows(View()), ElementsAre("1 205 H21 OLG Altdorf 1 AB #1 BA"));
+}
+
 TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
     AddTeam({"AB", "#1", "BA"});
     Open<TQVBahnVerteilungForm>();

@@ -82,9 +82,13 @@ TEST_F(ArchiveRunners, FollowTheSelection) {
     EXPECT_TRUE(Row(4)[10].endsWith("234,500"));
 
     ClickHead("ChipNr");
-    Archiv.Set("ArTeiln", Keller, {{"IdNr", 77}}); // as good as deleted
+    TKarteiTable runners = Archiv.Table("ArTeiln");
+    runners.Open();
+    ASSERT_TRUE(runners.Locate("IdNr", Keller));
+    runners.Delete();
+    Archiv.Add("ArTeiln", {{"Name", "Weber"}, {"ChipNr", 999999}});
     Press(form, "F5");
-    EXPECT_THAT(Lines({131}), ElementsAre("Moser", "Bucher", "Zeller", "amrein"));
+    EXPECT_THAT(Lines({131}), ElementsAre("Moser", "Bucher", "Zeller", "amrein", "Weber"));
 
     Click(form->btn_SelectAdressen);
     Press(form, "F5");

@@ -304,6 +304,20 @@ TEST_F(StoredCard, IsCheckedAgainstItsVariantAndTheReplacementControls) {
     EXPECT_THAT(course(5, "B", -1), ElementsAre()); // of a course that had one part
     EXPECT_THAT(course(6, "AA", -1), ElementsAre());
     EXPECT_THAT(course(5, "BA", -1), ElementsAre(41, 50, 51));
+    // With a single combination the course is everybody's; in simple mode these are two.
+    for (const bool isSimple : {false, true}) {
+        const int bahnNr = Wk.Add("Bahnen", {{"Bez", isSimple ? "Einfach" : "Eine"},
+                                             {"BahnNr", 7 + isSimple},
+                                             {"SimpleModus", isSimple}});
+        for (const int tbNr : {1, 2}) {
+            teile.Locate("IdNr", Wk.Add("BahnTeil", {{"BahnNr", bahnNr}, {"TbNr", tbNr}}));
+            TChipSatz::WriteQVBahnPostenToDB(teile, {60 + tbNr});
+        }
+    }
+    EXPECT_THAT(course(7, "", -1), ElementsAre(61, 62));
+    EXPECT_THAT(course(8, "", -1), ElementsAre());
+    EXPECT_THAT(course(8, "A", 2), ElementsAre(62));
+    chip.Sollposten = {41, 50, 51};
     EXPECT_FALSE(chip.CheckCode());
     Wk.Add("PosReserv", {{"CodeNr", 50}, {"ReserveCodeNr", 150}});
     reserve.Open();

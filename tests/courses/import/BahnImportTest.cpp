@@ -487,7 +487,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Anzahl Import-Zeilen: 10", "Bahnen|2|4|4", "Teilbahnen|4|2|0",
                               "Startnummern: Bahnen zugeordnet||6|2",
-                              "Fehlerhafte Bahnverteilung|0||"})); // "Normal" needs none
+                              "Fehlerhafte Bahnverteilung|1||", "     3/1"}));
 }
 
 // --- The dialog ---

@@ -694,3 +694,28 @@ TEST_F(EntryImport, MatchesClubs) {
                   c.Club);
     }
 }
+
+// --- What follows ---
+
+// The same maps are printed, whichever of the teams gets them.
+TEST_F(EntryImport, ExchangedNumbersKeepTheirMaps) {
+    for (const int i : {1, 2}) {
+        WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 10 + i}, {"EntryIdNr", 900 + i}});
+        for (const int lNr : {1, 2}) {
+            WK.Add("TeilnSt", {{"StIdNr", i}, {"LNr", lNr}, {"Var", i == 1 ? "A" : "B"}});
+        }
+    }
+    Import(Lines(Line({{2, "12"}, {3, "901"}}) + Line({{2, "11"}, {3, "902"}})), iaUpdate,
+           "EntryIdNr");
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr", "StartNr"}), ElementsAre("901|12", "902|11"));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Var"), "B");
+    EXPECT_EQ(WK.Value("TeilnSt", 3, "Var"), "A");
+}
+
+TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
+    WK.Set("Kat", 1, {{"StartZ1", 0}});
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"StartZ1", 5 * Zeit::Minute}});
+    WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 11}, {"EntryIdNr", 901}, {"Ziel1", Zeit::Stunde}});
+    Import(Lines(Line({{3, "901"}, {21, "D21"}})), iaUpdate, "EntryIdNr");
+    EXPECT_TRUE(Protokoll().join('|').contains("H21 10:00:00 -> D21 10:05:00"));
+}

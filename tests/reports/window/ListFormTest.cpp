@@ -13,6 +13,7 @@ class TTeamsForm : public TListForm {
 public:
     explicit TTeamsForm(QWidget* owner)
         : TListForm(owner, "TeamsForm", {.Title = "Staffeln", .ReportId = 2010001, .Help = 2200}) {
+        KeepsState = true;
         Records(TeilnDB, Teiln::IdNr);
         Join(KatDB, Kat::KatNr, KeyIn(TeilnDB, Teiln::KatNr));
         Fields({{Feld::StBez, Text(TeilnDB, Teiln::StBez)},

@@ -202,6 +202,22 @@ TEST_F(Draw, DoubleNumbersWithinAClassAreConflictsToo) {
     EXPECT_TRUE(Make().KonfliktVerluste().IsEmpty());
 }
 
+// A team from another class has brought its number along.
+TEST_F(Draw, FirstNumberStaysAsLongAsATeamHasIt) {
+    const int kat = AddKat("D", {{Kat::StartNr1, 201}});
+    const std::vector<int> teams = AddTeams(kat, "109 201 202");
+    const auto first = [&] {
+        TKarteiTable katDB = wk.Table(Kat::Table), teilnDB = wk.Table(Teiln::Table);
+        katDB.Open();
+        teilnDB.Open();
+        SetzeStartNr1(katDB, teilnDB);
+        return KatValue(kat, Kat::StartNr1);
+    };
+    EXPECT_EQ(first(), 201);
+    wk.Set(Teiln::Table, teams[1], {{Teiln::StartNr, 203}});
+    EXPECT_EQ(first(), 109);
+}
+
 TEST_F(Draw, TellsWhatItWouldCost) {
     const int a = AddKat("A", {{Kat::Vakant, 0}});
     const std::vector<int> teams = AddTeams(a, "1 2 3v");
