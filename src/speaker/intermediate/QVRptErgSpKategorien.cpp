@@ -6,6 +6,7 @@
 #include "framework/formats/RptFontStyle.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
+#include "reports/window/NewRows.h"
 #include "reports/window/WithoutLabels.h"
 #include "results/window/ErgFelder.h"
 #include "speaker/race/RaceTables.h"
@@ -27,6 +28,7 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
                                                      int reportCode)
     : TQVRptErgBaseForm(owner, name, reportCode) {
     Describe({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
+    setProperty(TakesRowsItself, true); // they hold choices that aren't stored yet
     HideLabels(*this);
     gb_Staffeln->hide();
     fld_AutoLabels->setEnabled(false);
