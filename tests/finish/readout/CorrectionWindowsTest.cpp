@@ -107,7 +107,7 @@ TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     Read("11 31 32 33 @45");
     AnswerNextBox("OK");
     Press(Window, "Enter");
-    EXPECT_EQ(Legs(A, 1), "45");
+    EXPECT_EQ(Legs(A, 1), "45/4");
 }
 
 TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
