@@ -234,7 +234,7 @@ void TTicketQueue::HandOver() {
     isHandingOver_ = true;
     auto* const worker = new TLooseWorker(sheets_.front().Job);
     Connect(worker, &QThread::finished, &retryTimer_,
-            [this, worker] { HandedOver(worker->Error); });
+            [this, error = worker->Error] { HandedOver(*error); });
     worker->start();
 }
 
