@@ -14,3 +14,10 @@ void UseSource(QPrinter& printer, int number);
 QVariant SourceInUse(const QPrinter& printer);
 void SetSourceInUse(QPrinter& printer, const QVariant& source);
 bool WasJobRefused(); // this thread's last one, though Qt took it
+
+// While it lives this thread finds no print service, and so doesn't wait for one.
+class TWithoutPrintService {
+public:
+    TWithoutPrintService();
+    ~TWithoutPrintService();
+};

@@ -2,6 +2,7 @@
 
 #include "platform/Files.h"
 #include "platform/PrinterParts.h"
+#include "platform/Worker.h"
 
 #include <QCoreApplication>
 #include <QFileDialog>
@@ -12,8 +13,10 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <memory>
+#include <semaphore>
 
 const QString PdfPrinterName = "PDF-Datei";
 
@@ -94,8 +97,8 @@ struct TOpenPrinter {
     QPrinter::ColorMode UsualColor = QPrinter::Color;
 };
 
-// Those that were in use stay open: a print service that doesn't answer holds up whoever asks it, and
-// windows with printers of their own take turns.
+// Those that were in use stay open: a print service that doesn't answer holds up whoever asks it,
+// and windows with printers of their own take turns.
 std::map<QString, TOpenPrinter> openPrinters;
 TOpenPrinter* used = nullptr; // one of them
 QPrinter* printer = nullptr;  // its own
@@ -120,6 +123,14 @@ bool IsInstalled(const QString& name) {
     return name != PdfPrinterName && !ownPrinters.contains(name);
 }
 
+QStringList InstalledInUse() {
+    QStringList names;
+    for (const auto& [name, open] : openPrinters) {
+        if (IsInstalled(name)) names += name;
+    }
+    return names;
+}
+
 QList<QPageSize> PdfPapers() {
     QList<QPageSize> result;
     for (const auto id : {QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::A6,
@@ -136,7 +147,9 @@ std::unique_ptr<QPrinter> OpenInstalled(const QPrinterInfo& info) {
     return result->isValid() ? std::move(result) : nullptr;
 }
 
+// Qt looks for the usual printer first, also where none is wanted.
 std::unique_ptr<QPrinter> OpenPdf() {
+    const TWithoutPrintService quick;
     auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
     result->setOutputFormat(QPrinter::PdfFormat);
     return result;
@@ -145,6 +158,7 @@ std::unique_ptr<QPrinter> OpenPdf() {
 bool OpenPrinter(const QString& name) {
     TOpenPrinter next;
     if (IsInstalled(name)) {
+        if (!DoesPrintServiceAnswer()) return false;
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
         next.Printer = OpenInstalled(info);
         if (!next.Printer) return false;
@@ -232,8 +246,35 @@ void PaintFile(int pageCount, const TPaint& paint) {
 
 } // namespace
 
+bool DoesPrintServiceAnswer() {
+    using namespace std::chrono_literals;
+    constexpr auto Patience = 1500ms;
+    constexpr auto Recent = 1s; // a dialog asks many times
+    struct TAnswer {
+        std::binary_semaphore Given{0};
+        bool IsKnown = false; // of the main thread
+        std::chrono::steady_clock::time_point At;
+    };
+    static std::shared_ptr<TAnswer> answer;
+    const bool isWaiting = answer && !answer->IsKnown;
+    if (!isWaiting) {
+        if (answer && std::chrono::steady_clock::now() - answer->At < Recent) return true;
+        answer = std::make_shared<TAnswer>();
+        auto* const worker = new TLooseWorker([to = answer] {
+            (void)QPrinterInfo::availablePrinterNames();
+            to->Given.release();
+        });
+        worker->start();
+    }
+    answer->IsKnown =
+        isWaiting ? answer->Given.try_acquire() : answer->Given.try_acquire_for(Patience);
+    answer->At = std::chrono::steady_clock::now();
+    return answer->IsKnown;
+}
+
 QStringList PrinterNames() {
-    QStringList names = QPrinterInfo::availablePrinterNames();
+    const bool isAnswering = DoesPrintServiceAnswer();
+    QStringList names = isAnswering ? QPrinterInfo::availablePrinterNames() : InstalledInUse();
     for (const auto& [name, service] : ownPrinters) names += name;
     names += PdfPrinterName;
     std::erase_if(openPrinters, [&](const auto& open) {
@@ -249,7 +290,8 @@ void AddPrinter(const QString& name, TPrintService service) {
 void SetPrinterOptions(const QString& name, bool landscape, int paper, int source, int duplex,
                        int color) {
     if (name.isEmpty() || !UsePrinter(name)) {
-        const QString usual = QPrinterInfo::defaultPrinterName();
+        const QString usual =
+            DoesPrintServiceAnswer() ? QPrinterInfo::defaultPrinterName() : QString();
         if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
     }
     printer->setCopyCount(1);
@@ -300,7 +342,8 @@ TPrinterChoice PaperSource(int number) {
 
 std::vector<TPrinterChoice> GetBinList() {
     const QPrinter& current = CurrentPrinter();
-    return IsInstalled(printerName) ? SourcesOf(current) : std::vector<TPrinterChoice>();
+    return IsInstalled(printerName) && DoesPrintServiceAnswer() ? SourcesOf(current)
+                                                                : std::vector<TPrinterChoice>();
 }
 
 std::vector<TPrinterChoice> GetDuplexList() {
@@ -322,7 +365,10 @@ int CurrentColor() {
 }
 
 QString GetPrinterPort() {
-    return QPrinterInfo::printerInfo(CurrentPrinterName()).location();
+    const QString name = CurrentPrinterName();
+    return IsInstalled(name) && DoesPrintServiceAnswer()
+               ? QPrinterInfo::printerInfo(name).location()
+               : QString();
 }
 
 bool PreparePrintJob(QWidget* owner, const QString& title) {
@@ -346,7 +392,7 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPai
         PaintFile(pageCount, paint);
     } else if (!IsInstalled(printerName)) {
         TakePrintJob(title, pageCount, paint)();
-    } else if (QPrinterInfo::printerInfo(printerName).isNull() ||
+    } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||
                !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {
         throw EPrinterError(printerName.toStdString());
     }

@@ -21,6 +21,11 @@ extern const QString PdfPrinterName;
 
 QStringList PrinterNames();
 
+// False after a second and a half without an answer. One that doesn't answer holds up whoever asks
+// it for minutes, so a thread of its own asks first. Until that has its answer there are no
+// printers but those that were in use before, and nothing here waits for the service again.
+bool DoesPrintServiceAnswer();
+
 // Takes the printer into use, and the system's usual one when that name is empty or not installed.
 // All choices have the numbers that Windows gives them, on every system. Below 0, and where the
 // printer doesn't offer it, its own choice stays.
@@ -76,8 +81,9 @@ public:
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// The same for the printer in use as it is now, but not for PdfPrinterName: a job that any thread can
-// run, since a print service that doesn't answer holds up whoever asks it. It raises EPrinterError.
+// The same for the printer in use as it is now, but not for PdfPrinterName: a job that any thread
+// can run, since a print service that doesn't answer holds up whoever asks it. It raises
+// EPrinterError.
 std::function<void()> TakePrintJob(const QString& title, int pageCount,
                                    const std::function<void(QPainter& painter, int page)>& paint);
 

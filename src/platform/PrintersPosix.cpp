@@ -111,3 +111,16 @@ bool WasJobRefused() {
     static const auto lastError = Cups<int()>("cupsLastError");
     return lastError && lastError() >= FirstIppError;
 }
+
+static void UseServer(const char* address) {
+    static const auto setServer = Cups<void(const char*)>("cupsSetServer");
+    if (setServer) setServer(address);
+}
+
+TWithoutPrintService::TWithoutPrintService() {
+    UseServer("/nowhere");
+}
+
+TWithoutPrintService::~TWithoutPrintService() {
+    UseServer(nullptr); // the usual one
+}

@@ -70,3 +70,7 @@ void SetSourceInUse(QPrinter& printer, const QVariant& source) {
 bool WasJobRefused() {
     return false; // Qt tells it
 }
+
+// Windows knows the usual printer by itself.
+TWithoutPrintService::TWithoutPrintService() = default;
+TWithoutPrintService::~TWithoutPrintService() = default;

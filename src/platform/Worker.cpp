@@ -41,7 +41,7 @@ void TLooseWorker::run() {
     try {
         job_();
     } catch (...) {
-        Error = std::current_exception();
+        *Error = std::current_exception();
     }
     job_ = nullptr; // what it holds goes here, and not with the window
 }

@@ -10,6 +10,7 @@
 
 #include <exception>
 #include <functional>
+#include <memory>
 
 class TWorker : public QThread {
 public:
@@ -34,13 +35,14 @@ private:
 // waits for it, not even the program's end, and it is deleted by itself:
 //
 //     auto* worker = new TLooseWorker([=] { print(); });
-//     … connect QThread::finished, and ask for Error there …
+//     … connect QThread::finished with a handler that has a copy of Error …
 //     worker->start();
 class TLooseWorker : public QThread {
 public:
     explicit TLooseWorker(std::function<void()> job);
 
-    std::exception_ptr Error; // what the job raised, once it has ended
+    // What the job raised, once it has ended. The worker itself may be gone by then.
+    const std::shared_ptr<std::exception_ptr> Error = std::make_shared<std::exception_ptr>();
 
 private:
     void run() override;

@@ -101,9 +101,12 @@ bool TTicketQueue::AskClose() {
 
 void TTicketQueue::Start() {
     // The mode may come from the time when there was a printer, or from nobody's choice.
-    const bool canPrint = HasPrinter() || form_.LabelLayout.Drucker == PdfPrinterName;
-    if (Mode() == TTicketMode::Automatisch && !canPrint) {
-        fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Keine));
+    const QString& printer = form_.LabelLayout.Drucker;
+    if (Mode() == TTicketMode::Automatisch && printer != PdfPrinterName && !HasPrinter()) {
+        const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
+        fld_SchnellwModus->setCurrentIndex(
+            int(mayComeBack ? TTicketMode::Warteschlange : TTicketMode::Keine));
+        if (mayComeBack) Refuse(PrinterErrorText(EPrinterError(printer.toStdString())));
     }
     isStarted_ = true;
     ShowCount();
@@ -200,6 +203,12 @@ void TTicketQueue::PrintSheet() {
     SchnellwListe.remove(0, sheet.size());
     try {
         TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
+        const QString& printer = form_.LabelLayout.Drucker;
+        const bool isFile = CurrentPrinterName() == PdfPrinterName;
+        // The file that takes the place of a silent printer would never reach the runner.
+        if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
+            throw EPrinterError(
+                PrinterErrorText(EPrinterError(printer.toStdString())).toStdString());
         labels.ShowBox = false;
         labels.KeepQuiet = IsUnattended() || std::exchange(isSheetTried_, true);
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
@@ -207,7 +216,7 @@ void TTicketQueue::PrintSheet() {
             labels.WriteNewLabel();
             form_.WriteLabelFields(idNr);
         }
-        if (CurrentPrinterName() == PdfPrinterName) {
+        if (isFile) {
             labels.Print();
         } else {
             sheets_.push_back({sheet, labels.TakeJob()});
@@ -225,7 +234,7 @@ void TTicketQueue::HandOver() {
     isHandingOver_ = true;
     auto* const worker = new TLooseWorker(sheets_.front().Job);
     Connect(worker, &QThread::finished, &retryTimer_,
-            [this, worker] { HandedOver(worker->Error); });
+            [this, error = worker->Error] { HandedOver(*error); });
     worker->start();
 }
 
@@ -241,15 +250,17 @@ void TTicketQueue::HandedOver(const std::exception_ptr& error) {
             text = PrinterErrorText(printerError);
         } catch (...) {
         }
-        if (std::exchange(refusal_, text) != text) {
-            OnRefused(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
-        }
-        return;
+        return Refuse(text);
     }
     refusal_.clear();
     sheets_.pop_front();
     ShowCount();
     HandOver();
+}
+
+void TTicketQueue::Refuse(const QString& text) {
+    if (std::exchange(refusal_, text) == text) return;
+    OnRefused(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
 }
 
 // Until all are taken, one is refused or the time is over.
@@ -265,8 +276,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Composed sheets become waiting tickets again, for another printer or layout; or all are dropped. One
-// that the printer is being asked to take can't be called back.
+// Composed sheets become waiting tickets again, for another printer or layout; or all are dropped.
+// One that the printer is being asked to take can't be called back.
 void TTicketQueue::TakeBack(bool drop) {
     QList<int> idNrs;
     while (sheets_.size() > (isHandingOver_ ? 1 : 0)) {

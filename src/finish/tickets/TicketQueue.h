@@ -12,8 +12,8 @@
 //     … Tickets.Add(runner); Tickets.PrintDue();   // after each result
 //
 // Each sheet is a job of its own, and its tickets leave the queue only when the printer has taken
-// it. Sheets are composed here and handed over beside the main thread, in their order: a print service
-// that doesn't answer holds up nothing else. Only a PDF file is written at once.
+// it. Sheets are composed here and handed over beside the main thread, in their order: a print
+// service that doesn't answer holds up nothing else. Only a PDF file is written at once.
 #pragma once
 
 #include "reports/window/BaseReport.h"
@@ -31,8 +31,8 @@ public:
     TZNCombobox* fld_SchnellwModus;
     TEvent<> OnSetUp; // the user is done with mode, layout and dialog: the focus can go back
 
-    // The printer has refused a sheet, which is offered to it again every few seconds. The text is for
-    // people, and told once until a sheet gets through.
+    // The printer has refused a sheet, which is offered to it again every few seconds. The text is
+    // for people, and told once until a sheet gets through.
     TEvent<const QString&> OnRefused;
 
     // Whether the runner is still entered; the form's tables are open. Without it all are.
@@ -42,15 +42,17 @@ public:
     int Count() const; // with those that the printer hasn't taken yet
 
     // The automatic mode that was chosen before asks for printer and sheet. Without a printer there
-    // are no tickets until somebody chooses a mode.
+    // are no tickets until somebody chooses a mode; where the print service doesn't answer they
+    // wait.
     void Start();
 
     // Of a runner by his IdNr, unless he has one waiting or the mode is without tickets. Prints
     // nothing and lets no events through.
     void Add(int idNr);
 
-    // The full sheets of the automatic mode; never raises. A failure to compose them is told in a box.
-    // After that it is tried again without one each time, and the outcome says whether it still fails.
+    // The full sheets of the automatic mode; never raises. A failure to compose them is told in a
+    // box. After that it is tried again without one each time, and the outcome says whether it
+    // still fails.
     TOutcome PrintDue();
     TOutcome PrintDueUnattended(); // never a box
 
@@ -74,6 +76,7 @@ private:
     void PrintSheet();
     void HandOver();
     void HandedOver(const std::exception_ptr& error);
+    void Refuse(const QString& text);
     void AwaitPrinter(std::chrono::milliseconds limit);
     void TakeBack(bool drop);
 

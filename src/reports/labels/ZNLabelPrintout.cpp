@@ -3,7 +3,8 @@
 #include "reports/print/ZNPrintBox.h"
 
 TZNLabelPrintout::TZNLabelPrintout(const QString& title, const TZNLabelLayout& layout)
-    : TZNLabelPrintBase(title, layout), paper_(std::make_shared<TPrinterSurface>(PrintLabelLayout, TPrinterSurface::puPixel)) {
+    : TZNLabelPrintBase(title, layout),
+      paper_(std::make_shared<TPrinterSurface>(PrintLabelLayout, TPrinterSurface::puPixel)) {
     PrintLabelLayout.CalcLabelSize();
 }
 

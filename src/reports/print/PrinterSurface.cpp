@@ -70,7 +70,8 @@ std::function<void()> TPrinterSurface::TakeJob(std::shared_ptr<const TPrinterSur
                                                const QString& title) {
     UseLayoutPrinter(surface->layout_);
     const int pageCount = static_cast<int>(surface->pages_.size());
-    return TakePrintJob(title, pageCount, [surface = std::move(surface)](QPainter& painter, int page) {
-        surface->Paint(painter, page);
-    });
+    return TakePrintJob(title, pageCount,
+                        [surface = std::move(surface)](QPainter& painter, int page) {
+                            surface->Paint(painter, page);
+                        });
 }

@@ -2,6 +2,8 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
 #include "reports/window/NewRows.h"
@@ -119,13 +121,20 @@ static bool IsInMemory(TDataSet* table) {
 void TBaseReportForm::RefreshAuswahl() {
     const bool all = tvReportAuswahl->AllSelected;
     const QSet<QString> keys = all ? QSet<QString>() : SelectedKeys();
+    std::exception_ptr error;
     if (TDataSet* const table = tvReportAuswahl->DataSet(); IsInMemory(table)) {
         CloseAuswahl();
-        FillAuswahl();
+        try {
+            FillAuswahl();
+        } catch (...) {
+            error = std::current_exception();
+            if (!table->Active()) table->Open(); // with the rows that it had
+        }
     } else if (table) {
         table->Refresh();
     }
     SelectRows([&](TGridRecord row) { return all || keys.contains(KeyOf(row)); });
+    if (error) std::rethrow_exception(error);
 }
 
 void TBaseReportForm::btn_RefreshAuswahlClick() {
@@ -140,11 +149,13 @@ void TBaseReportForm::TakeNewRows() {
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(TakesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->CHeckSelections();
-    try {
-        RefreshAuswahl();
-    } catch (const EDatabaseError& error) {
-        qWarning() << objectName() << error.what(); // the rows that are there will do
-    }
+    // The rows that are there will do, and what is wrong with the tables is told by the build.
+    const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
+    if (outcome) return;
+    qWarning() << objectName() << outcome.Error;
+    if (table->RecordCount() > 0) return;
+    CloseAuswahl(); // to be filled by the next refresh
+    ShowFehlerAbort(this, outcome.Error);
 }
 
 void TBaseReportForm::ReopenAuswahl() {

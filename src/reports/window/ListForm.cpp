@@ -147,10 +147,15 @@ void TListForm::FillAuswahl() {
     if (!memAuswahl_) return TBaseReportForm::FillAuswahl();
     const TGridUpdate still(*tvReportAuswahl);
     const auto close = qScopeGuard([this] { CloseTables(); });
+    OpenTables(); // first: what can't be read leaves the rows as they are
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
-    OpenTables();
+    auto broken = qScopeGuard([this] { // half of the rows must not pass for all
+        memAuswahl_->Close();
+        memAuswahl_->EmptyTable();
+    });
     AppendAuswahlRows();
+    broken.dismiss();
 }
 
 void TListForm::AppendAuswahlRows() {

@@ -4,6 +4,7 @@
 #include "RacePC.h"
 #include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
+#include "reports/window/BaseReport.h"
 #include "startlists/board/TimeBoardForm.h"
 #include "startlists/massstart/QVStlNotstart.h"
 #include "support/app/Walk.h"
@@ -104,6 +105,7 @@ void TPCSteps::Quit(TArguments) {
     bool hasEnded = false;
     main_->OnEnd = [&] { hasEnded = true; };
     if (server_) Answer("Ja");
+    if (readout_) Answer("Ja");
     ClickLikeAPerson(main_->MenuItem("miExit"));
     ASSERT_TRUE(WaitUntil([&] { return hasEnded; }));
 }

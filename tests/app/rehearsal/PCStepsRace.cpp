@@ -34,22 +34,28 @@ void TPCSteps::Watch() {
 
 // --- Cards and punches ---
 
+static void AwaitStation(const TQVZielChipsLesenForm* readout) {
+    const TZNTextPanel* const verdict = readout->LastCard->fld_Verdict;
+    ASSERT_TRUE(WaitUntil([=] { return verdict->Caption() == "Bereit zum Einlesen"; }))
+        << verdict->Caption().toStdString();
+}
+
 void TPCSteps::SetUpReadout(TArguments arguments) {
     if (arguments.contains("first")) {
         Answer("OK");
         FillNextDialog({});
     }
-    TZNForm* const window = Open("miZielChipsLesen");
+    auto* const window = Open<TQVZielChipsLesenForm>("miZielChipsLesen");
     ASSERT_TRUE(WaitUntil([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }));
     Pick(window, "fld_SchnellwModus", "Keine");
+    AwaitStation(window);
+    Answer("Ja"); // closes it though its station is online
     CloseByMouse(window);
 }
 
 void TPCSteps::OpenReadout(TArguments) {
     auto* const window = Open<TQVZielChipsLesenForm>("miZielChipsLesen");
-    const TZNTextPanel* const verdict = window->LastCard->fld_Verdict;
-    ASSERT_TRUE(WaitUntil([=] { return verdict->Caption() == "Bereit zum Einlesen"; }))
-        << verdict->Caption().toStdString();
+    AwaitStation(window);
     readout_ = window;
     toldLines_ = 0;
 }

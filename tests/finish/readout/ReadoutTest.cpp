@@ -340,10 +340,11 @@ TEST_F(Readout, APrinterHoldsUpNoCard) {
         EXPECT_EQ(Verdict(), "OK 32:00");
         EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [2]");
         EXPECT_EQ(sheets, 0);
+        Lines();
         refuses = true;
     }
-    Lines();
-    ASSERT_TRUE(Eventually([&] { return Lines().contains("nicht gedruckt"); }));
+    QString told;
+    ASSERT_TRUE(Eventually([&] { return (told += Lines()).contains("nicht gedruckt"); }));
     AnswerNextBox("Nein"); // it is online
     EXPECT_FALSE(Window->Close());
     AnswerNextBox("Ja");
@@ -360,7 +361,7 @@ TEST_F(Readout, APrinterHoldsUpNoCard) {
 TEST_F(Readout, ACardReadBeforeItsRunIsNoRun) {
     OpenQuietly();
     Station->Insert(SimCard("8000011 day=0"));
-    ASSERT_TRUE(Eventually([&] { return Verdict() != "Bereit zum Einlesen"; }));
+    ASSERT_TRUE(Eventually([&] { return Station->Confirmed == 1; }));
     Lines();
     Insert("11 31 32 33 @30");
     EXPECT_TRUE(Eventually([&] { return Verdict() == "OK 30:00"; }));
@@ -444,6 +445,7 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     EXPECT_EQ(Legs(A, 1), "30");
 
     const QString settings = window->GetReportIniDateiName();
+    AnswerNextBox("Ja"); // it is online
     window->close();
     Settle();
     QFile file(settings);

@@ -39,6 +39,11 @@ protected:
     TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
 };
 
+class TExportedTeamsForm : public TTeamsForm {
+public:
+    explicit TExportedTeamsForm(QWidget* owner) : TTeamsForm(owner) { KeepsState = true; }
+};
+
 class TTeamsByClassForm : public TTeamsForm {
 public:
     explicit TTeamsByClassForm(QWidget* owner) : TTeamsForm(owner) {
@@ -141,16 +146,16 @@ TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
             if (!used.contains(name)) used += name;
         }
     };
-    const QPointer<TListForm> other(CreateForm<TTeamsForm>(&Main));
+    const QPointer<TListForm> other(CreateForm<TExportedTeamsForm>(&Main));
     other->show();
-    OpenList<TTeamsForm>();
+    OpenList<TExportedTeamsForm>();
     for (int i = 0; i < 6; ++i) {
         Press(i % 2 ? other.data() : list.data(), "F5");
         takeNames();
     }
     FreeForm(other);
     FreeForm(list);
-    OpenList<TTeamsForm>();
+    OpenList<TExportedTeamsForm>();
     takeNames();
     used.sort();
     EXPECT_THAT(used, ElementsAre("List1_Kat", "List1_Teiln", "List1_TeilnSt", "List2_Kat",
