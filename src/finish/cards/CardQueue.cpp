@@ -10,7 +10,7 @@
 
 // In ms.
 static constexpr int RetryTime = 300;   // after which the reader has its turn again
-static constexpr int HangTime = 1500;   // longer than any disk takes, or waits for locks
+static constexpr int HangTime = 4000;   // more than a slow disk takes for a card
 static constexpr int LeaveAlone = 1500; // enough to read a card
 
 // Back to the times of day, so that it is right whatever the zero time is when it is stored.

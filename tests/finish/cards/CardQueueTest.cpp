@@ -126,7 +126,7 @@ TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
     {
         const TFileCalls calls([&](const TFileCall& call) {
             if (!call.FileName.starts_with("Teiln")) return TFileCalls::Pass;
-            if (touched++ == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+            if (touched++ == 0) std::this_thread::sleep_for(std::chrono::milliseconds(4100));
             return TFileCalls::Pass;
         });
         Read("11 31 32 33 @30");
