@@ -139,13 +139,13 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
         PutCard(runner, "31=10:05 32=10:06 33=10:07 finish=10:30");
     }
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
-    EXPECT_EQ(Listed(window), "A1 A2 A3");
-    EXPECT_EQ(Legs(A, 3), "- -/3 -/3"); // nobody has given up by his card
+    EXPECT_EQ(Listed(window), "A1 A2 A3 B3"); // B3 has no course, and so can't be checked
+    EXPECT_EQ(Legs(A, 3), "- -/3 -/3");       // nobody has given up by his card
     EXPECT_EQ(Legs(B, 3), "-/2 -/4 -/3");
 
     Wk.Add("PosReserv", {{"CodeNr", 42}, {"ReserveCodeNr", 32}});
     Click(window->miRefresh);
-    EXPECT_EQ(Listed(window), "A1 A2 A3 A2");
+    EXPECT_EQ(Listed(window), "A1 A2 A3 B3 A2 B3");
     EXPECT_EQ(Legs(A, 3), "- - -/3");
 
     // An official's decision stays, and is listed.
