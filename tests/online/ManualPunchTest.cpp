@@ -129,6 +129,7 @@ TEST_F(ManualPunch, TakesTheTimeFromTheClock) {
     Click(Window->fld_AutoZeit);
     EXPECT_LT(typed(), Zeit::Tag); // the competition's date is long past
 
+    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h; // only a long race has a third day
     const QDateTime zero = QDateTime::currentDateTime().addDays(-2);
     Wk.Daten().NzDatum = zero.date().startOfDay();
     Wk.Daten().NullZeit = zero.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
