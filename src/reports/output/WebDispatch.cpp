@@ -93,5 +93,5 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     sent.Remember(box->Obsolete);
     box->Show();
     box->UploadAll();
-    sent.Remember(box->Obsolete);
+    if (box) sent.Remember(box->Obsolete); // else its window was closed meanwhile
 }
