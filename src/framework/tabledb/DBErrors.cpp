@@ -67,10 +67,11 @@ constexpr TErrorMessage Messages[] = {
 bool IsOutOfReach(const EKarteiEngineError& error) {
     const bool isTransfer = error.ErrorCode == KARTEI_READERR || error.ErrorCode == KARTEI_WRITEERR;
     if (!isTransfer || error.OSErrorCode == 0) return false;
+    const std::error_code system(error.OSErrorCode, std::system_category());
+    const bool isFull =
+        system == std::errc::no_space_on_device || system == std::errc::file_too_large;
     const int cause = kartei::SysErrorToEngineError(error.OSErrorCode);
-    return (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF) &&
-           std::error_code(error.OSErrorCode, std::system_category()) !=
-               std::errc::no_space_on_device;
+    return !isFull && (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF);
 }
 
 QString MessageOf(const EKarteiEngineError& error) {

@@ -19,6 +19,7 @@ TEST(DBErrors, AFolderThatIsAwayIsNoDamage) {
         {read, EHOSTDOWN, "nicht erreichbar", false},
         {write, EIO, "nicht erreichbar", false},
         {write, ENOSPC, "Platten-Speicher zu klein", false},
+        {write, EFBIG, "Platten-Speicher zu klein", false},
         {read, 0, "Fehlercode 9217", true}, // it ends too early
     };
     for (const auto& [code, systemError, text, needsRepair] : cases) {
