@@ -218,6 +218,10 @@ TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
     timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Zeit::Keine}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "- -"; }));
     EXPECT_THAT(NewLines(Server).filter("hat bereits"), IsEmpty()); // the same time again
+    // What another server forwards has start number and leg in place of the day.
+    const int zeit = Punch(0, 0, "32").CodeZeit;
+    timing.Write(TOnlineStempelRecExt{"SERVER", 9, 999, 11, 1, 1, zeit}.ToBytes());
+    EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "32 -"; }));
 }
 
 TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {

@@ -1,6 +1,7 @@
 #include "framework/tabledb/DBErrors.h"
 
 #include "base/Abort.h"
+#include "engine/files/SysFiles.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
@@ -8,6 +9,8 @@
 #include "framework/tabledb/EditNotes.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
+
+#include <system_error>
 
 using enum kartei::TKarteiErrorCode;
 
@@ -59,7 +62,20 @@ constexpr TErrorMessage Messages[] = {
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
 };
 
+// The engine has one code for all that it couldn't read and one for what it couldn't write. Beside
+// files that end too early and full disks that is a folder which is away.
+bool IsOutOfReach(const EKarteiEngineError& error) {
+    const bool isTransfer = error.ErrorCode == KARTEI_READERR || error.ErrorCode == KARTEI_WRITEERR;
+    if (!isTransfer || error.OSErrorCode == 0) return false;
+    const std::error_code system(error.OSErrorCode, std::system_category());
+    const bool isFull =
+        system == std::errc::no_space_on_device || system == std::errc::file_too_large;
+    const int cause = kartei::SysErrorToEngineError(error.OSErrorCode);
+    return !isFull && (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF);
+}
+
 QString MessageOf(const EKarteiEngineError& error) {
+    if (IsOutOfReach(error)) return Unreachable;
     for (const TErrorMessage& message : Messages) {
         if (message.Code == error.ErrorCode) return message.Text;
     }
@@ -123,10 +139,10 @@ QString KarteiErrorText(const EKarteiEngineError& error) {
     return MLText(MessageOf(error));
 }
 
-// A read error is a file that ends too early: failures of disk or network have the system's codes.
+// A read error without a cause in the system is a file that ends too early.
 bool NeedsRepair(const EKarteiEngineError& error) {
     return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION ||
-           error.ErrorCode == KARTEI_READERR;
+           (error.ErrorCode == KARTEI_READERR && !IsOutOfReach(error));
 }
 
 // For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".

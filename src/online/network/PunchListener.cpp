@@ -1,6 +1,8 @@
 #include "online/network/PunchListener.h"
 
 #include "data/race/OpTyp.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
 #include "platform/Connections.h"
@@ -14,7 +16,7 @@ constexpr int LastTime = 100; // for one who never stops, when the port does
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
-constexpr int LastDay = 60; // forwarded records have start number and leg in its place
+constexpr int LastDay = 60;
 constexpr int NameLength = 20;
 
 bool IsPossible(const TOnlineStempelRec& punch) {
@@ -31,14 +33,22 @@ bool IsDay(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
+// Forwarded records have it in place of the day.
+bool HasRunner(const QByteArray& bytes) {
+    const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
+    const int leg = SplitLNr(punch.LNr).Leg;
+    return punch.StartNr > 0 && leg >= 1 && leg <= MaxLegs;
+}
+
 // What is deciphered wrongly, or wasn't enciphered, fits by chance in one field, but not in all.
 bool IsWhollyPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
     return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
-           IsDay(punch.CodeTag) && IsPossible(punch);
+           (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// The transfer of the time taking writes plain records, and both have the same port by default.
+// The transfers of the time taking and of other servers write plain records, and all have the same
+// port by default.
 TOnlineStempelRec Decipher(const QByteArray& plain) {
     QByteArray bytes = plain;
     DecryptOnlineStempel(bytes);
