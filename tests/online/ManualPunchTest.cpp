@@ -129,10 +129,13 @@ TEST_F(ManualPunch, TakesTheTimeFromTheClock) {
     Click(Window->fld_AutoZeit);
     EXPECT_LT(typed(), Zeit::Tag); // the competition's date is long past
 
-    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h; // only a long race has a third day
     const QDateTime zero = QDateTime::currentDateTime().addDays(-2);
     Wk.Daten().NzDatum = zero.date().startOfDay();
     Wk.Daten().NullZeit = zero.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
+    Wk.Daten().WriteWKCfg(0);
+    EXPECT_LT(typed(), Zeit::Tag); // as the cards of a race whose date is wrong
+
+    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h; // only a long race has a third day
     Wk.Daten().WriteWKCfg(0);
     const int zeit = typed();
     EXPECT_NEAR(zeit, 2 * Zeit::Tag, 2 * Zeit::Minute);

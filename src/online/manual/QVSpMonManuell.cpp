@@ -14,15 +14,8 @@
 static constexpr int CodeDigits = 4;
 static constexpr int ClockInterval = 1000; // ms
 
-// Days away from the competition's date a time still has its day. Weeks away only the time of day
-// counts: no time would delete.
 static int Now() {
-    const TQVWKDaten& wk = *AktWK();
-    const TRaceDay race(wk);
-    const QDateTime now = QDateTime::currentDateTime();
-    if (race.IsRaceTime(now)) return race.ZeitAt(now);
-    const int zeit = TWKZeit().Init(now, SSMMSSHH, wk.NzDatum.date(), wk.NullZeit).Wert;
-    return zeit < Zeit::Keine ? zeit : race.ZeitAt(now);
+    return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime());
 }
 
 TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
