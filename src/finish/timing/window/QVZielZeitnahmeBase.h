@@ -161,6 +161,7 @@ private:
     const TLogRow* RowOf(TGridRecord record) const;
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
+    void LeaveDeletedRow();
     void DrawLogCell(TGridCell& cell) const;
     void ApplyZoom(); // to the font; the widths are in the layout
     void ZoomChanged();
@@ -231,6 +232,7 @@ private:
     int LetzteECardNr = -1;
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
+    bool isCorrecting_ = false;
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

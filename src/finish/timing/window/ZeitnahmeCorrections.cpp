@@ -8,6 +8,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
+#include <QScopedValueRollback>
+
 using namespace std::chrono_literals;
 
 // --- The start numbers ---
@@ -113,6 +115,7 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
 // somebody does who has just typed.
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
+    const QScopedValueRollback correcting(isCorrecting_, true);
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     TakeSettings(); // as it has read them

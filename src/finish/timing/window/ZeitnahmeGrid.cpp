@@ -4,6 +4,7 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
+#include "platform/System.h"
 
 // On such a leg people choose the runner instead of typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
@@ -16,8 +17,10 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
             const TGridRecord record = records_.take(idNr);
+            const bool hadCursor = record == tvFinishLog->FocusedRecord();
             if (record == edited_) CancelRecord(); // what is typed is for nothing
             tvFinishLog->DeleteRecord(record);
+            if (hadCursor && !isCorrecting_) LeaveDeletedRow();
         }
         ShowCounters();
     };
@@ -52,6 +55,17 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     xtraButton_.OnClick = [this] {
         if (const TLogRow* const row = FocusedLogRow()) ShowXtraSelection(TLogRow(*row));
     };
+}
+
+// Somebody else has deleted it, and the cursor stands on its neighbour: what is typed on would cost
+// that one its finish.
+void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
+    const QWidget* const focused = focusWidget();
+    if (!focused || (focused != tvFinishLog && !tvFinishLog->isAncestorOf(focused))) return;
+    tvFinishLog->CancelEditor();
+    setFocus();
+    SystemBeep(Beep::Warning);
+    ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
 }
 
 void TQVZielZeitnahmeBaseForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
