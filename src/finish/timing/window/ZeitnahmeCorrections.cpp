@@ -274,6 +274,8 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     HideXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
+    // In the leg's cell the number of the runner's record would stay open.
+    tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 
 void TQVZielZeitnahmeBaseForm::HideXtraSelection() {

@@ -17,10 +17,12 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
             const TGridRecord record = records_.take(idNr);
-            const bool hadCursor = record == tvFinishLog->FocusedRecord();
+            const bool isTypedInto =
+                record == edited_ || (record == tvFinishLog->FocusedRecord() &&
+                                      tvFinishLog->isAncestorOf(focusWidget()));
             if (record == edited_) CancelRecord(); // what is typed is for nothing
             tvFinishLog->DeleteRecord(record);
-            if (hadCursor && !isCorrecting_) LeaveDeletedRow();
+            if (isTypedInto && !isCorrecting_) LeaveDeletedRow();
         }
         ShowCounters();
     };
@@ -60,9 +62,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
 // Somebody else has deleted it, and the cursor stands on its neighbour: what is typed on would cost
 // that one its finish.
 void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
-    const QWidget* const focused = focusWidget();
-    if (!focused || (focused != tvFinishLog && !tvFinishLog->isAncestorOf(focused))) return;
-    tvFinishLog->CancelEditor();
+    (void)tvFinishLog->CloseEditor();
     setFocus();
     SystemBeep(Beep::Warning);
     ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
