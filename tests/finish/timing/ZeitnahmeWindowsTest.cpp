@@ -203,6 +203,24 @@ TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
+TEST_F(Zeitnahme, AClickMeansTheRunnerWhomTheRowHadBefore) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1");
+    TypeTime("10:30:00");
+    Window->tvFinishLog->FocusRow(0);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    ASSERT_TRUE(other.Assign(*other.Row(1), 2, 1));
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
+    Click(Window->btn_CancelTime);
+    EXPECT_EQ(Finishes(), "- 30 -");
+    ASSERT_TRUE(Eventually([&] {
+        Click(Window->btn_CancelTime); // who has seen it may do it
+        return Finishes() == "- - -";
+    }));
+}
+
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     const QTime zero = QTime::currentTime().addSecs(-3600);
     Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
