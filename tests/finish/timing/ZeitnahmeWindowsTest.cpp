@@ -183,6 +183,44 @@ TEST_F(Zeitnahme, OthersChangesShowByThemselves) {
     EXPECT_EQ(Finishes(), "- 30 31");
 }
 
+TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1");
+    TypeTime("10:30:00");
+    TypeTime("10:31:00");
+    TFinishLog other(Wk.Daten());
+    for (const bool isHalf : {true, false}) {
+        ClickCell(1, "StartNr");
+        if (isHalf) Press(Window, "1");
+        other.Reload();
+        ASSERT_TRUE(other.Delete(other.Rows().rbegin()->second));
+        ASSERT_TRUE(HasRows(1));
+        Press(Window, "0", "Enter");
+        EXPECT_EQ(Grid(), "10:30:00 1");
+        TypeTime("10:31:00");
+    }
+    EXPECT_EQ(Finishes(), "30 - -");
+}
+
+TEST_F(Zeitnahme, AClickMeansTheRunnerWhomTheRowHadBefore) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1");
+    TypeTime("10:30:00");
+    Window->tvFinishLog->FocusRow(0);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    ASSERT_TRUE(other.Assign(*other.Row(1), 2, 1));
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
+    Click(Window->btn_CancelTime);
+    EXPECT_EQ(Finishes(), "- 30 -");
+    ASSERT_TRUE(Eventually([&] {
+        Click(Window->btn_CancelTime); // who has seen it may do it
+        return Finishes() == "- - -";
+    }));
+}
+
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     const QTime zero = QTime::currentTime().addSecs(-3600);
     Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;

@@ -22,6 +22,8 @@
 #include "framework/grid/GridEditors.h"
 #include "framework/work/BaseWork.h"
 
+#include <QElapsedTimer>
+
 class TDazeTreiber;
 struct TDazeOnlineStempel;
 
@@ -161,6 +163,7 @@ private:
     const TLogRow* RowOf(TGridRecord record) const;
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
+    void LeaveDeletedRow();
     void DrawLogCell(TGridCell& cell) const;
     void ApplyZoom(); // to the font; the widths are in the layout
     void ZoomChanged();
@@ -188,6 +191,7 @@ private:
     void ShiftAssignment(bool toNext);
     void SwapTimes(bool withNext);
     std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
+    bool WereSeen(const std::vector<TLogRow>& rows);
     bool Correct(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // False when there is nobody to choose from.
@@ -231,6 +235,8 @@ private:
     int LetzteECardNr = -1;
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
+    bool isCorrecting_ = false;
+    QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

@@ -8,6 +8,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
+#include <QScopedValueRollback>
+
 using namespace std::chrono_literals;
 
 // --- The start numbers ---
@@ -109,10 +111,24 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     TakeTime(row->Zeit, LogFlag::Typed);
 }
 
+// Who clicks just when another PC has changed a row means the runner whom it had before.
+bool TQVZielZeitnahmeBaseForm::WereSeen(const std::vector<TLogRow>& rows) {
+    constexpr qint64 reactionTime = 1000; // ms
+    const bool wereSeen = std::ranges::none_of(rows, [this](const TLogRow& row) {
+        const auto news = news_.constFind(row.IdNr);
+        return news != news_.constEnd() && !news->hasExpired(reactionTime);
+    });
+    if (wereSeen) return true;
+    SystemBeep();
+    ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
+    return false;
+}
+
 // Times may come in meanwhile, so it tells without a box, and waits for a lock no longer than
 // somebody does who has just typed.
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
+    const QScopedValueRollback correcting(isCorrecting_, true);
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     TakeSettings(); // as it has read them
@@ -137,6 +153,7 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
+    if (!WereSeen({*row})) return;
     Correct([&, seen = *row] { return log_.CancelAssignment(seen); });
 }
 
@@ -168,6 +185,7 @@ void TQVZielZeitnahmeBaseForm::ShiftAssignment(bool toNext) {
         FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
     const TLogRow from = *FocusedLogRow();
+    if (!WereSeen({from, *target})) return;
     if (!Correct([&] { return log_.Shift(from, *target); })) return;
     SendZeitExt(target->IdNr);
     FocusLogRow(target->IdNr);
@@ -179,6 +197,7 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
     if (!neighbour) return;
     const TLogRow own = *FocusedLogRow();
     if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
+    if (!WereSeen({own, *neighbour})) return;
     if (!Correct([&] { return log_.Swap(own, *neighbour); })) return;
     SendZeitExt(neighbour->IdNr);
     SendZeitExt(own.IdNr);
@@ -271,6 +290,8 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     HideXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
+    // In the leg's cell the number of the runner's record would stay open.
+    tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 
 void TQVZielZeitnahmeBaseForm::HideXtraSelection() {

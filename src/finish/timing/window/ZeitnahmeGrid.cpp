@@ -4,6 +4,7 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
+#include "platform/System.h"
 
 // On such a leg people choose the runner instead of typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
@@ -12,12 +13,30 @@ static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
 }
 
 void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
-    log_.OnRow = [this](const TLogRow& row) { FillFinishLogRow(row); };
+    log_.OnRow = [this](const TLogRow& row) {
+        const TGridRecord record = records_.value(row.IdNr, TGridRecord::None);
+        const auto isNew = [&](const char* column, int number) {
+            return tvFinishLog->Value(record, tvFinishLog->Column(column)).toInt() !=
+                   std::max(number, 0);
+        };
+        if (!isCorrecting_ && record != TGridRecord::None && record != edited_ &&
+            (isNew(LogColumn::StartNr, row.StartNr) || isNew(LogColumn::LNr, row.LNr))) {
+            news_[row.IdNr].start();
+        }
+        FillFinishLogRow(row);
+    };
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
             const TGridRecord record = records_.take(idNr);
+            const bool hadCursor = record == tvFinishLog->FocusedRecord();
+            const bool isTypedInto =
+                record == edited_ || (hadCursor && tvFinishLog->isAncestorOf(focusWidget()));
             if (record == edited_) CancelRecord(); // what is typed is for nothing
             tvFinishLog->DeleteRecord(record);
+            if (const TLogRow* const next = FocusedLogRow(); next && hadCursor && !isCorrecting_) {
+                news_[next->IdNr].start();
+            }
+            if (isTypedInto && !isCorrecting_) LeaveDeletedRow();
         }
         ShowCounters();
     };
@@ -52,6 +71,15 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     xtraButton_.OnClick = [this] {
         if (const TLogRow* const row = FocusedLogRow()) ShowXtraSelection(TLogRow(*row));
     };
+}
+
+// Somebody else has deleted it, and the cursor stands on its neighbour: what is typed on would cost
+// that one its finish.
+void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
+    (void)tvFinishLog->CloseEditor();
+    setFocus();
+    SystemBeep(Beep::Warning);
+    ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
 }
 
 void TQVZielZeitnahmeBaseForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
