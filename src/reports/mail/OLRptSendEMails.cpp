@@ -156,7 +156,7 @@ void TMails::AppendAuswahlRows() {
                 {&AdressDB},
                 {{RowNr, ++rowNr}, {FileNr, i}, {OrtAbk, club}, {Club::ClubNr, clubNr}});
         }
-        if (known.isEmpty()) unreachable_ += club;
+        if (known.isEmpty() && clubNr != VakantClubNr) unreachable_ += club;
     }
 }
 
