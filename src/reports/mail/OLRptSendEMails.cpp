@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/rules/LookupTexts.h"
+#include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/config/CertificateFile.h"
