@@ -10,13 +10,13 @@
 #include <QPainter>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QSemaphore>
 #include <QTemporaryDir>
 
 #include <algorithm>
 #include <chrono>
 #include <map>
 #include <memory>
-#include <semaphore>
 
 const QString PdfPrinterName = "PDF-Datei";
 
@@ -248,10 +248,10 @@ void PaintFile(int pageCount, const TPaint& paint) {
 
 bool DoesPrintServiceAnswer() {
     using namespace std::chrono_literals;
-    constexpr auto Patience = 1500ms;
-    constexpr auto Recent = 1s; // a dialog asks many times
+    constexpr auto Patience = 3s; // some networks are slow
+    constexpr auto Recent = 1s;   // a dialog asks many times
     struct TAnswer {
-        std::binary_semaphore Given{0};
+        QSemaphore Given;
         bool IsKnown = false; // of the main thread
         std::chrono::steady_clock::time_point At;
     };
@@ -267,7 +267,7 @@ bool DoesPrintServiceAnswer() {
         worker->start();
     }
     answer->IsKnown =
-        isWaiting ? answer->Given.try_acquire() : answer->Given.try_acquire_for(Patience);
+        isWaiting ? answer->Given.tryAcquire() : answer->Given.tryAcquire(1, Patience);
     answer->At = std::chrono::steady_clock::now();
     return answer->IsKnown;
 }

@@ -21,7 +21,7 @@ extern const QString PdfPrinterName;
 
 QStringList PrinterNames();
 
-// False after a second and a half without an answer. One that doesn't answer holds up whoever asks
+// False after three seconds without an answer. One that doesn't answer holds up whoever asks
 // it for minutes, so a thread of its own asks first. Until that has its answer there are no
 // printers but those that were in use before, and nothing here waits for the service again.
 bool DoesPrintServiceAnswer();

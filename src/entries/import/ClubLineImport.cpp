@@ -137,6 +137,10 @@ int TClubLineImport::NumberFor(int lineClubNr, bool isInArchiv) {
 void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = TextsOf(clubDB_);
+    if (aktClubNr == VakantClubNr) { // whose name is only in another language
+        for (int i = 0; i < texts_.size(); ++i) texts_[i] = stored[i];
+        return;
+    }
     const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
     if (!HasName() || (!isOwn && Abk().isEmpty() && !stored[0].isEmpty())) {
         Abk() = stored[0];

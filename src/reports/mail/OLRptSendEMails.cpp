@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/rules/LookupTexts.h"
+#include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/config/CertificateFile.h"
@@ -156,7 +157,7 @@ void TMails::AppendAuswahlRows() {
                 {&AdressDB},
                 {{RowNr, ++rowNr}, {FileNr, i}, {OrtAbk, club}, {Club::ClubNr, clubNr}});
         }
-        if (known.isEmpty()) unreachable_ += club;
+        if (known.isEmpty() && clubNr != VakantClubNr) unreachable_ += club;
     }
 }
 

@@ -24,9 +24,10 @@ QStringList TSentFiles::Obsolete() const {
     static const QRegularExpression number("_(\\d{4})(?=\\.[^.]*$|$)");
     const QSet<QString> present(names_.begin(), names_.end());
     // The name without a number is that of the whole output, whose first page has the number 1.
+    // Where none was sent the number is a year.
     const auto isOfThese = [&](const QString& name) {
         const QString whole = QString(name).remove(number);
-        return whole != name &&
+        return whole != name && former_.contains(NumberedFileName(whole, 1)) &&
                (present.contains(whole) || present.contains(NumberedFileName(whole, 1)));
     };
     QStringList obsolete;

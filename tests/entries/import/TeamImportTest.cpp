@@ -3,6 +3,7 @@
 #include "entries/import/QVRptImportTeilnehmer.h"
 #include "entries/import/RoundTrip.h"
 #include "framework/basics/TextReader.h"
+#include "framework/basics/ZNML.h"
 #include "support/data/Race.h"
 
 using testing::ElementsAre;
@@ -142,6 +143,13 @@ TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
                 ElementsAre("4|D35|2|30000"));
     EXPECT_THAT(Records("Teiln", {"StartNr", "ClubNr", "KatNr"}).mid(3),
                 ElementsAre("50|1|1", "51|90001|4", "53|1|1"));
+}
+
+TEST_F(TeamImport, VacantPlacesOfAnotherLanguageChangeNoClub) {
+    const TMLTranslator translator(nullptr);
+    Import(Lines(Line("52", "9;;Vacant", "7;h21;;2")), iaAddUpdate, false);
+    EXPECT_THAT(Records("Club", {"ClubNr", "Ort"}),
+                ElementsAre("0|Vakant", "1|Altdorf", "2|Bern", "3|Cham"));
 }
 
 // Exported before the race, and imported again after it with a corrected name.
