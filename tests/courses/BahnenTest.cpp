@@ -124,7 +124,6 @@ TEST_F(BahnenWindow, ListOfAPartWithoutLengthWaitsForIt) {
 TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
     AddBahn("Lang", 1, 2);
     AddBahn("Kurz", 1, 1);
-    wk.Add("Chip", {{"ChipNr", 7}});
     Open();
     Press(window, "F8", "Tab", "Tab", "4", "F8", "Down");
     EXPECT_THAT(Marks(), ElementsAre(Says("Bitte Aenderungen Speichern")));
@@ -133,12 +132,29 @@ TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
 
     Type("Bez", "Mittel");
     ClickCell(*window->tvBahnteil, 0, "BahnKm");
-    AnswerNextBox("Enter");
     Press(window, "5", "Down");
-    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Es wurden bereits Chips eingelesen.")));
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(Stored("Bahnen", "Bez"), "Mittel, Kurz");
     EXPECT_EQ(wk.Value("BahnTeil", 1, "BahnKm"), 5.0);
+}
+
+TEST_F(BahnenWindow, OnlyControlsAndForksAskForAnotherCheckOfCards) {
+    AddBahn("Lang", 1, 2);
+    AddPosten({31});
+    wk.Add("Chip", {{"ChipNr", 7}});
+    Open();
+    Type("Bez", "Mittel", "Enter");
+    Press(window, "F8", "Tab", "Tab", "4,2", "Tab", "60", "Enter", "Down", "5", "Enter", "F8");
+    EXPECT_THAT(ShownBoxes(), IsEmpty());
+
+    AnswerNextBox("Enter");
+    Type("AnzVar", "3", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Es wurden bereits Chips eingelesen.")));
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        AnswerNextBox("Enter");
+        TypePosten(dialog, {31});
+    });
+    EXPECT_THAT(ShownBoxes().last(), Says("Es wurden bereits Chips eingelesen."));
 }
 
 TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {
