@@ -62,7 +62,6 @@ INSTANTIATE_TEST_SUITE_P(
                     TList{"miMldTeilnehmer", 1, Club::Table, Club::Region, {"Z", "Y", "A"}},
                     TList{"miMldTeilnehmer", 2, Kat::Table, Kat::KatKurz, {"Z", "A"}},
                     TList{"miBahnBahnen", 0, Bahnen::Table, Bahnen::Bez, {"Z", "Y", "A"}},
-                    TList{"miBahnBahnen", 0, Bahnen::Table, Bahnen::BahnNr, {"9", "8", "7"}},
                     TList{"miBahnBahnen", 1, PosBes::Table, PosBes::PBes, {"Z", "Y", "A"}},
                     TList{"miBahnPosReserv",
                           0,

@@ -138,14 +138,25 @@ TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
     EXPECT_EQ(wk.Value("BahnTeil", 1, "BahnKm"), 5.0);
 }
 
+// The table has its records in the order of the numbers.
+TEST_F(BahnenWindow, NumbersTypedOneBelowTheOtherReachTheirCourses) {
+    for (const char* bez : {"Lang", "Mittel", "Kurz"}) AddBahn(bez, 1, 1);
+    Open();
+    ClickCell(View(), 0, "BahnNr");
+    for (const char* number : {"9", "8", "7"}) Press(window, number, "Enter", "Down");
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez"), "7 Kurz, 8 Mittel, 9 Lang");
+}
+
 TEST_F(BahnenWindow, OnlyControlsAndForksAskForAnotherCheckOfCards) {
     AddBahn("Lang", 1, 2);
     AddPosten({31});
     wk.Add("Chip", {{"ChipNr", 7}});
     Open();
     Type("Bez", "Mittel", "Enter");
-    Press(window, "F8", "Tab", "Tab", "4,2", "Tab", "60", "Enter", "Down", "5", "Enter", "F8");
+    Press(window, "F8", "Tab", "Tab", "4,2", "Tab", "60", "Enter");
+    Press(window, "Down", "Left", "5", "Enter", "F8");
     EXPECT_THAT(ShownBoxes(), IsEmpty());
+    EXPECT_EQ(wk.Value("BahnTeil", 2, "BahnKm"), 5.0);
 
     AnswerNextBox("Enter");
     Type("AnzVar", "3", "Enter");
