@@ -143,7 +143,7 @@ TEST_F(BahnenWindow, NumbersTypedOneBelowTheOtherReachTheirCourses) {
     for (const char* bez : {"Lang", "Mittel", "Kurz"}) AddBahn(bez, 1, 1);
     Open();
     ClickCell(View(), 0, "BahnNr");
-    for (const char* number : {"9", "8", "7"}) Press(window, number, "Enter", "Down");
+    for (const char* number : {"9", "8", "7"}) Press(window, "Ctrl+A", number, "Enter", "Down");
     EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez"), "7 Kurz, 8 Mittel, 9 Lang");
 }
 
