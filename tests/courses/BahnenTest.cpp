@@ -124,7 +124,6 @@ TEST_F(BahnenWindow, ListOfAPartWithoutLengthWaitsForIt) {
 TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
     AddBahn("Lang", 1, 2);
     AddBahn("Kurz", 1, 1);
-    wk.Add("Chip", {{"ChipNr", 7}});
     Open();
     Press(window, "F8", "Tab", "Tab", "4", "F8", "Down");
     EXPECT_THAT(Marks(), ElementsAre(Says("Bitte Aenderungen Speichern")));
@@ -133,12 +132,40 @@ TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
 
     Type("Bez", "Mittel");
     ClickCell(*window->tvBahnteil, 0, "BahnKm");
-    AnswerNextBox("Enter");
     Press(window, "5", "Down");
-    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Es wurden bereits Chips eingelesen.")));
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(Stored("Bahnen", "Bez"), "Mittel, Kurz");
     EXPECT_EQ(wk.Value("BahnTeil", 1, "BahnKm"), 5.0);
+}
+
+// The table has its records in the order of the numbers.
+TEST_F(BahnenWindow, NumbersTypedOneBelowTheOtherReachTheirCourses) {
+    for (const char* bez : {"Lang", "Mittel", "Kurz"}) AddBahn(bez, 1, 1);
+    Open();
+    ClickCell(View(), 0, "BahnNr");
+    for (const char* number : {"9", "8", "7"}) Press(window, "Ctrl+A", number, "Enter", "Down");
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez"), "7 Kurz, 8 Mittel, 9 Lang");
+}
+
+TEST_F(BahnenWindow, OnlyControlsAndForksAskForAnotherCheckOfCards) {
+    AddBahn("Lang", 1, 2);
+    AddPosten({31});
+    wk.Add("Chip", {{"ChipNr", 7}});
+    Open();
+    Type("Bez", "Mittel", "Enter");
+    Press(window, "F8", "Tab", "Tab", "4,2", "Tab", "60", "Enter");
+    Press(window, "Down", "Left", "5", "Enter", "F8");
+    EXPECT_THAT(ShownBoxes(), IsEmpty());
+    EXPECT_EQ(wk.Value("BahnTeil", 2, "BahnKm"), 5.0);
+
+    AnswerNextBox("Enter");
+    Type("AnzVar", "3", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Es wurden bereits Chips eingelesen.")));
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        AnswerNextBox("Enter");
+        TypePosten(dialog, {31});
+    });
+    EXPECT_THAT(ShownBoxes().last(), Says("Es wurden bereits Chips eingelesen."));
 }
 
 TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {

@@ -77,6 +77,33 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(wk.Value("Club", neu, "Ort"), "OLV Neustadt");
 }
 
+TEST_F(Teams, HaveTheClubThatWasChosenLast) {
+    const int team = AddStaffel(1, {{"ClubNr", Bern}});
+    Open();
+    const auto typeIn = [this](const char* edit, const char* text) {
+        Click(FindPart(window, edit));
+        Press(window, "Ctrl+A", text);
+    };
+    const QString clubs = Stored("Club", "ClubNr;Ort");
+    Click(window->miNeuerClub);
+    typeIn("fld_ClubOrt", "Olten");
+    Type("ClubNr", "olg altdorf", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
+    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), clubs);
+
+    // What is corrected in a club is of use to it, whoever goes elsewhere.
+    typeIn("fld_ClubRegion", "Uri");
+    Type("ClubNr", "Bern", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Bern);
+    EXPECT_EQ(wk.Value("Club", Altdorf, "Region"), "Uri");
+    EXPECT_EQ(wk.Value("Club", Bern, "Region").toString(), "");
+
+    typeIn("fld_ClubOrt", "Olten");
+    Press(window, "Esc");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(FindPart<TZNCustomEdit>(window, "fld_ClubOrt")->text(), "Bern");
+}
+
 TEST_F(Teams, TypingInANewOneBeginsWithItsStartNumber) {
     Open();
     Press(window, "Ins", "17", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");

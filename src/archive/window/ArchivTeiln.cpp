@@ -148,6 +148,7 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
     TZNGridView& view = *tvWorkGridDB;
     const QStringList fields = SortFields(view);
     if (fields.isEmpty()) return SystemBeep();
+    view.OrderAnew(); // doublets are neighbours
     bool isFound = false;
     {
         const TWaitCursor wait;

@@ -106,6 +106,17 @@ void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKD
     }
 }
 
+bool ChangesKontrolle(const TDataSet& table) {
+    static const QStringList harmless =
+        Keys(Bahnen::Bez, BahnTeil::ImportVar, BahnTeil::BahnKm, BahnTeil::BahnHm).split(';');
+    for (int i = 0; i < table.FieldCount(); ++i) {
+        const TField& field = table.Fields(i);
+        if (field.FieldKind() != fkData || harmless.contains(field.FieldName())) continue;
+        if (field.Value() != field.OldValue()) return true;
+    }
+    return false;
+}
+
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB) {
     if (!IsBahnUnused(bahnNr, katDB)) check.Ablehnen(BahnInUse);
 }

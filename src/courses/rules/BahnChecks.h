@@ -19,6 +19,9 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
 // When the course gets fewer variants or parts, or another mode, and loses control lists by it.
 void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
+// Cards that are read already may be judged otherwise by what is changed in the course or its part:
+// it is more than a name, a length or a climb.
+bool ChangesKontrolle(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
                  TDataSet& bahnTeilDB);

@@ -248,7 +248,8 @@ void TQVBahnBahnenForm::ValidateRecord() {
     if (!IsBahnenView()) return CheckPosten(check, PosbesDB, RefBahnenDB, RefBahnteilDB);
     CheckBahn(check, WorkDB, KatDB);
     FrageBahnTeile(check, WorkDB, *AktWK());
-    if (WorkDB.State() == dsEdit && !isWarned_) WarnChipsDa(BoxOwner());
+    const bool isWarning = WorkDB.State() == dsEdit && !isWarned_ && ChangesKontrolle(WorkDB);
+    if (isWarning) WarnChipsDa(BoxOwner());
 }
 
 void TQVBahnBahnenForm::WorkDBAfterPost(TDataSet& table) {
@@ -304,7 +305,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     TSpaltenCheck check(*this, *tvBahnteil);
     check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
-    if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    if (ChangesKontrolle(BahnTeilDB) && !std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
 }
 
 void TQVBahnBahnenForm::EditPosten() {

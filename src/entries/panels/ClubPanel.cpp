@@ -80,6 +80,7 @@ void TClubPanel::ShowAdressen(const TDataSet& club) {
 
 void TClubPanel::Fill() {
     if (!clubDB_.Active() || !adressDB_.Active()) return;
+    given_.clear();
     ClearEdits();
     const bool isClub = IsOfClubTable();
     const bool hasClub =
@@ -132,9 +133,16 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
+// The panel has no club that exists, and the record has got another one since.
+bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
+    const bool exists = !IsNeu() && !clubNr.isNull();
+    return !exists && !Link().IsNull() && Link().Value() != given_;
+}
+
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
     const TClubDetails details = Details();
+    if (IsOverruled(details.ClubNr)) return Show(Record());
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     if (!IsNeu() && details.ClubNr.isNull()) {
         Form.SetSpalteFehler(view.Column(Club::ClubNr), "Verein unbekannt");
@@ -142,8 +150,7 @@ void TClubPanel::Check() {
     }
     TPanelCheck check(Form, view, club_);
     CheckClub(check, clubDB_, details);
-    if (!details.ClubNr.isNull() && Link().Value() != details.ClubNr)
-        Link().SetValue(details.ClubNr);
+    if (IsNeu()) Link().SetValue(given_ = details.ClubNr);
 }
 
 void TClubPanel::Write(TOwnTable& clubDB, TOwnTable& adressDB) {

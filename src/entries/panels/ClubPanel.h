@@ -13,7 +13,9 @@ public:
     // The window's own datasets, to look up in; they are moved and refreshed.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    void Check() override; // also gives the record the number of a new club
+    // Also gives the record the number of a new club, unless it has got another one since: then the
+    // new one isn't made.
+    void Check() override;
     void Save() override;
     // The same in the record's own transaction, through datasets of it: store writes the record and
     // commits. What fails is raised, and record and panel are as they were.
@@ -31,12 +33,14 @@ private:
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
     bool IsOfClubTable() const;
+    bool IsOverruled(const QVariant& clubNr) const;
     TClubDetails Details() const;
     void Write(TOwnTable& clubDB, TOwnTable& adressDB);
     void Written();
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
+    QVariant given_; // the record has it from the panel, but a save was refused since
     TZNGroupbox* gb_Club;
     std::array<TZNGroupbox*, AdressCount> gb_Adressen{};
     TPanelFelder club_;

@@ -53,6 +53,7 @@ void TKatTypPanel::btn_NeuerKatTypClick() {
 
 void TKatTypPanel::Check() {
     if (!IsGeaendert()) return;
+    if (fld_Nr->IsNull() && !Link().IsNull()) return Show(Record());
     Form.CheckEingabe(fld_Name);
     Form.CheckFehler();
 }
@@ -66,18 +67,20 @@ QVariant TKatTypPanel::Write(TOwnTable& katTypDB) {
 void TKatTypPanel::Save() {
     if (!IsGeaendert()) return;
     TOwnTable katTypDB(katTypDB_);
+    const bool isNeu = fld_Nr->IsNull();
     QVariant idNr;
     StoreDetails(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
     Saved();
     katTypDB_.Refresh();
-    if (Link().Value() != idNr) Link().SetValue(idNr); // the panel follows
+    if (isNeu) Link().SetValue(idNr); // the panel follows
 }
 
 void TKatTypPanel::SaveWith(TOwnTable& katTypDB, const std::function<void()>& store) {
     if (!IsGeaendert()) return store();
     const QVariant link = Link().Value();
     try {
-        Link().SetValue(Write(katTypDB));
+        const QVariant idNr = Write(katTypDB);
+        if (fld_Nr->IsNull()) Link().SetValue(idNr);
         store();
     } catch (...) {
         Link().SetValue(link);

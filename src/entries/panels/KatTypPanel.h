@@ -11,7 +11,9 @@ public:
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
     void Check() override;
-    void Save() override; // also gives the class the number of a new type
+    // Also gives the class the number of a new type, unless it has got another one since: then the
+    // new one isn't made.
+    void Save() override;
     // The same in the class's own transaction, through a dataset of it: store writes the class and
     // commits. What fails is raised, and class and panel are as they were.
     void SaveWith(TOwnTable& katTypDB, const std::function<void()>& store);

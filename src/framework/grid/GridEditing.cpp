@@ -149,6 +149,7 @@ bool TGridEditing::Commit() {
         typed_ = editor_ != nullptr;
         shown_ = before;
     });
+    if (!view_.DataSet()) view_.KeepPlace();
     Write(value);
     refused.dismiss();
     return true;

@@ -15,6 +15,12 @@ std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField
     return values;
 }
 
+std::vector<int> Numbers(int count) {
+    std::vector<int> numbers(static_cast<std::size_t>(count));
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return numbers;
+}
+
 } // namespace
 
 bool TGridRecords::Exists(int record) const {
@@ -24,6 +30,8 @@ bool TGridRecords::Exists(int record) const {
 void TGridRecords::Clear() {
     records_.clear();
     byBookmark_.clear();
+    places_.clear();
+    sequence_.clear();
     fields_.clear();
     reader_.reset();
     hasOwnValues_ = false;
@@ -58,6 +66,7 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
     fields_ = fields;
     reader_ = std::move(reader);
     const std::vector<TRecord> before = std::exchange(records_, std::move(read));
+    const std::vector<int> sequence = std::exchange(sequence_, Numbers(Count()));
     byBookmark_.clear();
     counted_ = isCounted ? Count() : 0;
     byBookmark_.reserve(Count() - counted_);
@@ -65,6 +74,7 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
     existing_ = Count();
     new_ = -1;
     KeepOwn(before);
+    KeepPlaces(before, sequence);
 }
 
 // What only the grid knows of its records stays with them.
@@ -126,6 +136,10 @@ void TGridRecords::ReadLate(int record) const {
 
 QVariant TGridRecords::Value(int record, int column) const {
     if (!Exists(record)) return {};
+    if (AsPlaced && places_.contains(record)) {
+        const TPlace& former = *places_.constFind(record);
+        if (former.contains(column)) return former[column];
+    }
     ReadLate(record);
     const TRecord& wanted = At(record);
     const auto place = static_cast<std::size_t>(column);
@@ -142,6 +156,7 @@ void TGridRecords::SetValue(int record, int column, const QVariant& value) {
 }
 
 void TGridRecords::DeleteColumn(int column) {
+    LeavePlaces();
     const auto place = static_cast<std::size_t>(column);
     for (int i = 0; i < Count(); ++i) {
         ReadLate(i); // the reader knows the columns as they were
@@ -164,9 +179,68 @@ std::vector<int> TGridRecords::TakeActive(int record) {
     return changed;
 }
 
+// --- Places ---
+
+void TGridRecords::KeepPlace(int record) {
+    if (places_.contains(record)) return;
+    ReadLate(record);
+    TPlace& former = places_[record];
+    const std::vector<QVariant>& values = At(record).Values;
+    for (std::size_t i = 0; i < values.size(); ++i) former[static_cast<int>(i)] = values[i];
+    // By the one above it the place is found again.
+    const auto here = std::ranges::find(sequence_, record);
+    if (here != sequence_.begin() && here != sequence_.end()) (void)Bookmark(here[-1]);
+}
+
+void TGridRecords::SettlePlace(int record) {
+    const auto place = places_.find(record);
+    if (place == places_.end()) return;
+    place->removeIf(
+        [&](TPlace::iterator former) { return former.value() == Value(record, former.key()); });
+    if (place->isEmpty()) places_.erase(place);
+}
+
+bool TGridRecords::LeavePlaces() {
+    sequence_ = Numbers(Count());
+    return !std::exchange(places_, {}).isEmpty();
+}
+
+// The dataset may have them elsewhere by now, as an index on what was typed does. So each stands
+// behind the nearest record above it that is still there.
+void TGridRecords::KeepPlaces(const std::vector<TRecord>& before,
+                              const std::vector<int>& sequence) {
+    const QHash<int, TPlace> places = std::exchange(places_, {});
+    if (places.isEmpty()) return;
+    const auto old = [&](auto at) -> const TRecord& {
+        return before[static_cast<std::size_t>(*at)];
+    };
+    for (auto here = sequence.begin(); here != sequence.end(); ++here) {
+        const auto place = places.constFind(*here);
+        const int record = place == places.cend() ? -1 : Find(old(here).Bookmark);
+        if (record < 0) continue;
+        places_.insert(record, *place);
+        SettlePlace(record);
+        if (!places_.contains(record)) continue;
+
+        auto above = here;
+        int neighbour = -1;
+        bool isKnown = true;
+        while (above != sequence.begin() && neighbour < 0 && isKnown) {
+            --above;
+            neighbour = Find(old(above).Bookmark);
+            isKnown = !old(above).Bookmark.isEmpty() || old(above).Deleted;
+        }
+        if (!isKnown) continue;
+        std::erase(sequence_, record);
+        const auto behind = std::ranges::find(sequence_, neighbour);
+        sequence_.insert(neighbour < 0 ? sequence_.begin() : behind + 1, record);
+    }
+}
+
 // --- Single records ---
 
 int TGridRecords::Add(const QVariantList& values) {
+    sequence_.push_back(Count());
     records_.emplace_back().Values = {values.begin(), values.end()};
     ++existing_;
     return Count() - 1;

@@ -38,6 +38,18 @@ public:
     // columns whose value is another one now.
     std::vector<int> TakeActive(int record);
 
+    // --- Places. A record that people type in stays where it is until LeavePlaces ---
+
+    // Whatever its values become, it has the place that the present ones give it.
+    void KeepPlace(int record);
+    // Nobody types in it any more: values that are the same as before give it its place again.
+    void SettlePlace(int record);
+    bool LeavePlaces(); // false: none was kept
+    // While it is set, records have the values that give them their places.
+    bool AsPlaced = false;
+    // All numbers, as the dataset has its records, but for those that stay where they are.
+    const std::vector<int>& Sequence() const { return sequence_; }
+
     const TBookmark& Bookmark(int record) const;
     int Find(const TBookmark& bookmark) const; // -1 when it isn't there
 
@@ -60,6 +72,9 @@ private:
     void Place(int record, const TBookmark& bookmark) const;
     void ReadLate(int record) const;
     void KeepOwn(const std::vector<TRecord>& before);
+    void KeepPlaces(const std::vector<TRecord>& before, const std::vector<int>& sequence);
+
+    using TPlace = QHash<int, QVariant>; // the former values, by column
 
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
@@ -68,6 +83,8 @@ private:
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field
+    QHash<int, TPlace> places_;             // by record
+    std::vector<int> sequence_;
     int existing_ = 0;
     int selected_ = 0;
     int new_ = -1;

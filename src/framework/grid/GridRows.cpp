@@ -1,6 +1,7 @@
 #include "framework/grid/GridRows.h"
 
 #include "framework/basics/TextOrder.h"
+#include "framework/grid/GridRecords.h"
 #include "framework/grid/GridView.h"
 
 namespace {
@@ -30,6 +31,7 @@ QString GroupValue(const TZNGridView& view, const TZNGridColumn& column, int rec
 } // namespace
 
 void TGridRows::Arrange(int always, int newRecord) {
+    const QScopedValueRollback placed(view_.records_->AsPlaced, true);
     Filter(always, newRecord);
     if (!view_.Options.GridMode) Sort();
     // People look for what they enter below all others, whatever the order.
@@ -42,8 +44,7 @@ void TGridRows::Arrange(int always, int newRecord) {
 
 void TGridRows::Filter(int always, int newRecord) {
     order_.clear();
-    const int count = view_.RecordNumbers();
-    for (int record = 0; record < count; ++record) {
+    for (const int record : view_.records_->Sequence()) {
         if (record == newRecord) continue;
         if (record == always || view_.PassesFilter(static_cast<TGridRecord>(record))) {
             order_.push_back(record);

@@ -9,8 +9,15 @@
 #include "platform/System.h"
 
 namespace {
+
 constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
+
+bool CanEdit(const TZNGridView& view) {
+    return view.Options.Editing &&
+           std::ranges::any_of(view.VisibleColumns(), &TZNGridColumn::Editing);
 }
+
+} // namespace
 
 // --- The focus ---
 
@@ -418,6 +425,11 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     const bool clears = (e->key() == Qt::Key_Delete || e->key() == Qt::Key_Backspace) &&
                         !(e->modifiers() & ~Qt::KeypadModifier);
     if (!typed && !clears && !e->matches(QKeySequence::Paste)) return false;
+    // A search would go from the heading into a cell, and take the next letters as its new text.
+    if (typed && view_.IsGroupRow(view_.FocusedRow()) && CanEdit(view_)) {
+        SystemBeep();
+        return true;
+    }
     if (typed == ' ') {
         if (view_.editing_->Toggle(nullptr)) return true;
         if (view_.Options.MultiSelect) {

@@ -261,6 +261,7 @@ bool TZNGridView::IsGroupRow(int row) const {
 
 QString TZNGridView::GroupText(int row) const {
     if (!IsGroupRow(row)) return {};
+    const QScopedValueRollback placed(records_->AsPlaced, true);
     const TZNGridColumn& column = *GroupedColumns().at(rows_->GroupLevel(row));
     return column.ShownCaption() + ": " + DisplayText(Record(rows_->RecordAt(row)), column);
 }
@@ -423,7 +424,12 @@ void TZNGridView::ClearGrouping() {
     for (TZNGridColumn* column : GroupedColumns()) column->SetGroupIndex(-1);
 }
 
+void TZNGridView::OrderAnew() {
+    if (records_->LeavePlaces()) Update(upRows);
+}
+
 void TZNGridView::OrderChanged() {
+    records_->LeavePlaces();
     table_->LayoutChanged();
     Update(upRows);
     CheckFocusedColumn();
@@ -450,6 +456,7 @@ bool TZNGridView::LocateText(const TZNGridColumn& column, const QString& text, b
 bool TZNGridView::PassesFilter(TGridRecord record) const {
     if (!Exists(record)) return false;
     if (Options.GridMode) return true;
+    const QScopedValueRollback placed(records_->AsPlaced, true);
     for (auto filter = filters_.begin(); filter != filters_.end(); ++filter) {
         if (!filter->contains(DisplayText(record, *filter.key()))) return false;
     }

@@ -10,6 +10,9 @@
 // - Rows are the places from top to bottom, group rows included, counted from 0. Records are what
 //   the rows show; they keep their number while rows change places.
 //
+// - A row that people type in keeps its place, also in its group and in a filtered list, until they
+//   ask for an order. Whoever types numbers one below the other means the rows as they stand there.
+//
 // - Nobody changes a record or a value that he hasn't seen. When another user has deleted the
 //   focused record, the one that follows gets the focus, but none of its cells opens until people
 //   go to it.
@@ -222,6 +225,9 @@ public:
     std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
+    // All rows go to their places, also those that people have typed in: for F5. Headings and
+    // filters do it by themselves.
+    void OrderAnew();
 
     // Goes to the first row whose text in the column begins so, whatever the case: of all, or of
     // those behind the focused one. False when there is none.
@@ -323,6 +329,7 @@ private:
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void Arrange();
+    void KeepPlace(); // of the focused record, which is going to be changed
     bool DecidesOrder(const TZNGridColumn& column) const;
     void ColumnsChanged();
     void OrderChanged();

@@ -51,9 +51,11 @@ void TZNGridView::Update(TUpdate update) {
     if (DataSet()) {
         focusedRecord_ = ActiveRecord();
         if (focusedRecord_ >= 0) {
+            if (DataSet()->State() == dsEdit) KeepPlace();
             for (const int column : records_->TakeActive(focusedRecord_)) {
                 unordered_ = unordered_ || DecidesOrder(Columns(column));
             }
+            if (!IsEditing()) records_->SettlePlace(focusedRecord_);
         }
     } else if (!records_->Exists(focusedRecord_)) {
         focusedRecord_ = -1;
@@ -75,6 +77,11 @@ void TZNGridView::Update(TUpdate update) {
         editing_->ShowValue();
         Redraw();
     }
+}
+
+// Where people can't choose the order, it isn't theirs to ask for.
+void TZNGridView::KeepPlace() {
+    if (Options.Editing && Options.ColumnSorting) records_->KeepPlace(focusedRecord_);
 }
 
 void TZNGridView::Arrange() {
@@ -283,6 +290,7 @@ void TZNGridView::LeaveHidden() {
 }
 
 void TZNGridView::FilterChanged() {
+    records_->LeavePlaces();
     LeaveHidden();
     table_->LayoutChanged();
     Update(upRows);

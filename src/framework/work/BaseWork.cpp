@@ -107,6 +107,7 @@ void TBaseWorkForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenTables();
+    WorkGrid->ActiveView()->OrderAnew();
     RefreshData();
     FocusWorkGrid();
 }

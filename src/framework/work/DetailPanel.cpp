@@ -51,6 +51,11 @@ void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
         Form.miPostClick();
         if (toGrid) Form.WorkGrid->ActiveView()->setFocus();
     };
+    // Undoing in the edit alone would leave the rest of the record changed.
+    felder.OnEscape = [this](bool& handled) {
+        handled = Form.Geaendert();
+        if (handled) Form.miCancelClick();
+    };
 }
 
 void TDetailPanel::BeginNeu(const std::function<void()>& fill) {

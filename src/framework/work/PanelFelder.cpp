@@ -34,6 +34,7 @@ void TPanelFelder::Add(TZNGroupbox* group, const QByteArray& name,
         Named((name + field.Name).constData(), edit);
         edit->OnChange = [this] { OnTyped(); };
         edit->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+            if (e->key() == Qt::Key_Escape) OnEscape(handled);
             if (!IsEnter(*e)) return;
             handled = true;
             if (!e->isAutoRepeat()) OnEnter();

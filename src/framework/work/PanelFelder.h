@@ -21,6 +21,7 @@ public:
 
     TEvent<> OnTyped; // also when the program has changed a text
     TEvent<> OnEnter; // the key
+    TEvent<bool& /*handled*/> OnEscape;
 
     TZNCustomEdit* Edit(const QString& field) const { return edits_.at(field); }
 

@@ -111,6 +111,16 @@ TEST_F(Classes, TypesAreMadeAndRenamed) {
     Press(window, "Senioren", "Enter");
     EXPECT_EQ(Types(), "Offen, Jugend, Senioren");
     EXPECT_EQ(archiv.Stored("ArKat", "KatTyp1"), "3, 2");
+
+    // What is chosen in the row afterwards counts.
+    Click(FindPart(window, "btn_NeuerKatTyp"));
+    Press(window, "Kinder");
+    Type("KatTyp1", "Jugend", "Enter");
+    EXPECT_EQ(archiv.Stored("ArKat", "KatTyp1"), "2, 2");
+    TypeIn("fld_KatTypName", "U18");
+    Type("KatTyp1", "Offen", "Enter");
+    EXPECT_EQ(archiv.Stored("ArKat", "KatTyp1"), "1, 2");
+    EXPECT_EQ(Types(), "Offen, U18, Senioren");
 }
 
 TEST_F(ArchiveWindow, TypingInThePanelOfAnEmptyListBeginsARecord) {

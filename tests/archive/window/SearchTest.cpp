@@ -54,9 +54,21 @@ TEST_P(Search, WalkGoesOnAfterDeletingAndChanging) {
     Press(window, "F12");
     Type("Name", "Aal", "F12"); // not while it is changed
     Press(window, "Enter");
-    EXPECT_EQ(View().FocusedRow(), 0);
     ShownBoxes();
     EXPECT_THAT(Doublets(1), ElementsAre(7));
+}
+
+// Who lacks a card is found by sorting.
+TEST_P(Search, CardNumbersReachThoseWhoStoodThere) {
+    ClickHead("ChipNr");
+    View().FocusRow(0);
+    View().FocusColumn(&View().Column("ChipNr"));
+    const int first = View().FocusedValue("IdNr").toInt();
+    for (const char* chipNr : {"9", "8", "5", "2"}) Press(window, chipNr, "Enter", "Down");
+    EXPECT_EQ(first, 2);
+    EXPECT_EQ(archiv.Stored("ArTeiln", "ChipNr"), "7, 9, 7, 8, 3, 5, 2");
+    Press(window, "F5");
+    EXPECT_EQ(View().Value(View().RecordAt(0), "ChipNr"), 2);
 }
 
 TEST_P(Search, BoxGoesByTheSortedColumn) {

@@ -221,6 +221,29 @@ TEST_F(Zeitnahme, AClickMeansTheRunnerWhomTheRowHadBefore) {
     }));
 }
 
+// Who has no number yet is found by sorting, and times come in all the while.
+TEST_F(Zeitnahme, NumbersTypedDownASortedLogReachTheirTimes) {
+    OpenWithStation(SIMode::Ziel);
+    for (const char* time : {"10:30:00", "10:31:00", "10:32:00"}) TypeTime(time);
+    TZNGridView& view = *Window->tvFinishLog;
+    view.ClearSorting();
+    view.Column("StartNr").SetSortOrder(soAscending);
+    ClickCell(0, "StartNr");
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    int minute = 40;
+    for (const char* startNr : {"3", "2", "1"}) {
+        Press(Window, "Ctrl+A", startNr, "Tab", "1", "Enter");
+        other.AppendFinishLog({minute++ * Zeit::Minute, LogFlag::Device});
+        const int rows = view.RowCount();
+        ASSERT_TRUE(Eventually([&] { return view.RowCount() > rows; }));
+        Press(Window, "Down", "Home");
+    }
+    EXPECT_EQ(Finishes(), "32 31 30");
+    Press(Window, "F5");
+    EXPECT_EQ(Grid({"StartNr"}), ", , , 1, 2, 3");
+}
+
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     const QTime zero = QTime::currentTime().addSecs(-3600);
     Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;

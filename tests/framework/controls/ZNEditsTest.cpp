@@ -102,13 +102,36 @@ TEST_F(Edits, CurrencyKeys) {
                  {"1,2,3", "1,23", 1, "1,23"},
                  {"1.5", "1,5", 0, "1,50"},
                  {"1,5.", "1,5", 1, "1,50"},
-                 {"2,999", "2,999", 0, "3,00"},
                  {",5", ",5", 0, "0,50"}});
     edit->ShowPlus = true;
     edit->SetValue(12.5);
     EXPECT_EQ(edit->text(), "+12,50");
     edit->SetValue(0.0);
     EXPECT_EQ(edit->text(), "0,00");
+}
+
+// Rounding would make little of somebody's money.
+TEST_F(Edits, MoreDecimalsThanTheFieldHasAreRefused) {
+    auto* edit = Add<TZNCurrencyEdit>();
+    for (const char* text : {"1.234,50", "2,999"}) {
+        Press(edit, "Ctrl+A", text, "Tab");
+        EXPECT_TRUE(edit->hasFocus()) << text;
+        EXPECT_EQ(HintOf(edit), "Ungueltige Eingabe");
+    }
+    Press(edit, "Backspace", "Tab");
+    EXPECT_EQ(edit->Value(), 2.99);
+    edit->Decimal = 3;
+    edit->setFocus();
+    Press(edit, "Ctrl+A", "2.999", "Tab");
+    EXPECT_EQ(edit->Value(), 2.999);
+}
+
+TEST_F(Edits, PastedTabsAndLineBreaksAreBlanks) {
+    auto* edit = Add<TZNTextEdit>();
+    QGuiApplication::clipboard()->setText("von\tder\r\nAu");
+    Press(edit, "Urs  Berg", "Left", "Left", "Left", "Left", "Left", "Ctrl+V");
+    EXPECT_EQ(edit->text(), "Urs von der Au Berg");
+    EXPECT_EQ(edit->cursorPosition(), 14);
 }
 
 TEST_F(Edits, TimeKeys) {
@@ -325,9 +348,10 @@ TEST_F(Edits, DatesWithPointsAreGermanOnAnAmericanPC) {
     UserLocale american = GetUserLocale();
     american.ShortDateFormat = "M/d/yyyy";
     SetUserLocaleForTests(american);
-    Check(Add<TZNDateEdit>(), {{"09.05.2027", "09.05.2027", 0, "5/9/2027"},
-                               {"5/9/2027", "5/9/2027", 0, "5/9/2027"},
-                               {"9.5.", "9.5.", 0, "5/9/" + QString::number(QDate::currentDate().year())}});
+    Check(Add<TZNDateEdit>(),
+          {{"09.05.2027", "09.05.2027", 0, "5/9/2027"},
+           {"5/9/2027", "5/9/2027", 0, "5/9/2027"},
+           {"9.5.", "9.5.", 0, "5/9/" + QString::number(QDate::currentDate().year())}});
 }
 
 TEST_F(Edits, PasswordsKeepTheirBlanksAndShowOnlyWhileAsked) {

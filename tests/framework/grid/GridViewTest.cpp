@@ -148,17 +148,6 @@ TEST_F(Grid, NewRecordStandsLastUntilItIsSaved) {
     EXPECT_EQ(View->FocusedRow(), 0);
 }
 
-TEST_F(Grid, RowMovesOnlyWhenSaved) {
-    View->Column("Name").SetSortOrder(soAscending);
-    ClickCell(0, "Name");
-    Press(&Window, "Zz");
-    View->CloseEditor();
-    EXPECT_EQ(View->FocusedRow(), 0);
-    Teams.Post();
-    EXPECT_EQ(View->FocusedRow(), 49);
-    EXPECT_EQ(Focused(), 1);
-}
-
 // --- Keys ---
 
 TEST_F(Grid, KeysMoveAndEdit) {
@@ -266,7 +255,7 @@ TEST_F(Grid, Filters) {
     EXPECT_EQ(View->FilterText(), "Kategorie = D21");
     Picture(&Window, "filter");
 
-    // A record stays in sight as long as it has the focus.
+    // A record that was changed stays in sight until the filter is asked for again.
     Teams.Edit();
     Teams.FieldByName("Kat").SetValue("H21");
     Teams.Post();
@@ -274,6 +263,8 @@ TEST_F(Grid, Filters) {
     EXPECT_EQ(View->RowCount(), 25);
     Press(&Window, "Down");
     EXPECT_EQ(Focused(), 8);
+    EXPECT_EQ(View->RowCount(), 25);
+    View->OrderAnew();
     EXPECT_EQ(View->RowCount(), 24);
 
     View->OnFilterRecord = [](TGridRecord) { return false; };

@@ -269,6 +269,8 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     } catch (const EDatabaseError& error) {
         return ShowDatabaseError(this, error, FinishLog::Table);
     }
+    tvFinishLog->ClearRecords(); // those are other times
+    records_.clear();
     FillFinishLogGrid();
     fld_NotfallLogDateiName->setText(ForPeople(log_.FileName()));
     NotfallPanel->show();

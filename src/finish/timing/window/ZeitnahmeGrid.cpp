@@ -129,12 +129,14 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
     const int focused = tvFinishLog->FocusedValue(LogColumn::IdNr).toInt();
     HideXtraSelection();
     {
+        // Rows that are still there keep the places at which people type.
         const TGridUpdate update(*tvFinishLog);
-        tvFinishLog->ClearRecords();
-        records_.clear();
-        for (const auto& [idNr, row] : log_.Rows()) {
-            records_.insert(idNr, tvFinishLog->AddRecord(CellsOf(row)));
-        }
+        records_.removeIf([this](QHash<int, TGridRecord>::iterator record) {
+            const bool isGone = !log_.Rows().contains(record.key());
+            if (isGone) tvFinishLog->DeleteRecord(record.value());
+            return isGone;
+        });
+        for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row);
     }
     isFilled_ = true;
     FocusLogRow(focused);

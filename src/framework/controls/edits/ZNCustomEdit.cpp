@@ -72,6 +72,15 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     resize(DesignSize);
     setAcceptDrops(false); // texts would come in without being checked
     AlignButtons();
+    // What is pasted from a table or a letter. Lists and files have one line for each record.
+    Connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
+        static const QRegularExpression breaks("[\\t\\r\\n\\x{2028}\\x{2029}]+");
+        if (!edited.contains(breaks)) return;
+        const THoldChange hold(this);
+        const qsizetype behind = edited.size() - cursorPosition();
+        setText(text().replace(breaks, " "));
+        setCursorPosition(static_cast<int>(text().size() - behind));
+    });
     Connect(this, &QLineEdit::textChanged, this, [this] {
         // Long texts show their beginning.
         if (!hasFocus()) home(false);

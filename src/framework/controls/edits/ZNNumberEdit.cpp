@@ -12,6 +12,12 @@ std::optional<double> ReadNumber(const QString& text) {
     return plain.toDouble();
 }
 
+bool HasDecimals(const QString& text, int most) {
+    const QString plain = text.trimmed();
+    const qsizetype separator = plain.indexOf(GetUserLocale().DecimalSeparator);
+    return separator < 0 || plain.size() - separator - 1 <= most;
+}
+
 QString WriteNumber(double value, int decimals, bool grouped) {
     const UserLocale& formats = GetUserLocale();
     QString text = QString::number(value, 'f', decimals);
@@ -107,6 +113,11 @@ bool TZNCurrencyEdit::CheckKey(QChar c) {
     if (IsSign(c) ? !CheckSign(c) : !IsDigit(c) && !separator) return false;
     const QString typed = TextWith(c);
     return typed.size() == 1 || !Read(typed).isNull();
+}
+
+// Whoever types "1.234,50" has "1,23450" there, and rounding would make little of his money.
+bool TZNCurrencyEdit::CheckText() {
+    return HasDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
 }
 
 QVariant TZNCurrencyEdit::Read(const QString& text) const {

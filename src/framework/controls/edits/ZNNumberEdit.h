@@ -5,6 +5,7 @@
 
 // As people of this system write numbers.
 std::optional<double> ReadNumber(const QString& text); // without thousands separators
+bool HasDecimals(const QString& text, int most);       // no more behind the separator
 QString WriteNumber(double value, int decimals, bool grouped = false);
 QChar AsDecimalKey(QChar typed); // point and comma both type the decimal separator
 
@@ -68,6 +69,7 @@ public:
 protected:
     QChar TypedAs(QChar c) const override { return AsDecimalKey(c); }
     bool CheckKey(QChar c) override;
+    bool CheckText() override;
     QVariant Read(const QString& text) const override;
     QVariant Clamp(const QVariant& value) const override;
     QString Write(const QVariant& value) const override;

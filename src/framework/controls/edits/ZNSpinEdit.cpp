@@ -53,8 +53,9 @@ void TZNSpinEdit::ShowValue() {
 
 bool TZNSpinEdit::CheckText() {
     const auto value = ReadNumber(text());
-    if (value) SetValue(*value);
-    return value.has_value();
+    if (!value || !HasDecimals(text(), IsFloat ? 2 : 0)) return false;
+    SetValue(*value);
+    return true;
 }
 
 QString TZNSpinEdit::DisplayText() const {

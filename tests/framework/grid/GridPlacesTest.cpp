@@ -1,0 +1,167 @@
+// Whoever types values one below the other means the rows as they stand there.
+#include "GridFixture.h"
+
+#include "platform/System.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+class GridPlaces : public Grid {
+protected:
+    void SetUp() override {
+        Grid::SetUp();
+        Teams.AfterPost = [](TDataSet& table) { table.Refresh(); }; // as work windows do
+    }
+
+    int TeamAt(int row) const { return View->Value(View->RecordAt(row), "IdNr").toInt(); }
+    // Another user works on the table.
+    void Elsewhere(const std::function<void()>& work) {
+        const TControlsGuard controls(Teams);
+        const TPositionGuard position(Teams);
+        work();
+    }
+    void ChangeElsewhere(int team, const QString& field, const QVariant& value) {
+        Elsewhere([&] {
+            Teams.Locate("IdNr", team);
+            Teams.Edit();
+            Teams.FieldByName(field).SetValue(value);
+            Teams.Post();
+        });
+    }
+};
+
+TEST_F(GridPlaces, TypingDownAListReachesThoseWhoStoodThere) {
+    using TOrder = void (*)(TZNGridView&);
+    const struct {
+        const char* Name;
+        TOrder Order;
+        const char* Column;
+        QStringList Typed;
+    } cases[]{
+        {"sorted",
+         [](TZNGridView& view) { view.Column("Name").SetSortOrder(soAscending); },
+         "Name",
+         {"Zug", "Yens", "Aarau"}},
+        {"downwards",
+         [](TZNGridView& view) { view.Column("Name").SetSortOrder(soDescending); },
+         "Name",
+         {"Aarau", "Zug", "Bern"}},
+        {"grouped",
+         [](TZNGridView& view) {
+             view.Column("Kat").SetGroupIndex(0);
+             view.Column("Name").SetSortOrder(soAscending);
+         },
+         "Name",
+         {"Zug", "Yens", "Aarau"}},
+        {"many alike",
+         [](TZNGridView& view) { view.Column("Kat").SetSortOrder(soAscending); },
+         "Kat",
+         {"H35", "H40", "A"}},
+        {"filtered",
+         [](TZNGridView& view) { view.SetColumnFilter(view.Column("Kat"), {"D21"}); },
+         "Kat",
+         {"H21", "H35", "H21"}},
+    };
+    int next = 80;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        View->ClearSorting();
+        View->ClearGrouping();
+        View->ClearFilter();
+        c.Order(*View);
+        View->SetTopRow(0);
+        const int first = View->IsGroupRow(0) ? 1 : 0;
+        const std::vector teams{TeamAt(first), TeamAt(first + 1), TeamAt(first + 2)};
+        ClickCell(first, c.Column);
+        for (const QString& text : c.Typed) {
+            Press(&Window, text, "Down");
+            Elsewhere([&] { Add(next++, "D21"); });
+        }
+        for (std::size_t i = 0; i < teams.size(); ++i) {
+            EXPECT_EQ(Teams.Lookup("IdNr", teams[i], c.Column), c.Typed[static_cast<int>(i)]);
+        }
+    }
+}
+
+TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
+    View->Column("Name").SetSortOrder(soAscending);
+    const struct {
+        const char *Name, *Typed;
+        std::function<void()> Ask;
+    } cases[]{
+        {"F5", "Y", [this] { View->OrderAnew(); }},
+        {"heading", "Z", [this] { ClickHead("Name"); }}, // sorts downwards now
+        {"filter", "A",
+         [this] {
+             View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"});
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        View->SetTopRow(0);
+        ClickCell(1, "Name");
+        const int team = Focused();
+        Press(&Window, c.Typed, "Up");
+        Teams.Refresh();
+        EXPECT_EQ(TeamAt(1), team);
+        c.Ask();
+        EXPECT_NE(TeamAt(1), team);
+    }
+}
+
+TEST_F(GridPlaces, AllElseComesToItsPlace) {
+    View->Column("Name").SetSortOrder(soAscending);
+    ClickCell(0, "Name");
+    Press(&Window, "Zz", "Down");
+    Elsewhere([this] { Add(0, "H21"); });
+    ChangeElsewhere(10, "Name", "A");
+    ChangeElsewhere(1, "Kat", "H35"); // that isn't what was typed
+    EXPECT_THAT(Column("Name", 4), ElementsAre("A", "Team 0", "Zz", "Team 11"));
+
+    // What was given up is nobody's typing.
+    Press(&Window, "Up", "X", "Esc", "Esc", "Down");
+    ClickCell(3, "Name");
+    Press(&Window, "X", "Esc", "Esc");
+    ChangeElsewhere(11, "Name", "B");
+    EXPECT_THAT(Column("Name", 4), ElementsAre("A", "B", "Team 0", "Zz"));
+}
+
+// Rows without a dataset are filled in by the window, also with what follows from the typed value.
+TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
+    View->SetDataSet(nullptr);
+    View->ClearRecords();
+    for (int i = 1; i <= 3; ++i) View->AddRecord({i, "H21", QString("Team %1").arg(i)});
+    View->Column("Name").SetSortOrder(soAscending);
+    View->Column("Kat").SetSortOrder(soAscending);
+    View->OnEditValueChanged = [this](TZNGridColumn&) {
+        View->SetValue(View->FocusedRecord(), View->Column("Kat"), "D21");
+    };
+    ClickCell(0, "Name");
+    for (const char* text : {"Zug", "Bern", "Yens"}) {
+        Press(&Window, text, "Down");
+        View->AddRecord({9, "H21", "Team 9"});
+    }
+    EXPECT_THAT(Column("IdNr", 3), ElementsAre("1", "2", "3"));
+    EXPECT_THAT(Column("Name", 3), ElementsAre("Zug", "Bern", "Yens"));
+}
+
+TEST_F(GridPlaces, LettersOnAHeadingChangeNobody) {
+    View->Options.IncSearch = true;
+    View->Column("Name").SetSortOrder(soAscending);
+    View->Column("Kat").SetGroupIndex(0);
+    View->FocusRow(0);
+    const int beeps = BeepCount();
+    Press(&Window, "Team 4", "Enter");
+    EXPECT_EQ(BeepCount(), beeps + 6);
+    EXPECT_EQ(View->FocusedRow(), 0);
+    EXPECT_EQ(Teams.State(), dsBrowse);
+
+    View->Options.Editing = false;
+    Press(&Window, "Team 4");
+    EXPECT_EQ(Focused(), 4);
+}
+
+} // namespace
