@@ -6,11 +6,11 @@
 
 namespace {
 
-// Numbered by parts and variants; 1 and 2 are in simple mode.
+// Numbered by parts and variants; 1 and 2 are in simple mode, and 122 has a common end.
 const TBahnDefs Courses{
-    {11, {11, "", false, 1, 1}}, {22, {22, "", false, 2, 2}}, {23, {23, "", false, 2, 3}},
-    {32, {32, "", false, 3, 2}}, {33, {33, "", false, 3, 3}}, {2, {2, "", true, 1, 2}},
-    {1, {1, "", true, 1, 0}},
+    {11, {11, "", false, 1, 1}}, {22, {22, "", false, 2, 2}},        {23, {23, "", false, 2, 3}},
+    {32, {32, "", false, 3, 2}}, {33, {33, "", false, 3, 3}},        {2, {2, "", true, 1, 2}},
+    {1, {1, "", true, 1, 0}},    {122, {122, "", false, 2, 2, {2}}},
 };
 
 TKatBahnen Class(const QList<int>& bahnNrs) {
@@ -61,6 +61,8 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         {{22, 32, 22, 32}, "AA ABA BB BAB", 0, kuOK},
         {{22, 32, 22, 32}, "AA ABA BB BBB", 2, kuFalsch},
         {{22, 2, 22, 2}, "AB #1 BA #1", 0, kuSimple},
+        {{122, 122}, "AA BA", 0, kuOK},
+        {{122, 122}, "AA AB", 1, kuFalsch},
         // What only a changed course or an import leaves behind.
         {{22, 22}, "AB ", 1, kuFehlt},
         {{22, 22}, "AB", 1, kuFalsch},

@@ -221,6 +221,16 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 
+TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
+    for (const char* teil : {"2A", "2B"}) SetTeil(1, teil, {41, 42});
+    const int d21 = AddKat("D21", {1, 1});
+    AddTeam({"AA", "BA"}, {{"KatNr", d21}});
+    AddTeam({"AA", "AB"}, {{"KatNr", d21}});
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_THAT(Lines(), testing::IsSupersetOf({Says("1|OLG Altdorf 1|D21|OK"),
+                                                Says("2|OLG Altdorf 2|D21|*** Varianten")}));
+}
+
 TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
     Open<TQVRptBahnVerteilungPruefenForm>();
     for (TRptLabel& column : list->ReportWriter.RptLabelListe[2]) {

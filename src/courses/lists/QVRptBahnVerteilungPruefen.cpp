@@ -17,6 +17,7 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     TVerteilungListForm::BeforeWrite();
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
+    FindGemeinsameTeile(bahnen_, BahnTeilDB);
     CompareSimpleForking();
     WriteLeereTeile();
 }

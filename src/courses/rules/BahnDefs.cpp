@@ -1,12 +1,15 @@
 #include "courses/rules/BahnDefs.h"
 
+#include "data/rules/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <map>
 #include <numeric>
+#include <set>
 
 namespace {
 
@@ -40,6 +43,25 @@ TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
                           bahn.Value(3).toInt(), bahn.Value(4).toInt()};
     }
     return bahnen;
+}
+
+void FindGemeinsameTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
+    QStringList fields{BahnTeil::BahnNr, BahnTeil::TbNr};
+    for (int i = 1; i <= MaxTeilPosten; ++i) fields += BahnTeil::CodeNr(i);
+    std::map<std::pair<int, int>, std::set<QList<int>>> found; // by course and part
+    for (TRecordReader teil(bahnTeilDB, fields); teil.Next();) {
+        QList<int> posten;
+        for (int i = 2; i < fields.size() && !teil.Value(i).isNull(); ++i) {
+            posten += teil.Value(i).toInt();
+        }
+        found[{teil.Value(0).toInt(), teil.Value(1).toInt()}].insert(posten);
+    }
+    for (const auto& [teil, posten] : found) {
+        const auto bahn = bahnen.find(teil.first);
+        if (bahn == bahnen.end() || bahn->SimpleModus || bahn->AnzVar < 2) continue;
+        // Without controls they are still to come.
+        if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->GemeinsameTeile += teil.second;
+    }
 }
 
 QList<int> TKatBahnen::Legs() const {

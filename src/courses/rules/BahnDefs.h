@@ -4,6 +4,7 @@
 #include "tables/dataset/Dataset.h"
 
 #include <QMap>
+#include <QSet>
 
 // One that isn't there has the number 0 and no parts.
 struct TBahnDef {
@@ -12,12 +13,16 @@ struct TBahnDef {
     bool SimpleModus = false;
     int AnzTb = 0;
     int AnzVar = 0;
+    // Those that all variants have alike, such as a common end: it doesn't matter there who has
+    // which letter. See FindGemeinsameTeile.
+    QSet<int> GemeinsameTeile = {};
 
     // It needs no distribution: everybody runs the same.
     bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);
+void FindGemeinsameTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB); // for the rules of forking
 
 constexpr int KeineBahn = -1;
 

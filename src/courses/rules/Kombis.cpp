@@ -36,8 +36,9 @@ QList<int> SameBahn(const QList<TBahnDef>& bahnen, int index) {
     return group;
 }
 
-bool HasFirstVariants(const QStringList& texts, const QList<int>& group, int anzTb) {
-    for (int part = 0; part < anzTb; ++part) {
+bool HasFirstVariants(const QStringList& texts, const QList<int>& group, const TBahnDef& bahn) {
+    for (int part = 0; part < bahn.AnzTb; ++part) {
+        if (bahn.GemeinsameTeile.contains(part + 1)) continue;
         QString letters;
         for (const int i : group) letters += texts.value(i).mid(part, 1);
         for (int var = 1; var <= group.size(); ++var) {
@@ -111,7 +112,7 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen) {
     for (int i = 0; i < bahnen.size(); ++i) {
         if (bahnen[i].SimpleModus) continue;
-        if (!HasFirstVariants(texts, SameBahn(bahnen, i), bahnen[i].AnzTb)) return i + 1;
+        if (!HasFirstVariants(texts, SameBahn(bahnen, i), bahnen[i])) return i + 1;
     }
     return 0;
 }
@@ -163,7 +164,7 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (legs[i].SimpleModus) continue;
         const QList<int> group = SameBahn(legs, i);
         if (group.size() != legs[i].AnzVar) return kuFalsch;
-        if (!HasFirstVariants(texts, group, legs[i].AnzTb)) return kuFalsch;
+        if (!HasFirstVariants(texts, group, legs[i])) return kuFalsch;
     }
     return std::ranges::any_of(legs, &TBahnDef::SimpleModus) ? kuSimple : kuOK;
 }

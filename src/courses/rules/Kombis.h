@@ -28,7 +28,8 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
 
-// The legs that a team runs on one normal course have, at each part, its first variants once each.
+// The legs that a team runs on one normal course have, at each part that is forked, its first
+// variants once each.
 // Returns the first leg of a course where they don't, else 0.
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 

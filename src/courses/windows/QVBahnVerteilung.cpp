@@ -144,6 +144,7 @@ void TQVBahnVerteilungForm::ReadBahnen() {
     for (TKarteiTable* table : {&KatDB, &BahnenDB, &BahnTeilDB}) table->Refresh();
     kats_ = ReadKatBahnen(KatDB);
     bahnen_ = ReadBahnDefs(BahnenDB);
+    FindGemeinsameTeile(bahnen_, BahnTeilDB);
     teilNamen_.Read(BahnTeilDB);
     ShowBeispiel();
 }
