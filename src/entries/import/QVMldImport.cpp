@@ -66,9 +66,7 @@ void TQVMldImportForm::ReadImportOptions() {
     using namespace MldImportKey;
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
-    // Whoever wants a file's state back wants it once: the next list would undo the desk's changes.
-    const int last = ImportHandler.ImportAction;
-    action_.Show(last == iaUpdate ? iaAddUpdate : last);
+    ShowTeamAction(action_, ImportHandler);
     fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
     fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
     fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());

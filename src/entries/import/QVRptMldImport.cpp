@@ -105,9 +105,11 @@ int TQVRptMldImportForm::CountDoubles() {
 TVerluste TQVRptMldImportForm::CountReplaced() {
     const int action = ImportHandler.ImportAction;
     if (action != iaUpdate && !(action == iaAddUpdate && IsOwnList())) return {};
+    const auto forget = qScopeGuard([this] { lastLines_.reset(); });
+    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
     TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
     const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
-    finder.Begin(signs);
+    finder.Begin(signs, FormerSigns());
     TReplaced replaced(TeilnDB, TeilnStDB);
     const std::vector<TImportLine> lines = TeamLines();
     for (int i = 0; i < std::ssize(lines); ++i) {
