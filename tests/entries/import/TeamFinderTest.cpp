@@ -169,8 +169,10 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
 
     // And all of it for those who ask for that.
     Import(Start, iaUpdate);
-    EXPECT_TRUE(ShownBoxes().last().contains("Es gilt alles, was die Datei sagt"));
-    EXPECT_TRUE(ShownBoxes().last().contains("1 Verein, ")); // and not the one with another name
+    const QString question = ShownBoxes().last();
+    EXPECT_TRUE(question.contains("Es gilt alles, was die Datei sagt"));
+    EXPECT_TRUE(question.contains("1 Verein, ")) // and not the one with another name
+        << question.toStdString();
     EXPECT_THAT(Teams(), ElementsAre("1|1|1", "1|1|2", "1|2|", "2|3|"));
     Cards = {};
 }
