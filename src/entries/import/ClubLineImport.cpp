@@ -6,6 +6,7 @@
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/import/TeamImport.h"
 #include "framework/basics/ZNML.h"
 #include "imports/NamedRecords.h"
 
@@ -112,12 +113,22 @@ TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* fo
     }
     if (former && clubDB_.Locate(Club::ClubNr, former->ClubNr)) {
         aktClubNr = former->ClubNr;
+        TellRenamed();
         return mtExisting;
     }
     const bool isInArchiv =
         ArchivClubDB && FindNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
     aktClubNr = NumberFor(lineClubNr, isInArchiv);
     return isInArchiv ? mtFromArchiv : mtNew;
+}
+
+void TClubLineImport::TellRenamed() {
+    if (renamed_.contains(aktClubNr)) return;
+    renamed_.insert(aktClubNr);
+    const QStringList stored = TextsOf(clubDB_);
+    protokoll_.TellChange("Vereine", StaysHere,
+                          FormatClubAbkOrt(stored[1], stored[0]) + " (" +
+                              FormatClubAbkOrt(Ort(), Abk()) + ')');
 }
 
 int TClubLineImport::NumberFor(int lineClubNr, bool isInArchiv) {

@@ -55,6 +55,7 @@ private:
     enum TMatch { mtExisting, mtNew, mtFromArchiv };
 
     TMatch Match(int lineClubNr, const TFormer* former);
+    void TellRenamed();
     int NumberFor(int lineClubNr, bool isInArchiv);
     void KeepTexts(const TImportLine& line, int first);
     void Check(TMatch match);
@@ -74,4 +75,5 @@ private:
     QStringList texts_ = QStringList(5); // of the club, as its table would hold them
     TMatch match_ = mtNew;               // of the last line
     QSet<int> reserved_;
+    QSet<int> renamed_; // clubs that the desk calls otherwise, as the protocol has told
 };

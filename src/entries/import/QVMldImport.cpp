@@ -66,7 +66,7 @@ void TQVMldImportForm::ReadImportOptions() {
     using namespace MldImportKey;
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
-    action_.Show(ImportHandler.ImportAction);
+    ShowTeamAction(action_, ImportHandler);
     fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
     fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
     fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());

@@ -37,7 +37,7 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
 }
 
 void TQVMldImportFinForm::ReadImportOptions() {
-    action_.Show(ImportHandler.ImportAction);
+    ShowTeamAction(action_, ImportHandler);
 }
 
 // The format has delimiters of its own.

@@ -20,6 +20,8 @@
 #include "platform/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <QScopeGuard>
+
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
     HasFixedColumns = true;
@@ -103,17 +105,24 @@ int TQVRptMldImportForm::CountDoubles() {
 TVerluste TQVRptMldImportForm::CountReplaced() {
     const int action = ImportHandler.ImportAction;
     if (action != iaUpdate && !(action == iaAddUpdate && IsOwnList())) return {};
+    const auto forget = qScopeGuard([this] { lastLines_.reset(); });
+    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
     TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
     const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
-    finder.Begin(signs);
+    finder.Begin(signs, FormerSigns());
     TReplaced replaced(TeilnDB, TeilnStDB);
     const std::vector<TImportLine> lines = TeamLines();
     for (int i = 0; i < std::ssize(lines); ++i) {
         const int team = finder.TeamOf(i);
         if (team <= 0) continue;
+        const auto clubOf = [](const TImportLine& line) { return line.Texts(TeamFeld::ClubNr, 3); };
+        const bool isRenamedHere =
+            signs[i]->ClubNr == TTeamSigns::NotHere && finder.HasFormer(i) &&
+            clubOf(TImportLine(lastLines_->All().at(team).front())) == clubOf(lines[i]);
         const bool saysClub =
-            !signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr));
-        replaced.AddTeam(team, signs[i]->KatNr,
+            !isRenamedHere &&
+            (!signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr)));
+        replaced.AddTeam(team, signs[i]->StartNr, signs[i]->KatNr,
                          saysClub ? std::optional(signs[i]->ClubNr) : std::nullopt);
         replaced.AddRunners(team, RunnersOf(lines[i], FirstRunner()));
     }
@@ -441,6 +450,11 @@ void TQVRptMldImportForm::TellTeamChanges() {
         if (field.Value() == field.OldValue()) return;
         TellTeam(what, textOf(field.OldValue()) + " -> " + textOf(field.Value()));
     };
+    if (TeilnDB.FieldByName(Teiln::StartNr).OldValue().toInt() > 0) {
+        tell(Teiln::StartNr, "Startnummer geaendert", [](const QVariant& startNr) {
+            return startNr.isNull() ? QString("-") : startNr.toString();
+        });
+    }
     tell(Teiln::KatNr, "Kategorie geaendert",
          [this](const QVariant& katNr) { return GetKatKurz(katNr, KatDB); });
     tell(Teiln::ClubNr, "Verein geaendert",

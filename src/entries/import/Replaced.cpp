@@ -6,8 +6,11 @@
 #include "tables/dataset/RecordReader.h"
 
 TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
-    TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr});
-    while (team.Next()) teams_[team.Value(0).toInt()] = {team.Value(1), team.Value(2), {}};
+    TRecordReader team(teilnDB,
+                       QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr, Teiln::StartNr});
+    while (team.Next()) {
+        teams_[team.Value(0).toInt()] = {team.Value(1), team.Value(2), team.Value(3).toInt(), {}};
+    }
     TRecordReader runner(teilnStDB,
                          QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname,
                                      TeilnSt::ChipNr, TeilnSt::MietChip});
@@ -18,8 +21,10 @@ TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     }
 }
 
-void TReplaced::AddTeam(int team, const QVariant& katNr, const std::optional<QVariant>& clubNr) {
+void TReplaced::AddTeam(int team, int startNr, const QVariant& katNr,
+                        const std::optional<QVariant>& clubNr) {
     const TTeam& here = teams_[team];
+    counts_[TVerluste::Startnummern] += here.StartNr > 0 && startNr > 0 && here.StartNr != startNr;
     counts_[TVerluste::Kategorien] += !here.KatNr.isNull() && here.KatNr != katNr;
     const bool hasClub = here.ClubNr.toInt() != VakantClubNr;
     counts_[TVerluste::Vereine] += hasClub && clubNr && here.ClubNr != *clubNr;

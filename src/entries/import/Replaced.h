@@ -10,8 +10,9 @@ class TReplaced {
 public:
     TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 
-    // None: the line doesn't say it. A team without a club has Null.
-    void AddTeam(int team, const QVariant& katNr, const std::optional<QVariant>& clubNr);
+    // None, and a start number below 1: the line doesn't say it. A team without a club has Null.
+    void AddTeam(int team, int startNr, const QVariant& katNr,
+                 const std::optional<QVariant>& clubNr);
     void AddRunners(int team, std::span<const TRunnerFields> runners);
 
     const TVerluste& Counts() const { return counts_; }
@@ -24,6 +25,7 @@ private:
     };
     struct TTeam {
         QVariant KatNr, ClubNr;
+        int StartNr = 0;
         std::map<int, TRunner> Runners; // by LNr
     };
     QHash<int, TTeam> teams_;

@@ -16,6 +16,10 @@ void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& capt
                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
 }
 
+void ShowTeamAction(TImportChoice& choice, const TImportHandler& last) {
+    choice.Show(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
+}
+
 void AddTeamUpdate(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Teiln", "Staffeln",
                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});

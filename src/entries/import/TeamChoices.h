@@ -6,6 +6,9 @@
 
 // Its value is a TImportAction.
 void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption = "Staffeln");
+// As in the last import of entries, but for iaUpdate, which takes all that a file says: people want
+// that once, and the next list would undo what the desk has changed.
+void ShowTeamAction(TImportChoice& choice, const TImportHandler& last);
 void AddTeamUpdate(TImportChoice& choice, TControlPlace to); // only says that none is added
 void AddTeamIdent(TImportChoice& choice, TControlPlace to);  // Teiln::StartNr or Teiln::EntryIdNr
 // As in the last import. In the other format it is what such files have: XML knows no start

@@ -91,7 +91,9 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     const bool hasBez = !line.StBez.isEmpty() && !team.StBez.isEmpty();
     const bool isSameId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
     const bool isSameNr = AreSameNumbers(line.StartNr, team.StartNr);
-    const bool isNumbered = isSameId || isSameNr;
+    // An old number that stands alone may be anybody's by now.
+    const bool isNumberOnly = line.ClubNr.isNull() && line.KatNr.isNull();
+    const bool isNumbered = isSameId || (isSameNr && !(isNumberOnly && hasOtherNrs_));
     const int common = CommonRunners(line, team);
 
     bool isSame = false;
@@ -263,6 +265,19 @@ bool TTeamFinder::HasOtherIds() const {
     return false;
 }
 
+// Most teams that two runners tell: a single one may run twice, or share his name.
+bool TTeamFinder::HasOtherNrs() const {
+    int same = 0, others = 0;
+    for (int line = 0; line < std::ssize(lines_); ++line) {
+        if (teamOf_[line] < 0) continue;
+        const TTeamSigns &signs = *lines_[line], &here = *teams_[teamOf_[line]].Here;
+        if (CommonRunners(signs, here) < 2) continue;
+        same += AreSameNumbers(signs.StartNr, here.StartNr);
+        others += AreOtherNumbers(signs.StartNr, here.StartNr);
+    }
+    return others > same;
+}
+
 // A number that the source had given the team before is no news.
 bool TTeamFinder::SetsStartNr(int line) const {
     const TTeamSigns& signs = *lines_[line];
@@ -293,10 +308,12 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
             teams_[place->second].Former = signs;
         }
     }
-    hasOtherIds_ = false;
+    hasOtherIds_ = hasOtherNrs_ = false;
     Assign(Matches(true), teamOf_);
-    if (HasOtherIds()) {
-        hasOtherIds_ = true;
+    const bool hasOtherIds = HasOtherIds(), hasOtherNrs = HasOtherNrs();
+    if (hasOtherIds || hasOtherNrs) {
+        hasOtherIds_ = hasOtherIds;
+        hasOtherNrs_ = hasOtherNrs;
         std::ranges::fill(teamOf_, None);
         for (TTeam& team : teams_) team.IsTaken = false;
         Assign(Matches(true), teamOf_);

@@ -68,6 +68,7 @@ private:
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
     bool HasOtherIds() const;
+    bool HasOtherNrs() const;
     QString Ident() const; // how people call the number by which they identify teams
     int NumberOf(const TTeamSigns& signs) const;
     QString WhySeveral(int line) const;
@@ -79,7 +80,8 @@ private:
     std::vector<TTeam> teams_;
     std::vector<int> teamOf_, deletedOf_; // by line: places in teams_; None, Several
     static constexpr int None = -2;
-    bool hasOtherIds_ = false; // the source gives its ids anew with each list
+    // The source gives its ids anew with each list, or start numbers were drawn since.
+    bool hasOtherIds_ = false, hasOtherNrs_ = false;
     QHash<int, int> startNrs_; // how many teams have it
 };
 

@@ -249,8 +249,12 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const bool keeps = runner.IsOwn || runner.IsNews || IsSamePerson(runner);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    // Nobody has a first name, nor has anybody of our own lists another one than they say.
+    const TField& name = field(TeilnSt::Name);
+    const bool isOther = !runner.Name.isEmpty() && AsStored(name, runner.Name) != name.AsString() &&
+                         (runner.IsOwn || (!runner.IsNews && RunnerKey(runner).isEmpty()));
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
-    if (!runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
+    if (isOther || !runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
     if (!keeps || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
     if (!keeps || runner.IOFIdNr) {
         field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));
@@ -305,6 +309,9 @@ void TRunnerWriter::TellKept(const TRunnerFields& runner) {
             Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + his + ')');
         }
         return;
+    }
+    if (SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger()).Leg != runner.Leg) {
+        Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + LegText(runner.Leg) + ')');
     }
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (runner.ChipNr.value_or(-1) <= 0 || runner.ChipNr == chipNr) return;

@@ -131,7 +131,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
 
 void TDownloadMldForm::ReadImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
-    action_.Show(ImportHandler.ImportAction);
+    ShowTeamAction(action_, ImportHandler);
     ident_.Show(QString(Teiln::EntryIdNr));
     TDateRange range;
     range.Read(ini, Section);

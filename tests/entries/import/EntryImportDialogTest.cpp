@@ -54,6 +54,20 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_TRUE(IniFile(IniName(Code)).ReadBool("Import", "UseSurcharge", false));
 }
 
+// Otherwise the next list would undo what the desk has changed.
+TEST_F(EntryImportDialog, OffersToTakeAllOfAFileOnlyOnce) {
+    TImportHandler stored = Settings(2010015, XML("<EntryList/>"));
+    stored.ImportAction = iaUpdate;
+    stored.WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(2010015)));
+    InNextDialog([&](TZNForm*) {
+        const auto* const usual = FindPart(dialog.get(), "rb_TeilnAddUpdate");
+        EXPECT_TRUE(static_cast<const TZNRadioButton*>(usual)->isChecked());
+        Click(dialog->btn_Cancel);
+    });
+    EXPECT_EQ(dialog->ShowModal(), mrCancel);
+}
+
 TEST_F(EntryImportDialog, IdentifiesTeamsByWhatTheFormatHas) {
     const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(2010015)));
     const auto isByEntryId = [&] {

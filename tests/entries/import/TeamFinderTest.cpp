@@ -134,6 +134,9 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
     WK.Set("TeilnSt", runner("Baer"), {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
     WK.Set("TeilnSt", runner("Egli"), {{"ChipNr", 888}});
     WK.Set("Club", 3, {{"Ort", "Cham-Hagendorn"}, {"Nat", "SUI"}});
+    const int cis = runner("Cott"), dan = runner("Dorn"); // run in another order
+    WK.Set("TeilnSt", cis, {{"Name", "Dorn"}, {"Vorname", "Dan"}});
+    WK.Set("TeilnSt", dan, {{"Name", "Cott"}, {"Vorname", "Cis"}});
     const QStringList teams = Teams(), runners = Runners(), clubs = Records("Club");
     for (int i = 0; i < 2; ++i) {
         Import(Start);
@@ -144,8 +147,10 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
             Protokoll(),
             IsSupersetOf({"Staffeln: hier geaendert, bleibt|3||", "     Altdorf Füchse: D21 (H21)",
                           "     Altdorf Füchse: Füchse (1)", "     Bern 2: Bern (Altdorf)",
-                          "Laeufers: hier geaendert, bleibt|1||",
+                          "Vereine: hier geaendert, bleibt|1||", "     Cham-Hagendorn (Cham)",
+                          "Laeufers: hier geaendert, bleibt|3||",
                           "     Altdorf Füchse / 2: Neu Nina (Baer Bea)",
+                          "     Bern 2 / 2: Cott Cis (1)", "     Bern 2 / 1: Dorn Dan (2)",
                           "Chips: hier geaendert, bleibt|1||",
                           "     Bern / 1: Egli Eva: 888 (503)"}));
     }
@@ -164,7 +169,10 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
 
     // And all of it for those who ask for that.
     Import(Start, iaUpdate);
-    EXPECT_TRUE(ShownBoxes().last().contains("Es gilt alles, was die Datei sagt"));
+    const QString question = ShownBoxes().last();
+    EXPECT_TRUE(question.contains("Es gilt alles, was die Datei sagt"));
+    EXPECT_TRUE(question.contains("1 Verein, ")) // and not the one with another name
+        << question.toStdString();
     EXPECT_THAT(Teams(), ElementsAre("1|1|1", "1|1|2", "1|2|", "2|3|"));
     Cards = {};
 }
@@ -208,8 +216,9 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     // Exchanged, and one that is new.
     import(line("12", "Altdorf", "1", "Abt;Ann") + line("11", "Altdorf", "2", "Cott;Cis") +
            line("50", "Bern", "", "Egli;Eva"));
-    EXPECT_TRUE(ShownBoxes().last().contains("1 Chipnummer"));
+    EXPECT_TRUE(ShownBoxes().last().contains("3 Startnummern, 1 Chipnummer"));
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
+    EXPECT_THAT(Protokoll(), Contains("     13 Bern: 13 -> 50"));
     EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 / 1: Abt Ann: 501 -> -"));
 
     // Other people for the whole team, and a number that somebody else keeps.
@@ -218,6 +227,11 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Gut");
     EXPECT_THAT(Reasons(), ElementsAre("Startnummer geaendert"));
+
+    // Nobody has no first name either.
+    import(line("12", "Altdorf", "1", "N.N.;"));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "N.N.");
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Vorname").toString(), "");
 }
 
 // --- Names of other scripts ---
