@@ -15,8 +15,9 @@ bool IsKnownCodePage(int codePage);
 
 std::u16string AnsiToUnicode(std::string_view text, int codePage = AnsiCodePage());
 
-// A letter outside the code page becomes its base letter ("ř" is "r" in 1252), never "?"; what has
-// none either (Greek in 1252, pictures) is left out.
+// A letter outside the code page becomes its base letter ("ř" is "r" in 1252), never "?". Cyrillic
+// and Greek are transcribed as in passports ("Жуков" is "Zhukov"), so a text can get longer. What
+// neither helps (Chinese, pictures) is left out.
 std::string UnicodeToAnsi(std::u16string_view text, int codePage = AnsiCodePage());
 
 // Whether every letter has a place of its own in the code page.
