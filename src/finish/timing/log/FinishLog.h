@@ -183,3 +183,6 @@ private:
     bool isRechecking_ = false;
     int toldDifference_ = 0;
 };
+
+// Whether a window shows the log or not: see TKatStartChange.
+void InstallRefusedTimes();
