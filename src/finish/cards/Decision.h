@@ -37,6 +37,7 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 // isn't known), or on a day before the race's. card is checked, and the tables stand on its runner.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
 
-// The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing when
-// it stays: only what followed from his card follows it again, and "N Ang" gives way to a finish.
+// The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
+// when it stays: only what followed from his card follows it again, and "N Ang" gives way to a
+// finish.
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel);
