@@ -289,6 +289,7 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     InstallCardRecheck();
+    InstallRefusedTimes();
     InstallUnstimmigkeiten();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

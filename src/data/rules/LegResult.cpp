@@ -102,6 +102,8 @@ void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     for (const TNextStart& start : starts_) start.TellChange(teilnDB, katDB);
 }
 
+std::function<void()> TKatStartChange::OnStarts;
+
 TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
     : database_(katDB.Database()),
       verz_(katDB.DatabaseName()),
@@ -156,7 +158,7 @@ TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
 }
 
 void TKatStartChange::Tell() const {
-    if (before_.empty()) return;
+    if (before_.empty() && !OnStarts) return;
     AfterCommit(*database_, [change = *this]() mutable { change.CheckCards(); });
 }
 
@@ -174,6 +176,7 @@ void TKatStartChange::CheckCards() {
     TStarts starts;
     std::list<TKarteiTable> open; // on a share it takes long when each check opens them anew
     run([&] {
+        if (before_.empty()) return;
         starts = ReadStarts();
         for (const char* name : {Kat::Table, Teiln::Table, TeilnSt::Table, Chip::Table, Club::Table,
                                  BahnTeil::Table, PosReserv::Table}) {
@@ -186,6 +189,7 @@ void TKatStartChange::CheckCards() {
         const auto check = [&] { TNextStart::OnChange(place.first, place.second, former->second); };
         if (former->second == start || run(check)) before_.erase(former);
     }
+    if (OnStarts) run(OnStarts);
     if (!isLocked) return;
     PostCallAfter(qApp, pause, [change = *this]() mutable {
         if (AktWK() && AktWK()->aktWKVerz == change.verz_) change.CheckCards();

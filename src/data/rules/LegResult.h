@@ -100,6 +100,9 @@ public:
     TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams);
     void Tell() const;
 
+    // Then the program gives teams their times that were refused for the former start.
+    static std::function<void()> OnStarts;
+
 private:
     using TStarts = std::map<std::pair<int, int>, TFormerLeg>; // by team and leg
     TStarts ReadStarts() const;

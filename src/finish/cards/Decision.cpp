@@ -59,3 +59,16 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
     const qint64 read = race.Nullzeit().msecsTo(card.LeseZeit) / 10;
     return start < Zeit::Keine && read < start;
 }
+
+std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
+    if (stored.NCKen == Wertung::OK && ziel < Zeit::Keine) return {};
+    TCardTables db(*AktWK());
+    const std::optional<TChipSatz> card = db.LoadCard(runner);
+    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
+    if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
+    if (!card) return {};
+    TDecision decided = DecisionOf(db, &*card);
+    if (hasStarted) decided.NCKen.reset();
+    decided.Ziel = ziel < Zeit::Keine ? std::optional(ziel) : std::nullopt;
+    return decided.NCKenWith(*card);
+}

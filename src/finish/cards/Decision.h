@@ -10,6 +10,7 @@
 // hasn't started is none any more once there is a finish of his, or a card that shows his run.
 #pragma once
 
+#include "data/race/RaceLegs.h"
 #include "finish/cards/CardTables.h"
 
 struct TDecision {
@@ -35,3 +36,8 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 // Nobody has run with it yet: it was read before the start of his leg (of his class, while that one
 // isn't known), or on a day before the race's. card is checked, and the tables stand on its runner.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
+
+// The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
+// when it stays: only what followed from his card follows it again, and "N Ang" gives way to a
+// finish.
+std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel);

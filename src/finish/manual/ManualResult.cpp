@@ -21,20 +21,6 @@ bool TManualResult::Clears(const TRaceZeit& stored) const {
 
 namespace {
 
-// Beside a new time, without a code of its own.
-std::optional<int> NCKenByCard(int runner, const TRaceZeit& stored, int ziel) {
-    if (stored.NCKen == Wertung::OK && ziel < Zeit::Keine) return {};
-    TCardTables db(*AktWK());
-    const std::optional<TChipSatz> card = db.LoadCard(runner);
-    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
-    if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
-    if (!card) return {};
-    TDecision decided = DecisionOf(db, &*card);
-    if (hasStarted) decided.NCKen.reset();
-    decided.Ziel = ziel < Zeit::Keine ? std::optional(ziel) : std::nullopt;
-    return decided.NCKenWith(*card);
-}
-
 void MarkWaiting(TOwnTable& teams, TDataSet& katDB, int leg) {
     const TLaterStarts before(teams, katDB, leg);
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
@@ -67,7 +53,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (typed.NCKen) {
         MarkCorrected(chips, runner);
     } else if (result.Ziel) {
-        result.NCKen = NCKenByCard(runner, stored, *result.Ziel);
+        result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
     }
     WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && !isXtra && teams.Locate(Teiln::IdNr, team)) {

@@ -96,6 +96,8 @@ TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
 // A stopwatch shows how long he has run, and that is a time of day at night.
 void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
     if (!isZielTyped_ || !fld_Ziel->WKZeitAbs()) return;
+    const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
+    if (isLong && alt.Start >= Zeit::Keine) return; // all later legs end more than half a day on
     const int start = alt.Start < Zeit::Keine ? alt.Start : 0;
     const int running = SubWKZeit(typed.Ziel.value_or(Zeit::Keine), start);
     if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;

@@ -2,6 +2,7 @@
 #include "finish/cards/CardIntake.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
+#include "finish/timing/log/FinishLog.h"
 #include "support/finish/Relay.h"
 
 namespace {
@@ -12,7 +13,8 @@ struct TCase {
 };
 
 // "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
-// with its chip, "check" is "Code-Kontrolle", and "!" gives him another run's card.
+// with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", and "!" gives
+// him another run's card.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -35,6 +37,11 @@ const TCase Cases[]{
     {"11 31 32 33 @30-|=0|11 31 32 33 @30-", "-"},
     {"11 31 32 33 @30-|=0|11 31 32 33 @30", "30"}, // he has gone back to the finish
 
+    {"11 31 32 33 @30-|~29", "29"},
+    {"11 31 33 @30|~29", "29/3"},
+    {"=4|~29", "29/4"},
+    {"=1|~29", "29"},
+
     {"11 31 33 @30|10,29", "29/3"},
     {"11 31 33 @30|=0", "30"},
     {"11 31 33 @30|=0|check|11 31 33 @30", "30"},
@@ -56,6 +63,9 @@ protected:
         if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
+        } else if (step.startsWith('~')) {
+            TFinishLog log(Wk.Daten());
+            log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});
         } else if (step.startsWith('=')) {
             Press(Window, "1", "Enter", "1", "Enter", "+", step.mid(1), "Enter");
         } else if (step.startsWith("10,")) {

@@ -186,6 +186,15 @@ TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
     EXPECT_EQ(Legs(1, 1), "1030");
 }
 
+TEST_F(ManualEntry, ALongRaceAsksForNoLegWithoutHandover) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
+    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    Wk.Daten().WriteWKCfg(0);
+    OpenWith(TTicketMode::Keine);
+    Press(Window, "11", "Enter", "2", "Enter", "23,00,00", "Enter");
+    EXPECT_EQ(Legs(1, 2), "- 780");
+}
+
 TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2 KatNr=77");
     OpenWith(TTicketMode::Keine);

@@ -1,5 +1,6 @@
 #include "finish/timing/log/FinishLog.h"
 
+#include "data/rules/LegResult.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/data/Race.h"
@@ -155,10 +156,16 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     Log.Reload();
     Take(31, 2, 1);
     EXPECT_EQ(Times(), "30 - -");
+
+    InstallRefusedTimes(); // while no window shows the log
+    TKarteiTable kat = Wk.Table("Kat");
+    kat.Open();
+    const TKatStartChange change(kat);
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    Log.Reload();
-    Log.GiveRefused();
+    change.Tell();
+    TKatStartChange::OnStarts = nullptr;
     EXPECT_EQ(Times(), "30 31 -");
+    Log.CatchUp();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
 }
 

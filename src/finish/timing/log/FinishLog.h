@@ -12,9 +12,10 @@
 //   false.
 // - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
 //   it is stored also when the teams can't be reached.
-// - No result code is ever changed, and of several rows of a runner the one applied last counts.
-//   When that one goes to somebody else, the newest of the others does. A time before his start is
-//   no finish, whichever of the two becomes known first.
+// - No result code that people have decided is changed, but "N Ang" gives way to a finish.
+// - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
+//   the newest of the others does. A time before his start is no finish, whichever of the two
+//   becomes known first.
 // - Rows of another race (RaceDay.h) stay as they are, and nothing is made of them.
 // - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 //   anew with the next call.
@@ -184,3 +185,6 @@ private:
     bool isRechecking_ = false;
     int toldDifference_ = 0;
 };
+
+// Whether a window shows the log or not: see TKatStartChange.
+void InstallRefusedTimes();

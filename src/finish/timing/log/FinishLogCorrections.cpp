@@ -1,4 +1,5 @@
 // How rows change, and the teams' finishes with them.
+#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
@@ -178,6 +179,14 @@ void TFinishLog::GiveRefused() {
         }
     }
     for (const int startNr : startNrs) RecheckTeamRows(startNr);
+}
+
+void InstallRefusedTimes() {
+    TKatStartChange::OnStarts = [] {
+        TFinishLog log(*AktWK());
+        log.CatchUp();
+        log.GiveRefused();
+    };
 }
 
 // --- What people do ---

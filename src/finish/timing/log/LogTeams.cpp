@@ -8,6 +8,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 
 TLogTeams::TLogTeams(const TQVWKDaten& wk)
     : wk_(wk),
@@ -131,7 +132,12 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
 
 // Of the runner that the tables stand on: here alone taken times get to the teams, and leave them.
 void TLogTeams::StoreFinish(int ziel) {
-    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, {.Ziel = ziel});
+    TLegResult result{.Ziel = ziel};
+    if (ziel < Zeit::Keine) {
+        const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
+        result.NCKen = NCKenBeside(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), stored, ziel);
+    }
+    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, result);
 }
 
 bool TLogTeams::ClearLegResult(const TLogRow& row) {
