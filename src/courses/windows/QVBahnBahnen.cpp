@@ -13,6 +13,7 @@
 #include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 #include "platform/System.h"
 
@@ -305,6 +306,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    TSaveWatch::Begin(BahnTeilDB);
 }
 
 void TQVBahnBahnenForm::EditPosten() {
@@ -341,7 +343,9 @@ void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     shownPosten_ = aktPostenListe;
     message.IsTaken = true;
+    const TSaveWatch save;
     BahnTeilDB.Post();
+    save.Tell(BoxOwner());
 }
 
 void TQVBahnBahnenForm::btn_BahnteilCopyClick() {
