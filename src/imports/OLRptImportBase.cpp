@@ -301,7 +301,8 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     AfterImport();
     if (const QStringList news = watch.News(); !news.isEmpty()) {
-        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news});
+        constexpr int first = 25; // the checks show all
+        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});
     }
 }
 

@@ -214,6 +214,7 @@ private:
     struct TChanges {
         QString Label; // translated
         QStringList Items;
+        int Most = AllItems; // of them are written
     };
 
     bool LeerAnzeige = true; // the user has not yet agreed

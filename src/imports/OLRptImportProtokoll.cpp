@@ -140,7 +140,7 @@ void TOLRptImportBaseForm::TellRenaming(const QString& kind, const QString& from
 void TOLRptImportBaseForm::WriteChanges() {
     for (const TChanges& changes : std::exchange(changes_, {})) {
         ReportWriter.WriteLeer();
-        WriteTextList(changes.Label, changes.Items, AllItems);
+        WriteTextList(changes.Label, changes.Items, changes.Most);
     }
 }
 

@@ -1,6 +1,8 @@
 // The window of courses and controls, with its dialog of control lists.
 #include "courses/Courses.h"
 #include "courses/windows/QVBahnBahnen.h"
+#include "data/rules/Unstimmigkeiten.h"
+#include "framework/work/ChangeWatch.h"
 #include "support/framework/Dragging.h"
 
 namespace {
@@ -368,6 +370,22 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
         Click(dialog.btn_OK);
     });
     EXPECT_EQ(Teile(1), "1A 33 31 35");
+}
+
+TEST_F(PostenDialog, ListWithoutTheRadioControlOfAClassSaysSo) {
+    InstallUnstimmigkeiten();
+    const auto forget = qScopeGuard([] { TChangeWatch::Begin = nullptr; });
+    SetTeil(1, "1A", {31, 32});
+    const int kat = AddKat("H21", {1});
+    wk.Add("SpKat", {{"KatNr", kat}, {"LNr", 1}, {"CodeNr", 31}});
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        AnswerNextBox("Enter");
+        Press(&dialog, "Shift+Tab", "Home", "Del");
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(Teile(1), "1A 32");
+    EXPECT_TRUE(ShownBoxes().join('|').contains("Der Funkposten 31 ist nicht auf der Bahn"));
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 #include "platform/System.h"
 
@@ -306,6 +307,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (ChangesKontrolle(BahnTeilDB) && !std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    TSaveWatch::Begin(BahnTeilDB);
 }
 
 void TQVBahnBahnenForm::EditPosten() {
@@ -342,7 +344,9 @@ void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     shownPosten_ = aktPostenListe;
     message.IsTaken = true;
+    const TSaveWatch save;
     BahnTeilDB.Post();
+    save.Tell(BoxOwner());
 }
 
 void TQVBahnBahnenForm::btn_BahnteilCopyClick() {

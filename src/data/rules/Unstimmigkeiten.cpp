@@ -282,6 +282,15 @@ const QStringList& KatFields() {
     return all;
 }
 
+const QStringList& PostenFields() {
+    static const QStringList all = [] {
+        QStringList fields;
+        for (int i = 1; i <= MaxTeilPosten; ++i) fields += BahnTeil::CodeNr(i);
+        return fields;
+    }();
+    return all;
+}
+
 // None when nothing can come of it. Nothing hangs on a new record yet.
 std::optional<TBetroffen> BetroffenBy(const TKarteiTable& typed) {
     if (typed.State() != dsEdit) return {};
@@ -296,6 +305,7 @@ std::optional<TBetroffen> BetroffenBy(const TKarteiTable& typed) {
     const QStringList bahnFields{Bahnen::BahnNr, Bahnen::SimpleModus, Bahnen::AnzTb,
                                  Bahnen::AnzVar};
     if (name == Bahnen::Table && IsChanged(typed, bahnFields)) return TBetroffen{};
+    if (name == BahnTeil::Table && IsChanged(typed, PostenFields())) return TBetroffen{};
     return {};
 }
 

@@ -224,4 +224,5 @@ void TRun::WriteWarnings() {
     WriteNumberList("Staffeln: doppelte Startnummern", StartNrFehlerList);
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+    WriteTeamWarnings();
 }

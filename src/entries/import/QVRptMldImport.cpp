@@ -601,6 +601,10 @@ void TQVRptMldImportForm::WriteWarnings() {
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+    WriteTeamWarnings();
+}
+
+void TQVRptMldImportForm::WriteTeamWarnings() {
     if (!KatWechselList.isEmpty()) {
         WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
                       AllItems);

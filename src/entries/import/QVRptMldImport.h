@@ -49,6 +49,7 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
+    void WriteTeamWarnings(); // what the file has changed for teams that were here
 
     // The lines of teams, in the order in which ImportAnz counts them.
     virtual std::vector<TImportLine> TeamLines();

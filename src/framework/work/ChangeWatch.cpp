@@ -38,8 +38,9 @@ void TChangeWatch::Tell(QWidget* owner) const {
     QString text =
         MLText("Das passt jetzt nicht mehr zusammen:") + '\n' + news.mid(0, MostTold).join('\n');
     if (news.size() > MostTold) {
-        text += '\n' +
-                MLText("... und %1 weitere. \"Pruefen\" zeigt alle.").arg(news.size() - MostTold);
+        text +=
+            '\n' + MLText("... und %1 weitere. \"Startliste erstellen\", \"Pruefen\" zeigt alle.")
+                       .arg(news.size() - MostTold);
     }
     ShowMeldung(owner, "Hinweis", text);
 }
@@ -62,7 +63,9 @@ TSaveWatch::~TSaveWatch() {
 
 void TSaveWatch::Begin(const TKarteiTable& table) {
     if (!current_) return;
-    current_->typed_.reset(); // of a detail, which is stored before its master
+    // A detail is stored before its master, and is the greater change if anything can come of it.
+    if (current_->typed_ && current_->typed_->IsWatching()) return;
+    current_->typed_.reset();
     current_->typed_ = std::make_unique<TChangeWatch>(&table);
 }
 

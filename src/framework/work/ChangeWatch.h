@@ -30,6 +30,7 @@ public:
     ~TChangeWatch();
     TChangeWatch(const TChangeWatch&) = delete;
 
+    bool IsWatching() const { return news_ != nullptr; } // something can come of the change
     QStringList News() const;        // a line for each, translated; for a protocol
     void Tell(QWidget* owner) const; // the first ones and their sum in one box, or nothing
 

@@ -182,7 +182,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         draw.VerschiebenKategorie(katNr, firstNr);
     };
-    AskVerluste({}, command);
+    AskVerluste(NewDraw().VerschiebeVerluste(aktKatNr_, firstNr), command);
     CheckStill([this] { return CanChangeKat(); });
     RunDraw(command);
 }

@@ -231,6 +231,16 @@ TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool with
     return verluste;
 }
 
+TVerluste TStartNrDraw::VerschiebeVerluste(int katNr, int firstNr) {
+    TVerluste verluste;
+    if (!LocateKat(katNr)) return verluste;
+    const int by = firstNr - kats_.FieldByName(Kat::StartNr1).AsInteger();
+    for (const TStartTeam& team : TeamsOf(katNr)) {
+        verluste[TVerluste::Startnummern] += team.StartNr && *team.StartNr + by < 1;
+    }
+    return verluste;
+}
+
 TVerluste TStartNrDraw::KonfliktVerluste() {
     const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};

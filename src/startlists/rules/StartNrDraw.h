@@ -45,6 +45,8 @@ public:
     // would be deleted although somebody is entered there.
     TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                        bool withVakant);
+    // Of VerschiebenKategorie: a team that came from another class may have a lower number than it.
+    TVerluste VerschiebeVerluste(int katNr, int firstNr);
     TVerluste KonfliktVerluste(); // of KorrigierenKonflikte; each number that becomes another one
     // How many start numbers would get another map, because another class or combination has them.
     // It tries the command and takes it back.

@@ -179,3 +179,16 @@ TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {
         EXPECT_EQ(Records("Teiln", {"StartNr"}).last(), "22");
     }
 }
+
+TEST_F(TeamImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
+    AddTeams(R"(
+        Elite AnzL=2 StartZ1=5
+            Altdorf 30 58
+        Lang  AnzL=2 StartZ1=15
+            Bern    40 70
+    )");
+    QStringList lines = TTextReader(ExportTeams()).ReadLines();
+    lines.replaceInStrings("\"Elite\"", "\"Lang\"");
+    Import(CSV(lines.join('\n').toLatin1()), iaUpdate, false);
+    EXPECT_TRUE(Protokoll().join('|').contains("Elite 10:05:00 -> Lang 10:15:00"));
+}

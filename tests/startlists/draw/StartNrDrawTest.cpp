@@ -142,6 +142,7 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
 TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
     const int kat = AddKat("H", {{Kat::StartNr1, 10}});
     AddTeams(kat, "8 9 10 - 11");
+    EXPECT_EQ(Make().VerschiebeVerluste(kat, 2)[TVerluste::Startnummern], 1);
     Make().VerschiebenKategorie(kat, 2);
     EXPECT_EQ(Numbers(kat), "- 1 2 - 3");
     EXPECT_EQ(KatValue(kat, Kat::StartNr1), 2);
