@@ -62,6 +62,7 @@ static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImport
     TField& ort = clubDB.FieldByName(Club::Ort);
     if (ort.AsString().isEmpty()) ort.SetValue(clubDB.FieldByName(Club::Abk).Value());
     if (ort.AsString().isEmpty()) ort.SetValue(ImportName(clubNr));
+    if (clubNr == VakantClubNr) ort.SetValue(MLText("Vakant")); // in this PC's language
     clubDB.Post();
 }
 

@@ -336,6 +336,17 @@ TEST_F(LaeuferFenster, NewClassTypeIsSavedWithItsClass) {
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
 }
 
+TEST_F(LaeuferFenster, ANewClassTypeWithoutANameTakesNoneAway) {
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    Click(Control("btn_NeuerKatTyp"));
+    TypeIn("fld_KatTypName", "Sprint", "Enter");
+    Click(Control("btn_NeuerKatTyp"));
+    Press(window, "Enter");
+    EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
+    EXPECT_EQ(wk.Value("Kat", H21, "KatTyp1"), wk.Find("KatTyp", "Name", "Sprint"));
+}
+
 TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     AddStaffel({{"Bezahlt", true}});
     for (int runner = 1; runner <= 3; ++runner) {

@@ -52,7 +52,7 @@ void TKatTypPanel::btn_NeuerKatTypClick() {
 }
 
 void TKatTypPanel::Check() {
-    if (!IsGeaendert()) return;
+    if (!IsGeaendert() && !IsNeu()) return;
     if (fld_Nr->IsNull() && !Link().IsNull()) return Show(Record());
     Form.CheckEingabe(fld_Name);
     Form.CheckFehler();
