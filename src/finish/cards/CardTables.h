@@ -55,5 +55,5 @@ bool UsesZielStempel(const TChipOptions& options);
 // What a checked card deserves, whoever asks. Nobody has given up by missing many controls: the
 // course may be wrong, and be mended yet. A finish that was typed in is as good as a punched one.
 int ReadoutNCKen(const TChipSatz& card, int typedZiel = Zeit::Keine);
-bool IsOfCard(
-    int ncKen); // "OK" or "Fehlst": cards give them, others are mostly set by hand (Decision.h)
+// "OK" or "Fehlst": cards give them, others are mostly set by hand (Decision.h).
+bool IsOfCard(int ncKen);

@@ -67,8 +67,8 @@ std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
     const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
     if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
     if (!card) return {};
-    TDecision decided = DecisionOf(db, &*card);
-    if (hasStarted) decided.NCKen.reset();
-    decided.Ziel = ziel < Zeit::Keine ? std::optional(ziel) : std::nullopt;
+    TDecision decided;
+    if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
+    if (ziel < Zeit::Keine) decided.Ziel = ziel;
     return decided.NCKenWith(*card);
 }

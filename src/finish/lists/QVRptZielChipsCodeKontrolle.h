@@ -1,6 +1,6 @@
 // "Code-Kontrolle": checks the cards against their courses again. Only the result codes OK and
-// "Fehlst" follow; the cards stay as they are. Where people have decided otherwise, it only tells, and
-// so it does of cards that can't be checked.
+// "Fehlst" follow; the cards stay as they are. Where people have decided otherwise, it only tells,
+// and so it does of cards that can't be checked.
 #pragma once
 
 #include "finish/lists/ChipsRunForm.h"

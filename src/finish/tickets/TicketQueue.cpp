@@ -91,8 +91,8 @@ bool TTicketQueue::AskClose() {
     form_.miLabelClick();
     AwaitPrinter(Patience);
     if (!sheets_.empty()) {
-        const EPrinterError silent(form_.LabelLayout.Drucker.toStdString());
-        ShowOutputFehler(form_, refusal_.isEmpty() ? PrinterErrorText(silent) : refusal_);
+        const QString silent = PrinterErrorText(form_.LabelLayout.Drucker);
+        ShowOutputFehler(form_, refusal_.isEmpty() ? silent : refusal_);
     }
     return Count() == 0;
 }
@@ -106,7 +106,7 @@ void TTicketQueue::Start() {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
         fld_SchnellwModus->setCurrentIndex(
             int(mayComeBack ? TTicketMode::Warteschlange : TTicketMode::Keine));
-        if (mayComeBack) Refuse(PrinterErrorText(EPrinterError(printer.toStdString())));
+        if (mayComeBack) Refuse(PrinterErrorText(printer));
     }
     isStarted_ = true;
     ShowCount();
@@ -207,8 +207,7 @@ void TTicketQueue::PrintSheet() {
         const bool isFile = CurrentPrinterName() == PdfPrinterName;
         // The file that takes the place of a silent printer would never reach the runner.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
-            throw EPrinterError(
-                PrinterErrorText(EPrinterError(printer.toStdString())).toStdString());
+            throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
         labels.KeepQuiet = IsUnattended() || std::exchange(isSheetTried_, true);
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
@@ -247,7 +246,7 @@ void TTicketQueue::HandedOver(const std::exception_ptr& error) {
         try {
             std::rethrow_exception(error);
         } catch (const EPrinterError& printerError) {
-            text = PrinterErrorText(printerError);
+            text = PrinterErrorText(printerError.what());
         } catch (...) {
         }
         return Refuse(text);

@@ -16,8 +16,8 @@ void UseLayoutPrinter(const TReportLayouts& layout) {
                       layout.DmBin, layout.DmDuplex, layout.DmColor);
 }
 
-QString PrinterErrorText(const EPrinterError& error) {
-    return MLText("Fehler beim Zugriff auf den Drucker") + ":\n" + error.what();
+QString PrinterErrorText(const QString& printer) {
+    return MLText("Fehler beim Zugriff auf den Drucker") + ":\n" + printer;
 }
 
 QString ChoosePrintFile(QWidget* owner, const QString& title) {
@@ -62,7 +62,7 @@ void TPrinterSurface::Print(const QString& title) const {
         if (!RunPrintJob(layout_.ReportForm, title, static_cast<int>(pages_.size()), paint))
             Abort();
     } catch (const EPrinterError& error) {
-        throw EPrinterError(PrinterErrorText(error).toStdString());
+        throw EPrinterError(PrinterErrorText(error.what()).toStdString());
     }
 }
 

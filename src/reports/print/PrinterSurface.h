@@ -4,7 +4,6 @@
 
 #include "reports/print/OutputSurface.h"
 
-class EPrinterError;
 class TReportLayouts;
 
 class TPrinterSurface : public TOutputSurface {
@@ -33,7 +32,7 @@ private:
 };
 
 void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
-QString PrinterErrorText(const EPrinterError& error); // translated
+QString PrinterErrorText(const QString& printer); // translated
 
 // For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.
 QString ChoosePrintFile(QWidget* owner, const QString& title);

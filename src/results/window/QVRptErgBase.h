@@ -63,6 +63,7 @@ protected:
     // in the status line what went wrong.
     virtual void DoAutoReport();
     void StartAutoReport(); // without questions and without a round
+    bool AskEndUploads();   // before the window closes
     void PlanAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // unattended; the list stays scrolled as it is
     // What a round doesn't get comes only with the next one, which may be far away.

@@ -147,11 +147,13 @@ bool TQVRptErgBaseForm::UploadsByItself() const {
                             (fld_AutoExport->isChecked() && ReportWriter.ExportToWeb));
 }
 
-void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    if (!UploadsByItself()) return;
+bool TQVRptErgBaseForm::AskEndUploads() {
     SystemBeep(Beep::Warning);
-    canClose = FrageNein(this, FormCaption,
-                         "Wollen Sie wirklich die automatischen Uploads beenden?");
+    return FrageNein(this, FormCaption, "Wollen Sie wirklich die automatischen Uploads beenden?");
+}
+
+void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
+    if (UploadsByItself()) canClose = AskEndUploads();
 }
 
 void TQVRptErgBaseForm::BeforeClose() {

@@ -62,9 +62,7 @@ void TAutoUpload<List>::CloseQuery(bool& canClose) {
         SystemBeep(Beep::Warning);
     } else if (const bool wasStopped = std::exchange(DoAutoStop, false);
                wasStopped || this->IsAutoReport) {
-        SystemBeep(Beep::Warning);
-        canClose = FrageNein(this, this->FormCaption,
-                             "Wollen Sie wirklich die automatischen Uploads beenden?");
+        canClose = this->AskEndUploads();
         if (!canClose && wasStopped) ResumeRun();
     }
 }

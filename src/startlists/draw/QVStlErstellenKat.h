@@ -86,9 +86,9 @@ private:
     int AskFirstNr(TZNMenuItem* item, int offered); // aborts without one
     int AskFieldStart(TZNMenuItem* item, bool byClass);
     TStartNrDraw NewDraw() const;
+    using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
     // Before a command costs start numbers, or vacant places where somebody is entered, or gives
     // numbers another map than the one that may be printed for them.
-    using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
     void AskVerluste(const TVerluste& verluste, const TDrawCommand& command);
     void RunDraw(const TDrawCommand& work);
     void TellVakantChanges(const std::vector<TVakantChange>& changes);

@@ -117,7 +117,7 @@ bool TQVRptStlRestartBerechnenForm::Frage(const QString& leg, const TNeustartRes
     switch (result.Kind) {
     case TNeustartResult::Incomplete:
         return antworten.MayBeIncomplete = FrageJaNein(
-                   this, leg, "Einige Staffeln haben noch kein komplettes Ergebnis.\\nWeiter?");
+                   this, leg, "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?");
     case TNeustartResult::HasFixed:
         antworten.KeepFixed = FrageJaNein(
             this, leg,

@@ -41,8 +41,8 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     std::erase_if(ohneStart, [](const TStlStart& start) { return !start.LacksStart(); });
     if (staffeln.empty() && ohneStart.empty()) return;
     const QString zusatz = "  " + MLText("QV_Strecke") + ' ' + QString::number(leg.LNr);
-    WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]),
-                TStartliste::RestartLaeufer(staffeln, leg.LNr));
+    const auto starts = TStartliste::RestartLaeufer(staffeln, leg.LNr);
+    WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]), starts);
     WriteOhneStart(ohneStart);
-    WriteNeueStarts(TStartliste::RestartLaeufer(staffeln, leg.LNr));
+    WriteNeueStarts(starts);
 }

@@ -29,7 +29,8 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
     ShiftNeustarts(katDB, by);
 }
 
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant, TFollowingStarts later) {
+void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
+                TFollowingStarts later) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     const TKatStartChange change(katDB);
     TStartTables starts(katDB);

@@ -22,4 +22,5 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {}
                 TFollowingStarts later = TFollowingStarts::Stay);
 
 // Every class that starts at the one time starts at the other. The table is moved.
-void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later = TFollowingStarts::Stay);
+void MoveStartZ1(TKarteiTable& katDB, int from, int to,
+                 TFollowingStarts later = TFollowingStarts::Stay);
