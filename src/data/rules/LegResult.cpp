@@ -49,20 +49,26 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return waiting;
 }
 
-static std::optional<int> NewNCKen(const TDataSet& table, const QString& ziel, const QString& ncKen,
-                                   const TLegResult& result) {
-    if (result.NCKen || result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine) return result.NCKen;
-    const bool isNew = table.FieldByName(ziel).Value() != QVariant(*result.Ziel);
-    const bool takesBack =
-        isNew && table.FieldByName(ncKen).AsInteger() == Wertung::NichtAngetreten;
-    return takesBack ? std::optional(Wertung::OK) : std::nullopt;
+static std::optional<int> NewNCKen(const TRaceZeit& stored, const TLegResult& result) {
+    const int ziel = result.Ziel.value_or(Zeit::Keine);
+    if (result.NCKen || ziel >= Zeit::Keine || ziel == stored.Wert) return result.NCKen;
+    return stored.NCKen == Wertung::NichtAngetreten ? std::optional(Wertung::OK) : std::nullopt;
+}
+
+TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result) {
+    return {result.Ziel.value_or(stored.Wert), NewNCKen(stored, result).value_or(stored.NCKen)};
+}
+
+static TRaceZeit ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
+    const TField& zeit = table.FieldByName(ziel);
+    return {zeit.IsNull() ? Zeit::Keine : zeit.AsInteger(), table.FieldByName(ncKen).AsInteger()};
 }
 
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
     const TField& ncKen = teilnDB.FieldByName(Teiln::NCKen(lNr));
     const bool wasAbsent = ncKen.AsInteger() == Wertung::NichtAngetreten;
-    Change(teilnDB, Teiln::NCKen(lNr),
-           NewNCKen(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr), result));
+    const TRaceZeit stored = ResultIn(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr));
+    Change(teilnDB, Teiln::NCKen(lNr), NewNCKen(stored, result));
     Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
     if (wasAbsent && ncKen.AsInteger() != Wertung::NichtAngetreten) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
@@ -213,7 +219,8 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int lNr = GetTeilnStLNr(runners);
     const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
     const auto setOwnResult = [&] {
-        Change(runners, TeilnSt::NCKen, NewNCKen(runners, TeilnSt::Ziel, TeilnSt::NCKen, result));
+        const TRaceZeit stored = ResultIn(runners, TeilnSt::Ziel, TeilnSt::NCKen);
+        Change(runners, TeilnSt::NCKen, NewNCKen(stored, result));
         Change(runners, TeilnSt::Ziel, result.Ziel);
         runners.CheckBrowseMode();
     };

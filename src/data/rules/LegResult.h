@@ -13,7 +13,7 @@
 // teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
 #pragma once
 
-#include "framework/basics/WKZeit.h"
+#include "data/race/RaceLegs.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
@@ -28,6 +28,9 @@ struct TLegResult {
     bool IsHandover = true; // false: nobody runs after him, and the next start stays in any case
 };
 
+// What somebody with that result has then.
+TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result);
+
 // A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
@@ -40,7 +43,9 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
 // The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
-// runner has his own, and one who is both (Strecken.h) gets it in both places.
+// runner has his own, and one who is both (Strecken.h) gets it in both places. Where a class allows
+// extra runners another one may count then: whoever stores nothing else calls StoreRunnerResult
+// (XtraWertung.h) instead.
 //
 // It is on the disk afterwards, or a part of the caller's transaction over Teiln and TeilnSt; when
 // it raises, nothing has changed. What other PCs have changed in the team meanwhile stays. Both

@@ -1,6 +1,7 @@
 #include "data/rules/StaffelTables.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/AfterCommit.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
@@ -8,6 +9,7 @@
 #include "data/schema/OLTables.h"
 #include "engine/support/ErrorCodes.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
@@ -170,6 +172,28 @@ void TStaffelTables::MoveLaeufer(int lNr) {
                          FilterText(FinishLog::LNr, former),
                      lNr);
     }
+}
+
+void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
+    const auto move = [verz = teilnDB.DatabaseName(), lNrs,
+                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            const int startNr = LogStartNr(TOwnTable(TKarteiTable(verz, Teiln::Table)), team);
+            if (startNr <= 0) return;
+            TOwnTable times(TKarteiTable(verz, FinishLog::Table));
+            TTableTransaction transaction({&times});
+            times.SetFilter(FilterText(FinishLog::StartNr, startNr));
+            times.SetFiltered(true);
+            TField& lNr = times.FieldByName(FinishLog::LNr);
+            for (times.First(); !times.Eof(); times.Next()) {
+                const auto moved = lNrs.find(lNr.AsInteger());
+                if (moved != lNrs.end()) times.SetValues({&lNr}, {moved->second});
+            }
+            transaction.Commit();
+        });
+        if (!outcome) qWarning().noquote() << "Taken times keep their runner:" << outcome.Error;
+    };
+    AfterCommit(*teilnDB.Database(), move);
 }
 
 // --- All of them ---

@@ -16,6 +16,8 @@
 #include "data/competition/WKDatenAllg.h"
 #include "data/rules/TableChanges.h"
 
+#include <map>
+
 class TQVWKDaten;
 
 class TStaffelTables {
@@ -63,6 +65,10 @@ private:
     bool isTeamGoing_ = false;
     std::exception_ptr failure_;
 };
+
+// Runners of that team have other LNrs now, and their taken times know them by these. It is done
+// once the caller's transaction is on the disk, since card readers don't lock the finish log.
+void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 
 // What a race leaves behind beside the teams' own results: read cards, station memories, radio
 // punches and taken times.

@@ -4,6 +4,7 @@
 #include "data/race/Race.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/NoName.h"
+#include "data/rules/StaffelTables.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -140,68 +141,69 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     const std::vector<TField*> fields =
         runners.FieldList(doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip" : person);
+    const auto put = [&](int runner, const QVariantList& values) {
+        runners.Locate(TeilnSt::IdNr, runner);
+        const TLaeufer former(runners);
+        runners.SetValues(fields, values);
+        UpdateOtherRecord(former, runners, nullptr);
+    };
     TTableTransaction transaction({&runners});
     runners.Locate(TeilnSt::IdNr, runner1);
     const QVariantList values1 = ValuesOf(fields);
     runners.Locate(TeilnSt::IdNr, runner2);
     const QVariantList values2 = ValuesOf(fields);
-    runners.SetValues(fields, values1);
-    if (doSwap) {
-        runners.Locate(TeilnSt::IdNr, runner1);
-        runners.SetValues(fields, values2);
-    }
+    put(runner2, values1);
+    if (doSwap) put(runner1, values2);
     transaction.Commit();
     teilnStDB.Refresh();
 }
 
-// --- Extra runners take a leg over ---
+// --- One person in two records ---
+
+TLaeufer::TLaeufer(const TDataSet& teilnStDB)
+    : Name(teilnStDB.FieldByName(TeilnSt::Name).AsString()),
+      Vorname(teilnStDB.FieldByName(TeilnSt::Vorname).AsString()),
+      ChipNr(std::max(0, teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger())) {}
+
+TLaeufer TLaeufer::Edited(const TDataSet& teilnStDB) {
+    TLaeufer former(teilnStDB);
+    former.Name = teilnStDB.FieldByName(TeilnSt::Name).OldValue().toString();
+    former.Vorname = teilnStDB.FieldByName(TeilnSt::Vorname).OldValue().toString();
+    former.ChipNr = std::max(0, teilnStDB.FieldByName(TeilnSt::ChipNr).OldValue().toInt());
+    return former;
+}
+
+bool TLaeufer::IsLeer() const {
+    return IsLeererPlatz(Name, Vorname, ChipNr);
+}
+
+bool TLaeufer::operator==(const TLaeufer& other) const {
+    return ChipNr == other.ChipNr && VarEqual(Name, other.Name) && VarEqual(Vorname, other.Vorname);
+}
 
 namespace {
 
-// Who somebody is, as far as the table tells.
-struct TLaeufer {
-    QVariant Name;
-    QVariant Vorname;
-    QVariant ChipNr;
-
-    static TLaeufer Of(const TDataSet& teilnStDB) {
-        return {teilnStDB.FieldByName(TeilnSt::Name).Value(),
-                teilnStDB.FieldByName(TeilnSt::Vorname).Value(),
-                teilnStDB.FieldByName(TeilnSt::ChipNr).Value()};
-    }
-    bool operator==(const TLaeufer& other) const {
-        return VarEqual(Name, other.Name) && VarEqual(Vorname, other.Vorname) &&
-               VarEqual(ChipNr, other.ChipNr);
-    }
-};
-
-// The leg of a runner who counts, with its result as the team has it.
-struct TStrecke {
-    int Team;
-    int LNr;
-    QVariant Ziel;
-    QVariant NCKen;
-};
-
-// None when the class allows no extra runners on the leg.
-std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDataSet& katDB) {
-    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
-    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
-    const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
-    if (!isThere && !katDB.Locate(Kat::KatNr, katNr)) return {};
-    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
-    if (!katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) return {};
-    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
-                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value()};
-}
-
-// Goes to the extra runner's record of somebody. When there is none, xtraLNr is the next free one.
-bool FindXtra(TDataSet& teilnStDB, const TStrecke& strecke, const TLaeufer& laeufer, int& xtraLNr) {
-    xtraLNr = XtraLNr(strecke.LNr, 1);
-    for (; FindRunner(teilnStDB, strecke.Team, xtraLNr); ++xtraLNr) {
-        if (TLaeufer::Of(teilnStDB) == laeufer) return true;
+// Goes to the first extra runner's record of the leg of which that holds. When there is none,
+// xtraLNr is the next free one.
+template <class TWanted>
+bool FindXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
+    for (xtraLNr = XtraLNr(leg, 1); FindRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
+        if (isWanted()) return true;
     }
     return false;
+}
+
+// Of somebody who stands in that record, to his other one.
+bool GoToOther(TDataSet& teilnStDB, const TLaeufer& laeufer) {
+    if (laeufer.IsLeer()) return false;
+    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    const int leg = GetTeilnStLNr(teilnStDB);
+    const auto isHe = [&] { return TLaeufer(teilnStDB) == laeufer; };
+    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        return FindRunner(teilnStDB, team, leg) && isHe();
+    }
+    int xtraLNr = 0;
+    return FindXtra(teilnStDB, team, leg, isHe, xtraLNr);
 }
 
 // A read card is one record or several.
@@ -222,117 +224,192 @@ bool CopyCard(TOwnTable& cards, int from, int to) {
     return true;
 }
 
-// runners stands on the runner of the leg, and afterwards on the record that keeps his result.
+// What goes from one runner's record to another: all but its place in the team, and the calculated
+// start of the leg.
+std::vector<TField*> RunnerFields(const TDataSet& teilnStDB, const QStringList& without = {}) {
+    std::vector<TField*> fields;
+    for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
+        TField& field = teilnStDB.Fields(i);
+        const QStringList placeFields{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Start};
+        if (!(placeFields + without).contains(field.FieldName())) fields.push_back(&field);
+    }
+    return fields;
+}
+
+std::vector<TField*> ResultFields(const TDataSet& teilnStDB) {
+    return teilnStDB.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen));
+}
+
+} // namespace
+
+bool LocateOtherRecord(TDataSet& teilnStDB) {
+    return GoToOther(teilnStDB, TLaeufer(teilnStDB));
+}
+
+// Returns the IdNr of the other record, or -1.
+static int UpdatePerson(const TLaeufer& former, TOwnTable& runners, int runner) {
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
+    const std::vector<TField*> fields =
+        RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
+    const QVariantList values = ValuesOf(fields);
+    const bool isLeer = TeilnStLeer(runners);
+    if (!GoToOther(runners, former)) return -1;
+    const int other = IdNrOf(runners);
+    if (values != ValuesOf(fields)) runners.SetValues(fields, values);
+    // Nobody is entered any more, so the two aren't one: the result stays with the leg.
+    if (isLeer) {
+        if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
+        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0});
+    }
+    return other;
+}
+
+bool UpdateOtherRecord(const TLaeufer& former, const TKarteiTable& teilnStDB,
+                       const TKarteiTable* chipDB) {
+    TOwnTable runners(teilnStDB);
+    const int runner = IdNrOf(teilnStDB);
+    const int other = UpdatePerson(former, runners, runner);
+    if (other < 0 || !chipDB) return other >= 0;
+    TOwnTable cards(*chipDB);
+    if (!CopyCard(cards, runner, other)) DeleteCard(cards, other);
+    return true;
+}
+
+// --- Extra runners take a leg over ---
+
+namespace {
+
+// The leg of a runner who counts, with its result as the team has it.
+struct TStrecke {
+    int Team;
+    int LNr;
+    QVariant Ziel;
+    QVariant NCKen;
+
+    bool HasResult() const {
+        return VarToInt(NCKen) > 0 || (!Ziel.isNull() && Ziel.toInt() < Zeit::Keine);
+    }
+};
+
+// None when the class allows no extra runners on the leg.
+std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDataSet& katDB) {
+    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
+    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+    const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
+    if (!isThere && !katDB.Locate(Kat::KatNr, katNr)) return {};
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    if (!katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) return {};
+    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
+                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value()};
+}
+
+bool HasOwnResult(const TDataSet& teilnStDB) {
+    const QVariantList result = ValuesOf(ResultFields(teilnStDB));
+    return TStrecke{0, 0, result[0], result[1]}.HasResult();
+}
+
+// runners stands on the runner of the leg, and afterwards on the record that keeps his result: his
+// own, or for somebody who isn't entered any place where nobody is.
 void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
     const int runner = IdNrOf(runners);
+    const TLaeufer laeufer(runners);
+    const auto isHis = [&] {
+        return TLaeufer(runners) == laeufer && !(laeufer.IsLeer() && HasOwnResult(runners));
+    };
     int xtraLNr = 0;
-    if (!FindXtra(runners, strecke, TLaeufer::Of(runners), xtraLNr)) {
+    if (!FindXtra(runners, strecke.Team, strecke.LNr, isHis, xtraLNr)) {
         runners.Locate(TeilnSt::IdNr, runner);
         runners.AppendCopy();
         runners.FieldByName(TeilnSt::LNr).SetValue(xtraLNr);
         runners.FieldByName(TeilnSt::Xtra).SetValue(true);
         PostNumbered(runners);
     }
-    runners.SetValues(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen)),
-                      {strecke.Ziel, strecke.NCKen});
+    runners.SetValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen});
     if (!cards.Locate(Chip::IdNr, IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
 }
 
 } // namespace
 
-bool LocateOtherRecord(TDataSet& teilnStDB) {
-    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    const int lNr = GetTeilnStLNr(teilnStDB);
-    const TLaeufer laeufer = TLaeufer::Of(teilnStDB);
-    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        return FindRunner(teilnStDB, team, lNr) && TLaeufer::Of(teilnStDB) == laeufer;
-    }
-    int xtraLNr = 0;
-    return FindXtra(teilnStDB, {team, lNr, {}, {}}, laeufer, xtraLNr);
-}
-
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
     const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
-    if (!strecke) return;
+    if (!strecke || TeilnStLeer(teilnStDB)) return;
     TOwnTable runners(teilnStDB);
     TOwnTable cards(chipDB);
     if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
 }
 
-// What goes from one runner's record to another: all but its place in the team, and the calculated
-// start of the leg.
-static std::vector<TField*> RunnerFields(const TDataSet& teilnStDB) {
-    std::vector<TField*> fields;
-    for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
-        TField& field = teilnStDB.Fields(i);
-        const QStringList placeFields{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Start};
-        if (!placeFields.contains(field.FieldName())) fields.push_back(&field);
-    }
-    return fields;
-}
-
-void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
-                   TDataSet& katDB) {
-    if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return;
-    const int lNr = GetTeilnStLNr(teilnStDB);
+int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                  TDataSet& katDB) {
+    if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return -1;
     const int xtra = IdNrOf(teilnStDB);
     TOwnTable teams(teilnDB);
     TOwnTable runners(teilnStDB);
     TOwnTable cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
 
-    if (!teams.Locate(Teiln::IdNr, IdNrOf(teilnDB)) || !runners.Locate(TeilnSt::IdNr, xtra)) return;
+    if (!teams.Locate(Teiln::IdNr, IdNrOf(teilnDB)) || !runners.Locate(TeilnSt::IdNr, xtra)) {
+        return -1;
+    }
+    const auto [lNr, xtraNr] = SplitLNr(runners.FieldByName(TeilnSt::LNr).AsInteger());
     const std::vector<TField*> fields = RunnerFields(runners);
     const QVariantList values = ValuesOf(fields);
-    const QVariantList result = ValuesOf(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen)));
-    const TLaeufer laeufer = TLaeufer::Of(runners);
+    const QVariantList result = ValuesOf(ResultFields(runners));
+    const int ziel = result[0].isNull() ? Zeit::Keine : result[0].toInt();
+    const TLaeufer laeufer(runners);
+    std::map<int, int> moved; // whose taken times have to follow, by their LNr
+    if (laeufer.IsLeer()) {   // he isn't known again, so he can't have two records
+        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0});
+        moved[XtraLNr(lNr, xtraNr)] = lNr;
+    }
 
-    if (!FindRunner(runners, IdNrOf(teams), lNr)) return;
+    if (!FindRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // When he counts already, there is only his own former result, and nothing to keep. Places
-    // where nobody is entered look the same, but exchange their results.
+    // When he counts already, there is only his own former result, and nothing to keep.
     std::optional<TStrecke> former;
-    if (TeilnStLeer(runners) || !(TLaeufer::Of(runners) == laeufer)) {
+    if (laeufer.IsLeer() || !(TLaeufer(runners) == laeufer)) {
         former = XtraStrecke(teams, runners, katDB);
     }
+    if (former && TeilnStLeer(runners) && !former->HasResult()) former.reset();
+    int kept = -1;
     if (former) {
         KeepResult(runners, cards, *former);
+        kept = IdNrOf(runners);
+        moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
         // His result is that of the card he had read last.
-        if (const int kept = IdNrOf(runners); kept != xtra) CopyCard(cards, runner, kept);
+        if (kept != xtra) CopyCard(cards, runner, kept);
     }
 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.SetValues(fields, values);
     const TLaterStarts before(teams, katDB, lNr);
-    SetLegResult(teams, katDB, lNr, {result[0].toInt(), result[1].toInt()});
+    SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.Post();
     // The card of the other one is kept with his result by now.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     before.TellChange(teams, katDB);
+    if (!moved.empty()) MoveTimes(teams, moved);
     transaction.Commit();
     teilnDB.Refresh();
+    return kept;
 }
 
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip) {
-    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
-    if (!strecke) return;
-    const QVariant chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).Value();
-    TLaeufer former = TLaeufer::Of(teilnStDB);
-    former.ChipNr = altChipNr;
+    TLaeufer former(teilnStDB);
+    former.ChipNr = std::max(0, altChipNr.toInt());
     TOwnTable runners(teilnStDB);
-    int xtraLNr = 0;
-    if (!FindXtra(runners, *strecke, former, xtraLNr)) return;
-    runners.SetValues(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen, TeilnSt::ChipNr)),
-                      {strecke->Ziel, strecke->NCKen, chipNr});
+    const int runner = IdNrOf(teilnStDB);
+    const int other = UpdatePerson(former, runners, runner);
+    if (other < 0) return;
+    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
+    if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
+        runners.SetValues(ResultFields(runners), {strecke->Ziel, strecke->NCKen});
+    }
     if (!chipDB) return;
     TOwnTable cards(*chipDB);
-    if (deleteChip || chipNr.isNull()) {
-        DeleteCard(cards, IdNrOf(runners));
-    } else {
-        CopyCard(cards, IdNrOf(teilnStDB), IdNrOf(runners));
-    }
+    const bool hasChip = !teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull();
+    if (deleteChip || !hasChip || !CopyCard(cards, runner, other)) DeleteCard(cards, other);
 }
 
 // --- Lists ---

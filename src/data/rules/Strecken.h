@@ -34,9 +34,36 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
 // table shows one team's runners.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
+// --- One person in two records ---
+
+// Who somebody is, as far as the table tells. By that his two records know each other, so whoever
+// changes one of them changes both:
+//
+//     const TLaeufer former(teilnStDB);
+//     … change his record, and post it
+//     UpdateOtherRecord(former, teilnStDB, &chipDB);
+//
+// Places where nobody is entered look the same, and are no person.
+struct TLaeufer {
+    explicit TLaeufer(const TDataSet& teilnStDB);
+    static TLaeufer Edited(const TDataSet& teilnStDB); // as he was before
+
+    bool IsLeer() const;
+    bool operator==(const TLaeufer& other) const;
+
+    QString Name, Vorname;
+    int ChipNr; // 0 is none
+};
+
 // From the record of a leg's runner to the extra runner's record that keeps his result, or the
 // other way. False when he has only one; the table may stand anywhere then.
 bool LocateOtherRecord(TDataSet& teilnStDB);
+
+// All that belongs to him goes to the other record that he had when he was former. His results
+// don't: see LegResult.h. With chipDB his read card goes too, and when he has none, that there has
+// it no more. It is for the caller's transaction. False when he has only one.
+bool UpdateOtherRecord(const TLaeufer& former, const TKarteiTable& teilnStDB,
+                       const TKarteiTable* chipDB);
 
 // --- After a result came in. The tables stand on the runner and his team, and stay there; katDB
 // goes to the team's class ---
@@ -45,11 +72,12 @@ bool LocateOtherRecord(TDataSet& teilnStDB);
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // The extra runner becomes the one who counts, with his finish and read card; the other one keeps
-// his result. When it raises, nothing has changed.
-void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
-                   TDataSet& katDB);
-// The chip number of the leg's runner was altChipNr: the record that keeps his result follows.
-// Without chipDB read cards stay as they are.
+// his result, and his taken times mean him as before. Returns the IdNr of the record that is his
+// then; -1 when there is nobody else. When it raises, nothing has changed.
+int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                  TDataSet& katDB);
+// The same as UpdateOtherRecord for somebody whose chip number was altChipNr, and who is the same
+// otherwise. Without chipDB read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 

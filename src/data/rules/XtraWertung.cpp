@@ -1,62 +1,125 @@
 #include "data/rules/XtraWertung.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "framework/tabledb/DBKeys.h"
+#include "framework/basics/AllgemeinText.h"
 
-static int Rang(const TWKZeit& ziel) {
-    enum { Gueltig, MitWertung, OhneZiel };
-    return ziel.Wert >= Zeit::Keine ? OhneZiel : ziel.ncKen != 0 ? MitWertung : Gueltig;
+namespace {
+
+// The smaller one counts. Who has started comes before those who haven't.
+using TRang = std::pair<int, int>;
+enum { Gueltig, MitWertung, KannLaufen, Ausgeschieden, Niemand };
+
+// Nobody runs where nobody is entered.
+TRang RangOf(const TRaceZeit& ziel, bool isLeer = false) {
+    if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? MitWertung : Gueltig, ziel.Wert};
+    if (ziel.NCKen == 0) return {isLeer ? Niemand : KannLaufen, 0};
+    return {Ausgeschieden, ziel.SortWert()};
 }
 
+// Of the runner whom the tables stand on.
+TRang RangOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+    return RangOf(ReadLauf(teilnStDB, teilnDB, katDB).Ziel, TeilnStLeer(teilnStDB));
+}
+
+// The leg of the runner whom they stand on; 0 when it has no extra runners.
+int XtraLeg(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+    const int leg = GetTeilnStLNr(teilnStDB);
+    if (katDB.FieldByName(Kat::KatNr).Value() != katNr && !katDB.Locate(Kat::KatNr, katNr)) {
+        return 0;
+    }
+    return IsInRange(leg, 1, MaxLegs) && katDB.FieldByName(Kat::Xtra(leg)).AsBoolean() ? leg : 0;
+}
+
+bool GoTo(TDataSet& teilnStDB, const TDataSet& teilnDB, int lNr) {
+    return teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr),
+                            QVariantList{teilnDB.FieldByName(Teiln::IdNr).Value(), lNr});
+}
+
+int IdNrOf(const TDataSet& teilnStDB) {
+    return teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+}
+
+// Goes to the best of the leg's extra runners, if he counts before that. Whoever is left out may
+// have a record among theirs.
+bool GoToBetter(TOwnTable& runners, TDataSet& teilnDB, TDataSet& katDB, int leg, TRang than,
+                const std::optional<TLaeufer>& without = {}) {
+    int better = 0;
+    for (int lNr = XtraLNr(leg, 1); GoTo(runners, teilnDB, lNr); ++lNr) {
+        const TRang rang = RangOf(runners, teilnDB, katDB);
+        if (rang >= than || (without && TLaeufer(runners) == *without)) continue;
+        than = rang;
+        better = lNr;
+    }
+    return better > 0 && GoTo(runners, teilnDB, better);
+}
+
+// The one whom runners stands on takes the leg over. teilnStDB follows its runner.
+void TakeOver(TOwnTable& runners, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
+              TKarteiTable& chipDB, TDataSet& katDB) {
+    const int kept = InsertXtraLeg(teilnDB, runners, chipDB, katDB);
+    teilnStDB.Refresh();
+    const bool isOfLeg = !teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+    if (isOfLeg && kept >= 0) teilnStDB.Locate(TeilnSt::IdNr, kept);
+}
+
+} // namespace
+
 bool CountsBefore(const TWKZeit& a, const TWKZeit& b) {
-    return std::pair(Rang(a), a.Wert) < std::pair(Rang(b), b.Wert);
+    return RangOf({a.Wert, a.ncKen}) < RangOf({b.Wert, b.ncKen});
 }
 
 TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                            TDataSet& katDB) {
-    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
-    const int leg = GetTeilnStLNr(teilnStDB);
-    if (katDB.FieldByName(Kat::KatNr).Value() != katNr && !katDB.Locate(Kat::KatNr, katNr)) {
-        return TXtraStand::KeinXtra;
-    }
-    if (leg < 1 || leg > MaxLegs || !katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
-        return TXtraStand::KeinXtra;
-    }
-
-    const auto ziel = [](TDataSet& table, const QString& zielField, const QString& ncKenField) {
-        const QVariant wert = table.FieldByName(zielField).Value();
-        return TWKZeit().Init(wert.isNull() ? Zeit::Keine : wert.toInt(),
-                              table.FieldByName(ncKenField).AsInteger());
-    };
-    const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
-    TWKZeit best = ziel(teilnDB, Teiln::Ziel(leg), Teiln::NCKen(leg));
+    const int leg = XtraLeg(teilnStDB, teilnDB, katDB);
     TOwnTable runners(teilnStDB);
-    int taker = -1;
-    for (int lNr = XtraLNr(leg, 1);
-         runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}); ++lNr) {
-        const TWKZeit own = ziel(runners, TeilnSt::Ziel, TeilnSt::NCKen);
-        if (!CountsBefore(own, best)) continue;
-        best = own;
-        taker = runners.FieldByName(TeilnSt::IdNr).AsInteger();
-    }
-    if (taker >= 0) {
-        runners.Locate(TeilnSt::IdNr, taker);
-        InsertXtraLeg(teilnDB, runners, chipDB, katDB);
-        teilnStDB.Refresh();
-    }
+    if (leg == 0 || !GoTo(runners, teilnDB, leg)) return TXtraStand::KeinXtra;
+    const bool hasBetter =
+        GoToBetter(runners, teilnDB, katDB, leg, RangOf(runners, teilnDB, katDB));
+    if (hasBetter) TakeOver(runners, teilnDB, teilnStDB, chipDB, katDB);
 
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return TXtraStand::KeinXtra;
-    runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value());
+    runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
     if (!LocateOtherRecord(runners)) return TXtraStand::ZaehltNicht;
-    if (taker < 0) { // his card may be a new one
-        runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value());
-        InsertXtraLeg(teilnDB, runners, chipDB, katDB);
-        teilnStDB.Refresh();
+    if (!hasBetter) { // his card may be a new one
+        runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
+        TakeOver(runners, teilnDB, teilnStDB, chipDB, katDB);
     }
     return TXtraStand::Zaehlt;
+}
+
+// Whether he counts, and somebody else would before that result: runners goes to that one.
+static bool HasToGiveWay(TOwnTable& runners, TDataSet& teilnDB, TDataSet& katDB,
+                         const TLegResult& result) {
+    const int leg = XtraLeg(runners, teilnDB, katDB);
+    if (leg == 0) return false;
+    const TLaeufer laeufer(runners);
+    const TRaceZeit neu = ResultWith(ReadLauf(runners, teilnDB, katDB).Ziel, result);
+    const bool counts =
+        !runners.FieldByName(TeilnSt::Xtra).AsBoolean() || LocateOtherRecord(runners);
+    return counts && GoToBetter(runners, teilnDB, katDB, leg, RangOf(neu, laeufer.IsLeer()),
+                                laeufer.IsLeer() ? std::nullopt : std::optional(laeufer));
+}
+
+TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                             TDataSet& katDB, const TLegResult& result) {
+    TOwnTable teams(teilnDB), runners(teilnStDB), cards(chipDB);
+    TTableTransaction transaction({&teams, &runners, &cards});
+    // When one is gone, WriteRunnerResult raises.
+    const bool isThere = teams.Locate(Teiln::IdNr, teilnDB.FieldByName(Teiln::IdNr).Value()) &&
+                         runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
+    if (isThere && HasToGiveWay(runners, teams, katDB, result)) {
+        TakeOver(runners, teams, teilnStDB, cards, katDB);
+        teilnDB.Refresh();
+    }
+    WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
+    const TXtraStand stand = CountBestRunner(teilnDB, teilnStDB, cards, katDB);
+    transaction.Commit();
+    return stand;
 }

@@ -1,9 +1,9 @@
 // Which runner of a leg with extra runners counts for the team (Strecken.h): a valid run before one
-// with a result code, and between equals the earlier finish. The next leg starts at that finish.
+// with a result code, then somebody who may still run, and last who is out without a finish.
+// Between equals it is the earlier finish. The next leg starts at that of the one who counts.
 #pragma once
 
-#include "framework/basics/WKZeit.h"
-#include "tables/engine/KarteiTable.h"
+#include "data/rules/LegResult.h"
 
 // Finishes with their result codes.
 bool CountsBefore(const TWKZeit& a, const TWKZeit& b);
@@ -11,8 +11,16 @@ bool CountsBefore(const TWKZeit& a, const TWKZeit& b);
 enum class TXtraStand { KeinXtra, Zaehlt, ZaehltNicht };
 
 // After the result of a runner has changed: whoever is the best of his leg now takes it over. The
-// tables stand on the runner and his team, and stay there; katDB goes to the team's class. Returns
-// how he stands himself, and KeinXtra for the leg's own runner. When it raises, nothing has
-// changed.
+// tables stand on the runner and his team, and do so afterwards: he may be in another record by
+// then. katDB goes to the team's class. Returns how he stands himself, and KeinXtra for the leg's
+// own runner. When it raises, nothing has changed.
 TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                            TDataSet& katDB);
+
+// WriteRunnerResult and CountBestRunner for those who store nothing but a result, with all that the
+// two say. It is for a transaction over Teiln, TeilnSt and Chip.
+//
+// Who doesn't count any more gives way before he gets his result. So the team never has it, and
+// what is entered about him says nothing about those behind him while a mate may hand over.
+TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                             TDataSet& katDB, const TLegResult& result);

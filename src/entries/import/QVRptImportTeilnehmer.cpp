@@ -174,7 +174,7 @@ void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool 
     CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
     TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
     const TRaceZeit former = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
-    WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB);
+    WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
     const TRaceZeit now = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
     if (former == TRaceZeit() || now == former) return;
     const QString who = QString("%1-%2 %3: ")

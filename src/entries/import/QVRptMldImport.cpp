@@ -522,6 +522,7 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_);
         writer->KeepPlaces(runners);
+        writer->KeepPlaces(formerRunners);
     });
     bool areAccepted = reason.isEmpty();
     if (!areAccepted) refuse(reason);

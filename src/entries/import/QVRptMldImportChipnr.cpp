@@ -1,5 +1,6 @@
 #include "entries/import/QVRptMldImportChipnr.h"
 
+#include "data/rules/Strecken.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/TeamImport.h"
 #include "framework/tabledb/DBFieldTexts.h"
@@ -53,6 +54,10 @@ void TRun::ImportLine(const TImportLine& line) {
         if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
             TeilnStDB.FieldByName(IdField()).AsString() != id)
             continue;
+        // Who counts on a leg with extra runners is there twice.
+        const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (isXtra && LocateOtherRecord(TeilnStDB)) continue;
+        TeilnStDB.Locate(TeilnSt::IdNr, idNr);
         ++count;
         TryLine(line.Raw(), Starred("Teilnehmer wurde nicht importiert"),
                 [&] { WriteRunner(line); });
@@ -65,10 +70,12 @@ void TRun::ImportLine(const TImportLine& line) {
 
 void TRun::WriteRunner(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
+    const TLaeufer former(TeilnStDB);
     TeilnStDB.Edit();
     SetChip(TeilnSt::ChipNr, line.Text(fChipNr), chips);
     SetChip(TeilnSt::ChipNrBck, line.Text(fChipNrBck), bckChips);
     TeilnStDB.Post();
+    if (UpdateOtherRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
     chips_ = chips;
     bckChips_ = bckChips;
     if (line.Text(fChipNrBck).isEmpty()) WriteErrorLine(line.Raw(), "Kein Zusatz-Chip angegeben");

@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/QVExportCSV.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/Replaced.h"
@@ -96,9 +97,11 @@ TRun::TFileTeams TRun::ReadTeams() {
         if (!places.contains(key)) {
             places[key] = static_cast<int>(teams.Signs.size());
             teams.Signs.emplace_back(TTeamSigns());
+            teams.Runners.emplace_back();
         }
         teams.OfLine.push_back(places[key]);
         AddSigns(line, *teams.Signs[places[key]]);
+        teams.Runners[places[key]].emplace_back(line, RunnerField);
     }
     return teams;
 }
@@ -127,10 +130,9 @@ TVerluste TRun::CountReplaced() {
     TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
     finder.Begin(teams.Signs);
     TReplaced replaced(TeilnDB, TeilnStDB);
-    for (int i = 0; i < std::ssize(teams.OfLine); ++i) {
-        const int team = finder.TeamOf(teams.OfLine[i]);
-        const TRunnerFields runner(Split(Zeilen[i + 1]), RunnerField);
-        if (team > 0) replaced.AddRunners(team, {&runner, 1});
+    for (int i = 0; i < std::ssize(teams.Runners); ++i) {
+        if (const int team = finder.TeamOf(i); team > 0)
+            replaced.AddRunners(team, teams.Runners[i]);
     }
     return replaced.Counts();
 }
@@ -139,9 +141,8 @@ void TRun::BeforeImport() {
     lines_.clear();
     lastLines_.reset();
     if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
-    TFileTeams teams = ReadTeams();
-    teamOfLine_ = std::move(teams.OfLine);
-    finder_.Begin(std::move(teams.Signs), FormerSigns());
+    fileTeams_ = ReadTeams();
+    finder_.Begin(std::exchange(fileTeams_.Signs, {}), FormerSigns());
     bezahlt_.Begin(*AktWK());
 }
 
@@ -149,7 +150,7 @@ void TRun::BeforeImport() {
 
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        const int fileTeam = teamOfLine_.at(ImportAnz - 1);
+        const int fileTeam = fileTeams_.OfLine.at(ImportAnz - 1);
         finder_.Find(fileTeam);
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
@@ -161,10 +162,19 @@ void TRun::ImportLine(const TImportLine& line) {
     });
 }
 
+// The one of the present line, in his place among all whom the file has in his team.
+TRunnerFields TRun::PlacedRunner(const TRunnerWriter& writer) {
+    const int line = ImportAnz - 1, team = fileTeams_.OfLine.at(line);
+    const auto before =
+        std::count(fileTeams_.OfLine.begin(), fileTeams_.OfLine.begin() + line, team);
+    std::vector<TRunnerFields> runners = fileTeams_.Runners.at(team);
+    writer.KeepPlaces(runners);
+    return runners.at(before);
+}
+
 void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB));
-    TRunnerFields runner(line, RunnerField);
-    writer.KeepPlaces({&runner, 1});
+    const TRunnerFields runner = PlacedRunner(writer);
     std::vector<TRunnerFields> formerRunners;
     const TImportLine* formerLine = nullptr; // his own
     for (const TImportLine& other : former) {
@@ -181,6 +191,7 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     if (!isNew && !writer.FindHim(runner)) return;
     ImportAdresse(formerLine ? line.NewsSince(*formerLine) : line, AdressField,
                   TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
+    UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }
 
 QString TRun::WayOut(const QString& reason) const {

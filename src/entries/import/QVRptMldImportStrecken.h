@@ -37,6 +37,7 @@ private:
     // The teams of the file, and to which of them each line belongs.
     struct TFileTeams {
         std::vector<std::optional<TTeamSigns>> Signs;
+        std::vector<std::vector<TRunnerFields>> Runners;
         std::vector<int> OfLine;
     };
     TFileTeams ReadTeams();
@@ -44,6 +45,7 @@ private:
     std::map<int, TTeamSigns> FormerSigns();
     std::vector<TImportLine> FormerLines(int team) const;
     void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
+    TRunnerFields PlacedRunner(const TRunnerWriter& writer);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -59,7 +61,7 @@ private:
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    std::vector<int> teamOfLine_;
+    TFileTeams fileTeams_;                // without their signs
     std::optional<TLastLines> lastLines_; // of a list from elsewhere
     std::map<int, QStringList> lines_;    // of this one, by the team's IdNr
     TImportBezahlt bezahlt_;

@@ -9,15 +9,16 @@ TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     TRecordReader team(teilnDB,
                        QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr, Teiln::StartNr});
     while (team.Next()) {
-        teams_[team.Value(0).toInt()] = {team.Value(1), team.Value(2), team.Value(3).toInt(), {}};
+        teams_[team.Value(0).toInt()] = {
+            team.Value(1), team.Value(2), team.Value(3).toInt(), {}, {}};
     }
+    const int fieldCount = static_cast<int>(TRunnerHere::Fields.size());
     TRecordReader runner(teilnStDB,
-                         QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname,
-                                     TeilnSt::ChipNr, TeilnSt::MietChip});
+                         TRunnerHere::Fields + QStringList{TeilnSt::StIdNr, TeilnSt::MietChip});
     while (runner.Next()) {
-        teams_[runner.Value(0).toInt()].Runners[runner.Value(1).toInt()] = {
-            runner.Value(2).toString(), runner.Value(3).toString(), runner.Value(4).toInt(),
-            runner.Value(5).toBool()};
+        TTeam& its = teams_[runner.Value(fieldCount).toInt()];
+        its.Runners.push_back(TRunnerHere::Of([&](int field) { return runner.Value(field); }));
+        if (runner.Value(fieldCount + 1).toBool()) its.MietChips.insert(its.Runners.back().LNr);
     }
 }
 
@@ -31,19 +32,21 @@ void TReplaced::AddTeam(int team, int startNr, const QVariant& katNr,
 }
 
 // A card that was rented at the desk stays.
-void TReplaced::AddRunners(int team, std::span<const TRunnerFields> runners) {
-    const std::map<int, TRunner>& here = teams_[team].Runners;
+void TReplaced::AddRunners(int team, std::vector<TRunnerFields> runners) {
+    const TTeam& here = teams_[team];
+    KeepPlaces(runners, here.Runners);
     for (const TRunnerFields& runner : runners) {
-        const auto found = here.find(runner.LNr());
-        if (found == here.end()) continue;
-        const TRunner& his = found->second;
+        const auto found = std::ranges::find(here.Runners, runner.LNr(), &TRunnerHere::LNr);
+        if (found == here.Runners.end()) continue;
+        const TRunnerHere& his = *found;
         TTeamSigns former, now;
         former.AddRunner(0, his.Name, his.Vorname);
         now.AddRunner(0, runner.Name.isEmpty() ? his.Name : runner.Name,
                       runner.Vorname.isEmpty() ? his.Vorname : runner.Vorname);
         counts_[TVerluste::Laeufernamen] +=
             !former.Runners.empty() && former.Runners != now.Runners;
-        const bool isKept = his.MietChip && !(runner.MietChip == true && runner.ChipNr > 0);
+        const bool isKept =
+            here.MietChips.contains(his.LNr) && !(runner.MietChip == true && runner.ChipNr > 0);
         counts_[TVerluste::Chipnummern] +=
             his.ChipNr > 0 && !isKept && runner.ChipNr && std::max(*runner.ChipNr, 0) != his.ChipNr;
     }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "data/rules/Verluste.h"
-#include "entries/import/TeamImport.h"
+#include "entries/import/RunnerPlaces.h"
 
-#include <span>
+#include <set>
 
 class TReplaced {
 public:
@@ -13,20 +13,16 @@ public:
     // None, and a start number below 1: the line doesn't say it. A team without a club has Null.
     void AddTeam(int team, int startNr, const QVariant& katNr,
                  const std::optional<QVariant>& clubNr);
-    void AddRunners(int team, std::span<const TRunnerFields> runners);
+    void AddRunners(int team, std::vector<TRunnerFields> runners); // all of them
 
     const TVerluste& Counts() const { return counts_; }
 
 private:
-    struct TRunner {
-        QString Name, Vorname;
-        int ChipNr;
-        bool MietChip;
-    };
     struct TTeam {
         QVariant KatNr, ClubNr;
         int StartNr = 0;
-        std::map<int, TRunner> Runners; // by LNr
+        std::vector<TRunnerHere> Runners;
+        std::set<int> MietChips; // by LNr
     };
     QHash<int, TTeam> teams_;
     TVerluste counts_;

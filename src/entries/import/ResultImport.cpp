@@ -1,6 +1,7 @@
 #include "entries/import/ResultImport.h"
 
 #include "data/race/RaceLegs.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/tabledb/DBFieldTexts.h"
@@ -60,8 +61,35 @@ static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }
 
+// Somebody of the leg before has handed over, but another one of them counts here.
+static bool IsOtherHandover(int lNr, std::optional<int> start, TDataSet& katDB,
+                            const TDataSet& teilnDB, const TKarteiTable& teilnStDB) {
+    if (!katDB.FieldByName(Kat::Xtra(lNr - 1)).AsBoolean()) return false;
+    if (!start || teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger() == start) return false;
+    TOwnTable runners(teilnStDB);
+    const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
+    const auto locate = [&](int xtraLNr) {
+        return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, xtraLNr});
+    };
+    for (int xtraLNr = XtraLNr(lNr - 1, 1); locate(xtraLNr); ++xtraLNr) {
+        if (runners.FieldByName(TeilnSt::Ziel).AsInteger() == start) return true;
+    }
+    return false;
+}
+
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
-                         TDataSet& teilnDB, TDataSet& teilnStDB) {
+                         TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
+    // Without a finish "0" only means that there is no result yet.
+    const bool hasNCKen =
+        runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
+    const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
+    if (hasXtras) {
+        TLegResult result;
+        if (!runner.Ziel.isEmpty()) result.Ziel = ReadZeit(runner.Ziel, format);
+        if (hasNCKen) result.NCKen = runner.NCKen.toInt();
+        StoreRunnerResult(teilnDB, teilnStDB, chipDB, katDB, result);
+    }
+
     const bool isXtra = runner.XtraNr > 0;
     TDataSet& table = isXtra ? teilnStDB : teilnDB;
     const auto setZeit = [&](const QString& field, const QString& text) {
@@ -69,15 +97,16 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
             SetZeitFeldFromStr(table, field, text, TWKZeit().Init(Zeit::Keine, format));
     };
     table.Edit();
-    setZeit(isXtra ? TeilnSt::Ziel : Teiln::Ziel(runner.Leg), runner.Ziel);
-    // Without a finish "0" only means that there is no result yet.
-    if (runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty())) {
-        SetIntFeldFromStr(table, isXtra ? TeilnSt::NCKen : Teiln::NCKen(runner.Leg), runner.NCKen);
+    if (!hasXtras) {
+        setZeit(Teiln::Ziel(runner.Leg), runner.Ziel);
+        if (hasNCKen) SetIntFeldFromStr(table, Teiln::NCKen(runner.Leg), runner.NCKen);
     }
     if (isXtra) {
         setZeit(TeilnSt::Start, runner.Start);
         setZeit(TeilnSt::Zeit, runner.Zeit);
-    } else if (runner.Leg > 1 && !runner.Start.isEmpty()) { // the first leg starts with its class
+    } else if (runner.Leg > 1 && !runner.Start.isEmpty() && // the first leg starts with its class
+               !IsOtherHandover(runner.Leg, ReadZeit(runner.Start, format), katDB, teilnDB,
+                                teilnStDB)) {
         setZeit(Teiln::Start(runner.Leg), runner.Start);
         RestoreNotstart(runner.Leg, katDB, teilnDB);
     }

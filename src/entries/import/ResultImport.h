@@ -28,7 +28,8 @@ private:
     std::array<TLeg, MaxLegs> legs_;
 };
 
-// Stores what the fields have of the result of the runner whom teilnStDB stands on: in his team, or
-// for an extra runner in his own record. The other tables stand on his team and its class.
+// Stores what the fields have of the result of the runner whom teilnStDB stands on. The other
+// tables stand on his team and its class. On a leg with extra runners the best one counts, whom the
+// file has for that or not; teilnStDB stands on the same runner afterwards.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
-                         TDataSet& teilnDB, TDataSet& teilnStDB);
+                         TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);

@@ -6,11 +6,14 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "entries/import/RunnerPlaces.h"
 #include "entries/import/TeamSigns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "imports/StatedFields.h"
 #include "tables/dataset/RecordReader.h"
+
+#include <set>
 
 // --- Teams ---
 
@@ -194,44 +197,19 @@ bool TRunnerWriter::IsSamePerson(const TRunnerFields& runner) const {
            hasId(TeilnSt::DBIdNr, runner.DBIdNr) || hasId(TeilnSt::IOFIdNr, runner.IOFIdNr);
 }
 
-// His LNr. Who counts for the team may have an extra runner's record too, which comes first.
-std::optional<int> TRunnerWriter::PlaceOf(const TRunnerFields& runner,
-                                          const std::set<int>& taken) const {
-    if (runner.IsOwn || runner.XtraNr == 0) return {};
-    const auto stored = [this](const char* name, const QString& text) {
-        return AsStored(teilnStDB_.FieldByName(name), text);
-    };
-    TTeamSigns his;
-    his.AddRunner(0, stored(TeilnSt::Name, runner.Name), stored(TeilnSt::Vorname, runner.Vorname));
-    if (his.Runners.empty()) return {};
-    std::optional<int> place;
-    TRecordReader record(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
-    while (record.Next()) {
-        const int lNr = record.Value(0).toInt();
-        if (SplitLNr(lNr).Leg != runner.Leg || taken.contains(lNr)) continue;
-        TTeamSigns its;
-        its.AddRunner(0, record.Value(1).toString(), record.Value(2).toString());
-        if (its.Runners == his.Runners) place = std::max(place.value_or(0), lNr);
-    }
-    return place;
-}
-
 void TRunnerWriter::KeepPlaces(std::span<TRunnerFields> runners) const {
-    std::set<int> taken;
-    std::vector<TRunnerFields*> others;
-    for (TRunnerFields& runner : runners) {
-        if (const std::optional<int> lNr = PlaceOf(runner, taken)) {
-            runner.XtraNr = SplitLNr(*lNr).XtraNr;
-            taken.insert(*lNr);
-        } else if (!runner.IsOwn && runner.XtraNr > 0) {
-            others.push_back(&runner);
-        }
+    std::vector<TRunnerHere> here;
+    TRecordReader record(teilnStDB_, TRunnerHere::Fields);
+    while (record.Next()) {
+        here.push_back(TRunnerHere::Of([&](int field) { return record.Value(field); }));
     }
-    for (TRunnerFields* runner : others) {
-        if (taken.empty()) break; // nobody is known: the file's own order is as good as any
-        for (runner->XtraNr = 1; taken.contains(runner->LNr());) ++runner->XtraNr;
-        taken.insert(runner->LNr());
+    std::vector<TRunnerFields> stored(runners.begin(), runners.end());
+    for (TRunnerFields& runner : stored) {
+        runner.Name = AsStored(teilnStDB_.FieldByName(TeilnSt::Name), runner.Name);
+        runner.Vorname = AsStored(teilnStDB_.FieldByName(TeilnSt::Vorname), runner.Vorname);
     }
+    ::KeepPlaces(stored, std::move(here));
+    for (std::size_t i = 0; i < runners.size(); ++i) runners[i].XtraNr = stored[i].XtraNr;
 }
 
 void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
@@ -369,7 +347,9 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         Reject("Fehler Xtra-Laeufer");
     }
     const int lNr = runner.LNr();
+    std::optional<TLaeufer> former;
     if (teilnStDB_.FindKey({team_, lNr})) {
+        former.emplace(teilnStDB_);
         teilnStDB_.Edit();
     } else if (isXtra) {
         AppendTeilnSt(teilnStDB_, team_, lNr);
@@ -387,6 +367,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         PostNumbered(teilnStDB_);
     } else {
         teilnStDB_.Post();
+        if (UpdateOtherRecord(*former, teilnStDB_, nullptr)) teilnStDB_.Refresh();
     }
     if (isXtra) highestXtra_[runner.Leg] = std::max(highestXtra_[runner.Leg], lNr);
     return isNew;
@@ -403,12 +384,13 @@ static void RenumberCard(TKarteiTable& chipDB, int runner, int chipNr) {
     }
 }
 
-void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB) {
-    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return;
-    const QString failure =
-        TryImport("Fehlerhafte Chipnr.", [&] { RenumberCard(chipDB, runner, chipNr); });
+    const QString failure = TryImport("Fehlerhafte Chipnr.", [&] {
+        RenumberCard(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), chipNr);
+        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chipDB);
+    });
     if (!failure.isEmpty()) Reject(failure);
 }
 
@@ -432,10 +414,16 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
+// Who counts on a leg with extra runners has two records, and one card.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
+    std::set<int> listed;
+    for (const auto& [team, runners] : SortAllTeilnSt(teilnStDB)) {
+        for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
+    }
     std::vector<int> numbers;
-    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::ChipNr}); runner.Next();) {
-        numbers.push_back(runner.Value(0).toInt());
+    TRecordReader runner(teilnStDB, QStringList{TeilnSt::IdNr, TeilnSt::ChipNr});
+    while (runner.Next()) {
+        if (listed.contains(runner.Value(0).toInt())) numbers.push_back(runner.Value(1).toInt());
     }
     return Duplicates(std::move(numbers));
 }

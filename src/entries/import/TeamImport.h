@@ -7,7 +7,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <span>
 
 // The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
@@ -91,8 +90,7 @@ public:
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
-    // Other files number all who run a leg together. Whoever is entered on that leg already keeps
-    // his place, and the others get those that are left.
+    // All of a team's line together get the places of those whom they mean: see RunnerPlaces.h.
     void KeepPlaces(std::span<TRunnerFields> runners) const;
 
     // The table stands on him afterwards. True when his record had to be made.
@@ -109,7 +107,6 @@ public:
 private:
     void TellKept(const TRunnerFields& runner);
     void Tell(const char* kind, const char* what, const QString& item);
-    std::optional<int> PlaceOf(const TRunnerFields& runner, const std::set<int>& taken) const;
     void AdjustLaeufer(TStaffelTables& staffeln);
     void SetFields(const TRunnerFields& runner);
     bool IsSamePerson(const TRunnerFields& runner) const;
@@ -137,7 +134,7 @@ void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
 
 // The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
 // one.
-void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB);
+void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
 // --- Afterwards. In rising order; a number that n records have is there n - 1 times ---
 

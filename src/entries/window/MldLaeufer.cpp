@@ -1,5 +1,6 @@
 // The runners below the teams. LaeuferCheck.h has the rules.
 #include "base/Abort.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -183,13 +184,16 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     }
 }
 
-// The runner, his read card and his address: all of them or none.
+// The runner, his read card and his address: all of them or none. On a leg with extra runners he
+// may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
+    const TLaeufer former = TLaeufer::Edited(TeilnStDB);
     TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     SaveKarte(kartenFolge_, TeilnStDB, cards);
     spAdresse->SaveWith(addresses, [&] {
         store();
+        UpdateOtherRecord(former, TeilnStDB, &cards);
         transaction.Commit();
     });
 }

@@ -173,6 +173,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     TakeChipNr(db, card);
+    UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
     const bool isAbsent = stored.NCKen == Wertung::NichtAngetreten;
@@ -180,10 +181,9 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 
-    if (!IsXtra(db)) {
-        UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, false);
-    }
+    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     stored.Xtra = CountXtra(db);
+    stored.IdNr = db.IdNr();
     return stored;
 }
 

@@ -1,6 +1,5 @@
 #include "finish/checks/BatchCorrections.h"
 
-#include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
@@ -18,12 +17,10 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
     transaction.Commit();
 }
 
-// Of the runner whom the tables stand on. The record that keeps his result follows, with his card.
+// Of the runner whom the tables stand on, with his card.
 void SetLegStatus(TCardTables& db, std::optional<int> ncKen) {
-    if (ncKen) WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = ncKen});
-    UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
-                   &db.Chip, false);
-    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, {.NCKen = ncKen});
 }
 
 } // namespace

@@ -1,9 +1,10 @@
 #include "finish/manual/ManualResult.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/Decision.h"
@@ -44,7 +45,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    TRaceZeit stored; // without his record WriteRunnerResult raises
+    TRaceZeit stored; // without his record StoreRunnerResult raises
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         stored = ReadLauf(runners, teams, katDB).Ziel;
     }
@@ -52,13 +53,16 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
         MarkCorrected(chips, runner);
+        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
     } else if (result.Ziel) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
     }
-    WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
-    if (typed.NCKen == Wertung::NichtAngetreten && !isXtra && teams.Locate(Teiln::IdNr, team)) {
+    StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, result);
+    if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        MarkWaiting(teams, katDB, leg);
+        // Of several runners somebody else may count, or come yet.
+        const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
+        if (isLegAbsent) MarkWaiting(teams, katDB, leg);
     }
     transaction.Commit();
     teilnDB.Refresh();

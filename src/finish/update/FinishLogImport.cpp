@@ -132,8 +132,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
 std::vector<TFinishLogImport::TImported> TFinishLogImport::Add(TDataSet& notfallLogDB,
                                                                std::span<const int> idNrs) {
-    TOwnTable log(logDB_), teams(teilnDB_), runners(teilnStDB_);
-    TTableTransaction transaction({&log, &teams, &runners});
+    TOwnTable log(logDB_), teams(teilnDB_), runners(teilnStDB_), cards(teams_.Cards());
+    TTableTransaction transaction({&log, &teams, &runners, &cards});
     teams_.Open();
     teilnDB_.Refresh();
     teilnStDB_.Refresh();

@@ -1,9 +1,9 @@
 #include "online/manual/ManualPunch.h"
 
 #include "chips/punches/OnlineStempel.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "online/controls/Funkposten.h"
@@ -83,7 +83,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
         const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
         altZeit =
             isXtra ? ZeitIn(teilnStDB, TeilnSt::Ziel) : ZeitIn(teilnDB, Teiln::Ziel(punch.LNr));
-        WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = punch.WKZeit});
+        StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, {.Ziel = punch.WKZeit});
     }
     transaction.Commit();
     return altZeit;

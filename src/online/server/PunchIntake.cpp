@@ -371,7 +371,7 @@ void TPunchIntake::TakeFinishBack(int wkZeit) {
     if (FinishOfRunner() != ziel) return;
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const bool isHandover = next <= MaxLegs && ZeitIn(teilnDB_, Teiln::Start(next)) == ziel;
-    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_,
+    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
                       {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
@@ -398,10 +398,6 @@ int TPunchIntake::TakeNextFinishBack() {
 }
 
 TXtraStand TPunchIntake::CheckXtraRunner() {
-    if (!teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        UpdateXtraChip(teilnStDB_.FieldByName(TeilnSt::ChipNr).Value(), teilnDB_, teilnStDB_,
-                       katDB_, &chipDB_, false);
-    }
     return CountBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
 }
 

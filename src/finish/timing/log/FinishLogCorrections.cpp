@@ -13,6 +13,12 @@
 
 // First all old finishes go, then the new ones come: in a swap each row has the other's runner.
 void TFinishLog::ChangeResults(TChanges& changes) {
+    for (auto& [before, after, isChosen, countsAgain, tookFinish, isRecheck] : changes) {
+        const bool stays = after && after->IsOfRunner(before);
+        if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
+        if (stays) after->LNr = before.LNr;
+        if (after && isChosen) Teams.SettleLNr(*after);
+    }
     std::vector<TLogRow> cleared;
     for (TChange& change : changes) {
         const TLogRow& before = change.Before;
@@ -85,8 +91,8 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
         }
     };
     const auto withTeams = [this](std::vector<TOwnTable*> tables, const auto& work) {
-        TOwnTable teams(Teams.Teams()), runners(Teams.Runners());
-        tables.insert(tables.end(), {&teams, &runners});
+        TOwnTable teams(Teams.Teams()), runners(Teams.Runners()), cards(Teams.Cards());
+        tables.insert(tables.end(), {&teams, &runners, &cards});
         TTableTransaction transaction(tables);
         Teams.Open();
         work();

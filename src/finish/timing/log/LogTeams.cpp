@@ -1,14 +1,15 @@
 #include "finish/timing/log/LogTeams.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
+#include "framework/basics/AllgemeinText.h"
 
 TLogTeams::TLogTeams(const TQVWKDaten& wk)
     : wk_(wk),
@@ -16,14 +17,15 @@ TLogTeams::TLogTeams(const TQVWKDaten& wk)
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
       refTeilnStDB_(wk.aktWKVerz, TeilnSt::Table),
       katDB_(wk.aktWKVerz, Kat::Table),
-      clubDB_(wk.aktWKVerz, Club::Table) {
+      clubDB_(wk.aktWKVerz, Club::Table),
+      chipDB_(wk.aktWKVerz, Chip::Table) {
     refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
 }
 
 // --- Tables ---
 
-std::array<TKarteiTable*, 5> TLogTeams::Tables() {
-    return {&teilnDB_, &teilnStDB_, &refTeilnStDB_, &katDB_, &clubDB_};
+std::array<TKarteiTable*, 6> TLogTeams::Tables() {
+    return {&teilnDB_, &teilnStDB_, &refTeilnStDB_, &katDB_, &clubDB_, &chipDB_};
 }
 
 void TLogTeams::Open() {
@@ -128,6 +130,7 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     if (!CheckRunner(row, isChosen)) return;
     StoreFinish(CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat));
+    row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
 // Of the runner that the tables stand on: here alone taken times get to the teams, and leave them.
@@ -137,7 +140,7 @@ void TLogTeams::StoreFinish(int ziel) {
         const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
         result.NCKen = NCKenBeside(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), stored, ziel);
     }
-    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, result);
+    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
 }
 
 bool TLogTeams::ClearLegResult(const TLogRow& row) {
@@ -172,15 +175,26 @@ std::optional<TChipOwners> TLogTeams::FindChip(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// Of the runner that teilnStDB_ stands on.
-void TLogTeams::KeepResultOfLeg() {
-    TKarteiTable chipDB(wk_.aktWKVerz, Chip::Table);
-    TOwnTable teams(teilnDB_), runners(teilnStDB_), cards(chipDB);
+// Of the leg's own runner, whom the tables stand on. Somebody who isn't entered has only that
+// place.
+int TLogTeams::LastingLNr() {
+    const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
+    TOwnTable teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);
     TTableTransaction transaction({&teams, &runners, &cards});
     teilnDB_.Refresh();
     CheckXtraLeg(teilnDB_, teilnStDB_, cards, katDB_);
     transaction.Commit();
     teilnStDB_.Refresh();
+    runners.Locate(TeilnSt::IdNr, idNr);
+    if (!LocateOtherRecord(runners)) runners.Locate(TeilnSt::IdNr, idNr);
+    return runners.FieldByName(TeilnSt::LNr).AsInteger();
+}
+
+void TLogTeams::SettleLNr(TLogRow& row) {
+    if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
+    Read(row.StartNr);
+    const TRaceTeam* const team = Find(row.StartNr);
+    if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr)) row.LNr = LastingLNr();
 }
 
 std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
@@ -196,10 +210,7 @@ std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
         TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
                                  value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
                                  team->ZielOf(runner.LNr)};
-        if (runner.LNr == leg) {
-            KeepResultOfLeg();
-            if (LocateOtherRecord(teilnStDB_)) candidate.LNr = value(TeilnSt::LNr).toInt();
-        }
+        if (runner.LNr == leg) candidate.LNr = LastingLNr();
         candidates.push_back(candidate);
     }
     return candidates;

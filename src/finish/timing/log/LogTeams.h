@@ -46,18 +46,23 @@ public:
     void Close() noexcept;
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
+    const TKarteiTable& Cards() const { return chipDB_; }
 
     void ReadAll();
     void Read(int startNr);
 
     // The row's time becomes the finish of its runner, whatever he had, unless FCode tells why not;
     // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
-    // it only when he was chosen.
+    // it only when he was chosen. Whoever is the best of them counts then, and the row has the LNr
+    // by which its runner is known now.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
     // The same without a finish being stored; false when there would be none.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
     // Takes the finish of the row's runner back if it is the row's time; false when it isn't.
     bool ClearLegResult(const TLogRow& row);
+    // The leg's own runner gives way when another one counts. On a leg with extra runners his row
+    // gets the LNr that stays his.
+    void SettleLNr(TLogRow& row);
 
     // With byDazetag the number may also be a runner's Num2.
     std::optional<TChipOwners> FindChip(int chipNr, bool byDazetag);
@@ -65,14 +70,14 @@ public:
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:
-    std::array<TKarteiTable*, 5> Tables();
+    std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
     void StoreFinish(int ziel);
-    void KeepResultOfLeg();
+    int LastingLNr();
 
     const TQVWKDaten& wk_;
-    TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_;
+    TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
     QHash<int, int> idNrs_; // of teams, by start number
 };
