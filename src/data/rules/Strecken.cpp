@@ -384,7 +384,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.SetValues(fields, values);
     const TLaterStarts before(teams, katDB, lNr);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
-    teams.Post();
+    teams.CheckBrowseMode();
     // The card of the other one is kept with his result by now.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     before.TellChange(teams, katDB);

@@ -94,7 +94,7 @@ public:
 private:
     // With the other record of the same person.
     void Take(TRunnerFields& runner, int lNr) {
-        runner.XtraNr = SplitLNr(lNr).XtraNr;
+        if (lNr != runner.LNr()) runner.XtraNr = SplitLNr(lNr).XtraNr;
         taken_.insert(lNr);
         const auto his = std::ranges::find(here_, lNr, &TRunnerHere::LNr);
         if (his == here_.end() || IsLeer(*his)) return;

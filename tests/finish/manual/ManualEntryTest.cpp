@@ -97,7 +97,7 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
 
     Enter(11, 1, "-", 3); // nor does a code cost him his time
-    Press(Window, "Down", "Enter");
+    Press(Window, "Enter"); // he counts by now
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
 }
@@ -261,13 +261,13 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     Picture(Window, "ManualEntryChoice");
     Press(Window, "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
-    EXPECT_EQ(Legs(1, 1), "-");
+    EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the first one counts
     EXPECT_FALSE(runners.isVisible());
     EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00"));
 
     Enter(1, 1, "30", 3);
-    Press(Window, "Enter");
-    EXPECT_EQ(Legs(1, 1), "30/3");
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Legs(1, 1), "25");
     EXPECT_EQ(Wk.Value("TeilnSt", same, "Ziel"), RaceTime("30"));
     EXPECT_EQ(Wk.Value("TeilnSt", same, "NCKen"), 3);
 
@@ -276,16 +276,16 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     EXPECT_FALSE(runners.isVisible());
     Press(Window, "Ctrl+A");
     Enter(2, 1, "35"); // runs alone
-    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30/3 35");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "25 35");
 
     Enter(1, 1, "50");
     TKarteiTable elsewhere = Wk.Table("TeilnSt");
     elsewhere.Open();
-    elsewhere.Locate("IdNr", other);
+    elsewhere.Locate("IdNr", same);
     elsewhere.Delete();
     AnswerNextBox("Enter");
     Press(Window, "Down", "Enter");
-    EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\nXaver"));
+    EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\na1"));
     EXPECT_FALSE(runners.isVisible());
 }
 

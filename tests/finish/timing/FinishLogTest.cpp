@@ -367,15 +367,18 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
     Log.Assign(Seen(1), 1, candidates[1].LNr, true);
-    EXPECT_EQ(Times(), "- - -");
+    EXPECT_EQ(Times(), "30 - -"); // he is the first
     Log.Assign(Seen(2), 1, candidates[0].LNr, true);
-    Log.Assign(Seen(3), 2, 1, true); // he has no extra runner's record
-    EXPECT_EQ(Times(), "31 32 -");
+    Log.Assign(Seen(3), 2, 1, true);
+    EXPECT_EQ(Times(), "30 32 -");
     EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Min);
 
     Log.Swap(Seen(2), Seen(3));
-    EXPECT_EQ(Rows(), "30 1/101, 31 2/1, 32 1/102");
+    EXPECT_EQ(Rows(), "30 1/101, 31 2/101, 32 1/102");
+    EXPECT_EQ(Times(), "30 31 -");
+    Log.CancelAssignment(Seen(1)); // A1 counts again
     EXPECT_EQ(Times(), "32 31 -");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
 TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
