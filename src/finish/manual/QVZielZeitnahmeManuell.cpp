@@ -114,6 +114,7 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     LocateRunner(LocateTeam());
     alt = GetRunnerTimes(Runner(), Style());
     altLegs_ = ReadLegs(TeilnDB, KatDB);
+    altGewertet_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
     CheckLongRun(Typed());
     if (Typed().Clears(ResultOf(alt)) &&
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
@@ -180,19 +181,26 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     ShowNewest();
 }
 
-// Those who can't start without him, or could all the same.
-void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
+QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     TOwnTable runners(TeilnStDB);
     const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
+    const bool isFound =
+        runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
+    return isFound ? GetNameStr(runners, Style().NameLayout) : QString();
+}
+
+// Who counts now on a leg with extra runners, and those who can't start without him, or could all
+// the same.
+void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
+    if (const QString gewertet = NameOnLeg(leg); gewertet != altGewertet_) {
+        WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
+    }
     QStringList absent, present;
     for (int later = leg + 1; later <= MaxLegs; ++later) {
         const int ncKen = legs[later].Einzel.NCKen;
         if (ncKen == altLegs_[later].Einzel.NCKen) continue;
-        const bool isFound =
-            runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, later});
-        const QString name = isFound ? GetNameStr(runners, Style().NameLayout) : QString();
         (ncKen == Wertung::NichtAngetreten ? absent : present) +=
-            (QString::number(later) + ' ' + name).trimmed();
+            (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();
     }
     if (!absent.isEmpty()) {
         WriteMessage(Indent + MLText("Ohne ihn koennen auch nicht starten:") + ' ' +

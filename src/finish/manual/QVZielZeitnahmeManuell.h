@@ -33,12 +33,14 @@ private:
     void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
     void WriteOthers(const TRaceLegs& legs, int leg);
+    QString NameOnLeg(int leg); // of the leg's own runner, who counts
     void PrintDueTickets();
 
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
     // Before the entry
     TRunnerTimes alt;
     TRaceLegs altLegs_;
+    QString altGewertet_; // on a leg with extra runners
 
     // Since the one before. What merely stands there decides nothing.
     bool isZielTyped_ = false;

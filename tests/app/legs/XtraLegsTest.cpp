@@ -1,0 +1,253 @@
+// Random teams with several runners on leg 2, whose results come by card, from the finish log and
+// typed, while names are corrected and the entry list from before the race is imported. Whatever
+// the order, the same runner counts as if all had come by card. QV_XTRA_TEAMS asks for so many teams,
+// QV_XTRA_SEED for others.
+#include "data/export/QVExportCSV.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
+#include "entries/import/QVRptMldImport.h"
+#include "finish/cards/CardIntake.h"
+#include "finish/manual/ManualResult.h"
+#include "finish/timing/log/FinishLog.h"
+#include "support/data/RelayTables.h"
+#include "support/finish/Relay.h"
+
+#include <random>
+#include <set>
+
+namespace {
+
+constexpr int Team = 1, Leg = 2;
+
+// One who runs leg 2, and what has become of him.
+struct TPerson {
+    QString Name, Listed; // now, and in the entry list
+    int Chip = 0;         // its last two digits; 0 is none
+    TRaceZeit Ziel;
+
+    // As the rule says it: valid, with a code, may still run, out.
+    std::tuple<int, int, bool> Rang() const {
+        const bool hasZiel = Ziel.Wert < Zeit::Keine;
+        const int group = hasZiel ? (Ziel.NCKen ? 1 : 0) : (Ziel.NCKen ? 3 : 2);
+        return {group, hasZiel ? Ziel.Wert : 0, Ziel.NCKen == Wertung::NichtAngetreten};
+    }
+};
+
+QString ResultText(const TRaceZeit& ziel) {
+    return RaceText(ziel.Wert) + (ziel.NCKen ? QString("/%1").arg(ziel.NCKen) : QString());
+}
+
+class TRandomLeg : public RelayTest {
+public:
+    explicit TRandomLeg(unsigned seed) : random_(seed) {}
+    void TestBody() override {}
+
+    int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
+    bool Chance(int percent) { return Number(1, 100) <= percent; }
+
+    void Enter(int runners) {
+        Wk.Set("Kat", 1, {{"Xtra2", true}});
+        Wk.Set("Teiln", Team, {{"Ziel1", RaceTime("10")}, {"Start2", RaceTime("10")}});
+        std::vector<int> ziele{30, 31, 32, 33, 34};
+        std::ranges::shuffle(ziele, random_);
+        for (int i = 0; i < runners; ++i) {
+            TPerson person{QString("Meier%1").arg(i), {}, Chance(75) ? 50 + i : 0, {}};
+            person.Listed = person.Name;
+            person.Ziel.Wert = ziele[i] * Zeit::Minute;
+            const QVariant chipNr = person.Chip ? QVariant(8000000 + person.Chip) : QVariant();
+            if (i == 0) {
+                Wk.Set("TeilnSt", 2, {{"Name", person.Name}, {"ChipNr", chipNr}});
+            } else {
+                Wk.Set("TeilnSt", AddXtra(Team, XtraLNr(Leg, i), person.Name, chipNr),
+                       {{"Var", "B"}});
+            }
+            persons_.push_back(person);
+        }
+        list_ = EntryList();
+    }
+
+    QString EntryList() {
+        RelayTables tables(Wk);
+        return "QV0001_V12;\r\n;" + LoadExportCSVTeiln(Team, SSMMSS, tables.DBs) + "\r\n";
+    }
+
+    // --- What people do ---
+
+    // To one of his records: who counts has two.
+    void GoTo(TKarteiTable& runners, const TPerson& person) {
+        ASSERT_TRUE(runners.Locate(Keys("StIdNr", "Name"), QVariantList{Team, person.Name}))
+            << person.Name.toStdString();
+        const QVariant first = runners.FieldByName("IdNr").Value();
+        if (!Chance(50) || !LocateOtherRecord(runners)) runners.Locate("IdNr", first);
+    }
+    void Type(const TPerson& person, const TManualResult& typed) {
+        TKarteiTable teams = Wk.Table("Teiln"), runners = Wk.Table("TeilnSt"), kat = Wk.Table("Kat");
+        for (TKarteiTable* table : {&teams, &runners, &kat}) table->Open();
+        GoTo(runners, person);
+        StoreManualResult(teams, runners, kat, typed, [] { return true; });
+        EXPECT_EQ(runners.FieldByName("Name").AsString(), person.Name); // whom the log line names
+    }
+    void ReadCard(const TPerson& person) {
+        const QString codes = person.Ziel.NCKen ? "31 33" : "31 42 33";
+        TChipSatz card(Wk.Daten());
+        card.ReadFromSIKarte(Card(QString("%1 %2 @%3").arg(person.Chip).arg(
+            codes, RaceText(person.Ziel.Wert))));
+        TCardTables db(Wk.Daten());
+        EXPECT_EQ(Wk.Value("TeilnSt", TakeCard(db, card, {}).IdNr, "Name"), person.Name);
+    }
+    void TakeTime(const TPerson& person) {
+        TFinishLog log(Wk.Daten());
+        log.Reload();
+        const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
+        const auto assign = [&](const TPerson& runner) {
+            for (const TXtraCandidate& one : log.XtraCandidates(1, Leg)) {
+                if (one.Name == runner.Name) log.Assign(*log.Row(row), 1, one.LNr, true);
+            }
+        };
+        if (Chance(30)) { // somebody else at first, who hasn't finished
+            for (const TPerson& other : persons_) {
+                if (&other == &person || isIn_.contains(&other)) continue;
+                assign(other);
+                break;
+            }
+        }
+        assign(person);
+        rows_[row] = &person;
+        if (person.Ziel.NCKen) Type(person, {.NCKen = person.Ziel.NCKen});
+    }
+    // As the entry window does.
+    void Rename(TPerson& person) {
+        TKarteiTable runners = Wk.Table("TeilnSt");
+        runners.Open();
+        GoTo(runners, person);
+        const TLaeufer former(runners);
+        person.Name += 'x';
+        runners.Edit();
+        runners.FieldByName("Name").SetValue(person.Name);
+        runners.Post();
+        const TOwnTable cards(Wk.Table("Chip"));
+        UpdateOtherRecord(former, runners, &cards);
+    }
+    void ImportList() {
+        const QString file = folder_.filePath("entries.csv");
+        ReplaceFile(file, list_.toUtf8());
+        TImportHandler settings(GetReportIniDateiName("002010015"));
+        settings.ImportTyp = TExportTyp::CSV;
+        settings.CSVFilename = file;
+        settings.CSVLabel = "QV0001_V12";
+        settings.ImportAction = iaAddUpdate;
+        settings.ImportIdentField = "StartNr";
+        settings.WriteToIni();
+        AnswerNextBox(MLText("Ja"));
+        auto* const run = Open<TQVRptMldImportForm>();
+        const QString lines = NewLines(run).join('\n');
+        EXPECT_TRUE(lines.contains("Staffeln 0 1 0")) << lines.toStdString();
+        EXPECT_TRUE(lines.contains("Doppelte Chipnummern 0")) << lines.toStdString();
+        FreeForm(run);
+        for (TPerson& person : persons_) {
+            const bool isFound = person.Name == person.Listed || person.Chip > 0;
+            if (isFound) person.Name = person.Listed;
+        }
+    }
+
+    // --- What stands then ---
+
+    void Play() {
+        Enter(Number(2, 5));
+        std::vector<TPerson*> order;
+        for (TPerson& person : persons_) order.push_back(&person);
+        std::ranges::shuffle(order, random_);
+        for (TPerson* person : order) {
+            ComeIn(*person);
+            isIn_.insert(person);
+            TPerson& other = persons_[Number(0, static_cast<int>(persons_.size()) - 1)];
+            if (Chance(25)) Rename(other);
+            if (Chance(15)) ImportList();
+            if (Chance(20) && isIn_.contains(&other)) {
+                other.Ziel.NCKen = Wertung::Disqu;
+                Type(other, {.NCKen = other.Ziel.NCKen});
+            }
+            Check();
+            if (HasFailure()) return;
+        }
+    }
+
+    void ComeIn(TPerson& person) {
+        const int how = Number(1, 10);
+        if (how == 1) { // he isn't coming
+            person.Ziel = {Zeit::Keine, Chance(50) ? Wertung::NichtAngetreten : Wertung::Aufgegeben};
+            return Type(person, {.NCKen = person.Ziel.NCKen});
+        }
+        person.Ziel.NCKen = Chance(25) ? Wertung::Fehlstempel : Wertung::OK;
+        if (how <= 5 && person.Chip > 0) return ReadCard(person);
+        if (how <= 8) return TakeTime(person);
+        Type(person, {.Ziel = person.Ziel.Wert});
+        if (person.Ziel.NCKen) Type(person, {.NCKen = person.Ziel.NCKen});
+    }
+
+    void Check() {
+        const auto rang = [&](const TPerson* person) {
+            return isIn_.contains(person) ? person->Rang() : TPerson().Rang();
+        };
+        const TPerson* best = &persons_[0];
+        for (const TPerson& person : persons_) {
+            if (rang(&person) < rang(best)) best = &person;
+        }
+        const TRaceZeit ziel = isIn_.contains(best) ? best->Ziel : TRaceZeit();
+        EXPECT_EQ(Legs(Team, Leg).section(' ', 1), ResultText(ziel));
+        EXPECT_EQ(StartOf(Team, Leg + 1), RaceText(ziel.Wert));
+        // Nobody waits for a leg on which nobody started.
+        EXPECT_EQ(Wk.Value("Teiln", Team, "NCKen3").toInt(),
+                  ziel.NCKen == Wertung::NichtAngetreten ? ziel.NCKen : 0);
+
+        // Each of them once, with his own result.
+        QStringList expected, listed;
+        for (const TPerson& person : persons_) {
+            expected += person.Name + ' ' + QString::number(person.Chip) + ' ' +
+                        ResultText(isIn_.contains(&person) ? person.Ziel : TRaceZeit());
+        }
+        RelayTables t(Wk);
+        ForEachTeilnSt(Team, t.TeilnSt, [&](const TTeilnStZeile& runner) {
+            if (SplitLNr(runner.LNr).Leg != Leg) return;
+            t.Teiln.Locate("IdNr", Team);
+            const TRaceZeit his = ReadLauf(t.TeilnSt, t.Teiln, t.Kat).Ziel;
+            const int chipNr = t.TeilnSt.FieldByName("ChipNr").AsInteger();
+            listed += t.TeilnSt.FieldByName("Name").AsString() + ' ' +
+                      QString::number(chipNr > 0 ? chipNr - 8000000 : 0) + ' ' + ResultText(his);
+            if (runner.LNr == Leg && ziel != TRaceZeit()) {
+                EXPECT_EQ(ResultText(his), ResultText(ziel));
+            }
+        });
+        expected.sort();
+        listed.sort();
+        EXPECT_EQ(listed.join(", "), expected.join(", "));
+
+        // The rows of the finish log still mean their runners.
+        TOwnTable log(Wk.Table("FinishLog"));
+        for (const auto& [row, person] : rows_) {
+            ASSERT_TRUE(log.Locate("IdNr", row));
+            const QVariant lNr = log.FieldByName("LNr").Value();
+            EXPECT_EQ(t.TeilnSt.Lookup("StIdNr;LNr", QVariantList{Team, lNr}, "Name"), person->Name);
+        }
+    }
+
+    std::mt19937 random_;
+    std::vector<TPerson> persons_;
+    std::set<const TPerson*> isIn_;
+    std::map<int, const TPerson*> rows_;
+    QString list_; // from before the race
+    QTemporaryDir folder_;
+};
+
+} // namespace
+
+TEST(RandomXtraLegs, TheBestRunnerCountsHoweverTheResultsCome) {
+    const int teams = qEnvironmentVariableIntValue("QV_XTRA_TEAMS");
+    const unsigned seed = qEnvironmentVariableIntValue("QV_XTRA_SEED");
+    for (unsigned i = 0; i < (teams ? unsigned(teams) : 15U); ++i) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed + i);
+        TRandomLeg(seed + i).Play();
+        if (testing::Test::HasFailure()) return;
+    }
+}
