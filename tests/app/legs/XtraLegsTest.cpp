@@ -59,9 +59,10 @@ public:
             if (i == 0) {
                 Wk.Set("TeilnSt", 2, {{"Name", person.Name}, {"ChipNr", chipNr}});
             } else {
-                Wk.Set("TeilnSt", AddXtra(Team, XtraLNr(Leg, i), person.Name, chipNr),
-                       {{"Var", "B"}});
+                AddXtra(Team, XtraLNr(Leg, i), person.Name, chipNr);
             }
+            Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", person.Name),
+                   {{"Vorname", QString("Eva%1").arg(i)}, {"Var", "B"}});
             persons_.push_back(person);
         }
         list_ = EntryList();
@@ -145,10 +146,7 @@ public:
         EXPECT_TRUE(lines.contains("Staffeln 0 1 0")) << lines.toStdString();
         EXPECT_TRUE(lines.contains("Doppelte Chipnummern 0")) << lines.toStdString();
         FreeForm(run);
-        for (TPerson& person : persons_) {
-            const bool isFound = person.Name == person.Listed || person.Chip > 0;
-            if (isFound) person.Name = person.Listed;
-        }
+        for (TPerson& person : persons_) person.Name = person.Listed;
     }
 
     // --- What stands then ---
