@@ -103,6 +103,28 @@ TEST_F(LaeuferFenster, GoingToTheNextRunnerSaves) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+// On a leg with extra runners the one who counts stands in the leg's record and in his own.
+TEST_F(LaeuferFenster, WhoHasTwoRecordsIsChangedInBoth) {
+    wk.Set("Kat", H21, {{"Xtra1", true}, {"Xtra3", true}});
+    const int team = AddStaffel();
+    for (const auto& [lNr, name] : {std::pair(101, "Meier"), {102, "Huber"}, {301, "N.N."}}) {
+        wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}});
+    }
+    wk.Set("TeilnSt", 3, {{"Name", "N.N."}});
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Maier", "Down");
+    EXPECT_EQ(Runners(), "1 Maier, 2 Meier, 3 N.N., 101 Maier, 102 Huber, 301 N.N.");
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("LNr"), 101);
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Maier");
+    Press(window, "Mayr", "Enter");
+    EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 N.N., 101 Mayr, 102 Huber, 301 N.N.");
+
+    // Nobody is entered in either of these.
+    window->tvTeilnSt->FocusRow(4);
+    Type(*window->tvTeilnSt, "Name", "Vogel", "Enter");
+    EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 Vogel, 101 Mayr, 102 Huber, 301 N.N.");
+}
+
 // The team's new class has no third leg, so there is no next runner to go to.
 TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
     AddKat("D21", 2);

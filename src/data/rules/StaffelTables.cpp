@@ -112,18 +112,18 @@ void TStaffelTables::DeleteAnhang() {
     if (!isTeamGoing_) DeletePunches();
 }
 
-void TStaffelTables::DeleteAdresse() {
-    const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
-    if (adresse.isNull() || HasOtherAdressat(TeilnSt)) return;
-    if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
-}
-
 // The LNr under which the runner is on his leg once more: who counts has an extra runner's record
 // too. Null when he isn't.
 static QVariant OtherLNr(const TKarteiTable& teilnStDB) {
     TOwnTable runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
     return LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
+}
+
+void TStaffelTables::DeleteAdresse() {
+    const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
+    if (adresse.isNull() || HasOtherAdressat(TeilnSt) || !OtherLNr(TeilnSt).isNull()) return;
+    if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
 // The leg's own runner goes only together with the leg.
@@ -274,10 +274,17 @@ void MoveFunkposten(const TKarteiTable& katDB, int formerKatNr) {
 }
 
 bool HasOtherAdressat(const TKarteiTable& teilnStDB) {
+    const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
+    const QVariant otherLNr = OtherLNr(teilnStDB);
     TOwnTable runners(teilnStDB);
     runners.SetFilter(
         FilterText(TeilnSt::StIdNr, teilnStDB.FieldByName(TeilnSt::StIdNr).Value()) + " and " +
         FilterText(TeilnSt::AdressIdNr, teilnStDB.FieldByName(TeilnSt::AdressIdNr).Value()));
     runners.SetFiltered(true);
-    return runners.MoveBy(1) == 1;
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        const bool isHe = runners.FieldByName(TeilnSt::IdNr).Value() == runner ||
+                          runners.FieldByName(TeilnSt::LNr).Value() == otherLNr;
+        if (!isHe) return true;
+    }
+    return false;
 }

@@ -78,8 +78,9 @@ bool CountsBefore(const TWKZeit& a, const TWKZeit& b) {
 TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                            TDataSet& katDB) {
     const int leg = XtraLeg(teilnStDB, teilnDB, katDB);
+    if (leg == 0) return TXtraStand::KeinXtra;
     TOwnTable runners(teilnStDB);
-    if (leg == 0 || !GoTo(runners, teilnDB, leg)) return TXtraStand::KeinXtra;
+    if (!GoTo(runners, teilnDB, leg)) return TXtraStand::KeinXtra;
     const bool hasBetter =
         GoToBetter(runners, teilnDB, katDB, leg, RangOf(runners, teilnDB, katDB));
     if (hasBetter) TakeOver(runners, teilnDB, teilnStDB, chipDB, katDB);
@@ -97,8 +98,7 @@ TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKart
 // Whether he counts, and somebody else would before that result: runners goes to that one.
 static bool HasToGiveWay(TOwnTable& runners, TDataSet& teilnDB, TDataSet& katDB,
                          const TLegResult& result) {
-    const int leg = XtraLeg(runners, teilnDB, katDB);
-    if (leg == 0) return false;
+    const int leg = GetTeilnStLNr(runners);
     const TLaeufer laeufer(runners);
     const TRaceZeit neu = ResultWith(ReadLauf(runners, teilnDB, katDB).Ziel, result);
     const bool counts =
@@ -109,6 +109,10 @@ static bool HasToGiveWay(TOwnTable& runners, TDataSet& teilnDB, TDataSet& katDB,
 
 TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                              TDataSet& katDB, const TLegResult& result) {
+    if (XtraLeg(teilnStDB, teilnDB, katDB) == 0) {
+        WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
+        return TXtraStand::KeinXtra;
+    }
     TOwnTable teams(teilnDB), runners(teilnStDB), cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
     // When one is gone, WriteRunnerResult raises.

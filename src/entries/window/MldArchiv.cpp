@@ -3,6 +3,7 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/NoName.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
@@ -144,11 +145,15 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const int place = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const QVariant team = TeilnStDB.FieldByName(TeilnSt::StIdNr).Value();
     TOwnTable runners(TeilnStDB);
+    runners.Locate(TeilnSt::IdNr, place);
+    // On a leg with extra runners he may have a second record himself.
+    const QVariant other =
+        LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     TRecordReader runner(runners, QStringList{TeilnSt::ArchivIdNr, TeilnSt::IdNr, TeilnSt::LNr});
     while (runner.Next()) {
-        if (runner.Value(0) == idNr && runner.Value(1) != place) {
+        if (runner.Value(0) == idNr && runner.Value(1) != place && runner.Value(1) != other) {
             return LegText(runner.Value(2).toInt());
         }
     }

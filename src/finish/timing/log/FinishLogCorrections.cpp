@@ -146,7 +146,8 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
 bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
     std::optional<TChipOwners> owners;
     TryTeams([&] { owners = Teams.FindChip(row.ChipNr, false); });
-    return owners && owners->StartNr == row.StartNr && owners->LNrs.front() == row.LNr;
+    return owners && owners->StartNr == row.StartNr &&
+           SplitLNr(owners->LNrs.front()).Leg == SplitLNr(row.LNr).Leg;
 }
 
 // A new finish is another start for the next leg, and so on.
