@@ -192,7 +192,8 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
 // Who counts now on a leg with extra runners, and those who can't start without him, or could all
 // the same.
 void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
-    if (const QString gewertet = NameOnLeg(leg); gewertet != altGewertet_) {
+    const QString gewertet = NameOnLeg(leg);
+    if (gewertet != altGewertet_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
     }
     QStringList absent, present;

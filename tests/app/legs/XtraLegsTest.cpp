@@ -6,7 +6,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
-#include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptImportTeilnehmer.h"
 #include "finish/cards/CardIntake.h"
 #include "finish/manual/ManualResult.h"
 #include "finish/timing/log/FinishLog.h"
@@ -65,10 +65,10 @@ public:
                    {{"Vorname", QString("Eva%1").arg(i)}, {"Var", "B"}});
             persons_.push_back(person);
         }
-        list_ = EntryList();
+        list_ = TeamList();
     }
 
-    QString EntryList() {
+    QString TeamList() {
         RelayTables tables(Wk);
         return "QV0001_V12;\r\n;" + LoadExportCSVTeiln(Team, SSMMSS, tables.DBs) + "\r\n";
     }
@@ -130,10 +130,11 @@ public:
         const TOwnTable cards(Wk.Table("Chip"));
         UpdateOtherRecord(former, runners, &cards);
     }
-    void ImportList() {
-        const QString file = folder_.filePath("entries.csv");
-        ReplaceFile(file, list_.toUtf8());
-        TImportHandler settings(GetReportIniDateiName("002010015"));
+    template <class Form>
+    QString Import(const QString& code, const QString& list) {
+        const QString file = folder_.filePath("teams.csv");
+        ReplaceFile(file, list.toUtf8());
+        TImportHandler settings(GetReportIniDateiName(code));
         settings.ImportTyp = TExportTyp::CSV;
         settings.CSVFilename = file;
         settings.CSVLabel = "QV0001_V12";
@@ -141,12 +142,20 @@ public:
         settings.ImportIdentField = "StartNr";
         settings.WriteToIni();
         AnswerNextBox(MLText("Ja"));
-        auto* const run = Open<TQVRptMldImportForm>();
+        auto* const run = Open<Form>();
         const QString lines = NewLines(run).join('\n');
-        EXPECT_TRUE(lines.contains("Staffeln 0 1 0")) << lines.toStdString();
-        EXPECT_TRUE(lines.contains("Doppelte Chipnummern 0")) << lines.toStdString();
         FreeForm(run);
+        EXPECT_TRUE(lines.contains("Doppelte Chipnummern 0")) << lines.toStdString();
+        return lines;
+    }
+    void ImportEntries() {
+        const QString lines = Import<TQVRptMldImportForm>("002010015", list_);
+        EXPECT_TRUE(lines.contains("Staffeln 0 1 0")) << lines.toStdString();
         for (TPerson& person : persons_) person.Name = person.Listed;
+    }
+    void ImportResults() { // which are here already
+        const QString lines = Import<TQVRptImportTeilnehmerForm>("007040001", TeamList());
+        EXPECT_FALSE(lines.contains("Ersetzt")) << lines.toStdString();
     }
 
     // --- What stands then ---
@@ -161,7 +170,8 @@ public:
             isIn_.insert(person);
             TPerson& other = persons_[Number(0, static_cast<int>(persons_.size()) - 1)];
             if (Chance(25)) Rename(other);
-            if (Chance(15)) ImportList();
+            if (Chance(15)) ImportEntries();
+            if (Chance(15)) ImportResults();
             if (Chance(20) && isIn_.contains(&other)) {
                 other.Ziel.NCKen = Wertung::Disqu;
                 Type(other, {.NCKen = other.Ziel.NCKen});
