@@ -149,6 +149,16 @@ TEST_F(Strecken, RunnersChangePlaces) {
     }
 }
 
+TEST_F(Strecken, WhoHasTwoRecordsChangesPlacesWithBoth) {
+    AddRace(Wk, "H21 AnzL=2 Xtra2=True\nAltdorf 30 60");
+    for (const auto& [lNr, name] : {std::pair(201, "Huber"), {202, "Altdorf2"}}) {
+        Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}});
+    }
+    Open();
+    CopyTeilnStRec(TeilnSt, 1, 2, true, true);
+    EXPECT_EQ(Runners(), "1 Altdorf2, 2 Altdorf1, 201 Huber, 202 Altdorf1");
+}
+
 // Nobody disappears because his record is being changed on another PC.
 TEST_F(Strecken, LockedRecords) {
     AddRace(Wk, R"(

@@ -1,7 +1,7 @@
 // Random teams with several runners on leg 2, whose results come by card, from the finish log and
 // typed, while names are corrected and the entry list from before the race is imported. Whatever
-// the order, the same runner counts as if all had come by card. QV_XTRA_TEAMS asks for so many teams,
-// QV_XTRA_SEED for others.
+// the order, the same runner counts as if all had come by card. QV_XTRA_TEAMS asks for so many
+// teams, QV_XTRA_SEED for others.
 #include "data/export/QVExportCSV.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/StaffelTexte.h"
@@ -83,7 +83,8 @@ public:
         if (!Chance(50) || !LocateOtherRecord(runners)) runners.Locate("IdNr", first);
     }
     void Type(const TPerson& person, const TManualResult& typed) {
-        TKarteiTable teams = Wk.Table("Teiln"), runners = Wk.Table("TeilnSt"), kat = Wk.Table("Kat");
+        TKarteiTable teams = Wk.Table("Teiln"), runners = Wk.Table("TeilnSt"),
+                     kat = Wk.Table("Kat");
         for (TKarteiTable* table : {&teams, &runners, &kat}) table->Open();
         GoTo(runners, person);
         StoreManualResult(teams, runners, kat, typed, [] { return true; });
@@ -92,8 +93,8 @@ public:
     void ReadCard(const TPerson& person) {
         const QString codes = person.Ziel.NCKen ? "31 33" : "31 42 33";
         TChipSatz card(Wk.Daten());
-        card.ReadFromSIKarte(Card(QString("%1 %2 @%3").arg(person.Chip).arg(
-            codes, RaceText(person.Ziel.Wert))));
+        card.ReadFromSIKarte(
+            Card(QString("%1 %2 @%3").arg(person.Chip).arg(codes, RaceText(person.Ziel.Wert))));
         TCardTables db(Wk.Daten());
         EXPECT_EQ(Wk.Value("TeilnSt", TakeCard(db, card, {}).IdNr, "Name"), person.Name);
     }
@@ -184,7 +185,8 @@ public:
     void ComeIn(TPerson& person) {
         const int how = Number(1, 10);
         if (how == 1) { // he isn't coming
-            person.Ziel = {Zeit::Keine, Chance(50) ? Wertung::NichtAngetreten : Wertung::Aufgegeben};
+            person.Ziel = {Zeit::Keine,
+                           Chance(50) ? Wertung::NichtAngetreten : Wertung::Aufgegeben};
             return Type(person, {.NCKen = person.Ziel.NCKen});
         }
         person.Ziel.NCKen = Chance(25) ? Wertung::Fehlstempel : Wertung::OK;
@@ -236,7 +238,8 @@ public:
         for (const auto& [row, person] : rows_) {
             ASSERT_TRUE(log.Locate("IdNr", row));
             const QVariant lNr = log.FieldByName("LNr").Value();
-            EXPECT_EQ(t.TeilnSt.Lookup("StIdNr;LNr", QVariantList{Team, lNr}, "Name"), person->Name);
+            EXPECT_EQ(t.TeilnSt.Lookup("StIdNr;LNr", QVariantList{Team, lNr}, "Name"),
+                      person->Name);
         }
     }
 

@@ -96,7 +96,7 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
     EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
 
-    Enter(11, 1, "-", 3); // nor does a code cost him his time
+    Enter(11, 1, "-", 3);   // nor does a code cost him his time
     Press(Window, "Enter"); // he counts by now
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
@@ -263,7 +263,8 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the first one counts
     EXPECT_FALSE(runners.isVisible());
-    EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00"));
+    EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00",
+                                              "Fuer die Staffel zaehlt jetzt: Xaver"));
 
     Enter(1, 1, "30", 3);
     Press(Window, "Down", "Enter");

@@ -381,6 +381,27 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
+// Nobody was entered when he came in, so he had only that place. Then Huber took the leg over.
+TEST_F(FinishLogRules, ATimeStaysWithWhomeverItWasTakenFor) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
+    const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}});
+    Take(30);
+    Log.Assign(Seen(1), 1, Log.XtraCandidates(1, 1).front().LNr, true);
+    EXPECT_EQ(Rows(), "30 1/1");
+
+    Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});
+    Wk.Set("TeilnSt", huber, {{"Name", "Huber"}});
+    Take(29);
+    Log.Assign(Seen(2), 1, 101, true);
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Huber");
+    EXPECT_EQ(Rows(), "30 1/102, 29 1/101");
+    Log.CancelAssignment(Seen(1));
+    EXPECT_EQ(Times(), "29 - -");
+    Log.CancelAssignment(Seen(2));
+    EXPECT_EQ(Times(), "- - -");
+}
+
 TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
     Take(29, 2, 1);
     {
