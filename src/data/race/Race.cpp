@@ -4,6 +4,7 @@
 #include "data/rules/FirstPunch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -44,9 +45,8 @@ QString TRaceRunner::KombiText() const {
     return TbNr > 0 ? '#' + QString::number(TbNr) : Var;
 }
 
-static bool IsSame(const TRaceRunner& a, const TRaceRunner& b) {
-    return a.ChipNr == b.ChipNr && VarEqual(a.Nachname, b.Nachname) &&
-           VarEqual(a.Vorname, b.Vorname);
+static TLaeufer PersonOf(const TRaceRunner& runner) {
+    return {runner.Nachname, runner.Vorname, runner.ChipNr};
 }
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
@@ -54,7 +54,8 @@ std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& ru
     const TRaceRunner* ofLeg = nullptr; // until the record that repeats him was left out
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
-            const bool repeats = ofLeg && ofLeg->Leg() == runner.Leg() && IsSame(*ofLeg, runner);
+            const bool repeats =
+                ofLeg && ofLeg->Leg() == runner.Leg() && PersonOf(*ofLeg) == PersonOf(runner);
             if (!runner.IsLeer && repeats) ofLeg = nullptr;
             if (runner.IsLeer || repeats) continue;
         } else {

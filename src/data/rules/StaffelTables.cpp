@@ -181,13 +181,17 @@ void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
             const int startNr = LogStartNr(TOwnTable(TKarteiTable(verz, Teiln::Table)), team);
             if (startNr <= 0) return;
             TOwnTable times(TKarteiTable(verz, FinishLog::Table));
-            TTableTransaction transaction({&times});
             times.SetFilter(FilterText(FinishLog::StartNr, startNr));
             times.SetFiltered(true);
             TField& lNr = times.FieldByName(FinishLog::LNr);
-            for (times.First(); !times.Eof(); times.Next()) {
-                const auto moved = lNrs.find(lNr.AsInteger());
-                if (moved != lNrs.end()) times.SetValues({&lNr}, {moved->second});
+            const auto goToNext = [&] {
+                while (!times.Eof() && !lNrs.contains(lNr.AsInteger())) times.Next();
+                return !times.Eof();
+            };
+            if (!goToNext()) return; // most of them have no time of the leg's own runner
+            TTableTransaction transaction({&times});
+            for (times.First(); goToNext(); times.Next()) {
+                times.SetValues({&lNr}, {lNrs.at(lNr.AsInteger())});
             }
             transaction.Commit();
         });

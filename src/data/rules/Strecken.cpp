@@ -161,16 +161,14 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
 // --- One person in two records ---
 
 TLaeufer::TLaeufer(const TDataSet& teilnStDB)
-    : Name(teilnStDB.FieldByName(TeilnSt::Name).AsString()),
-      Vorname(teilnStDB.FieldByName(TeilnSt::Vorname).AsString()),
-      ChipNr(std::max(0, teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger())) {}
+    : TLaeufer(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
+               teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
+               teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger()) {}
 
 TLaeufer TLaeufer::Edited(const TDataSet& teilnStDB) {
-    TLaeufer former(teilnStDB);
-    former.Name = teilnStDB.FieldByName(TeilnSt::Name).OldValue().toString();
-    former.Vorname = teilnStDB.FieldByName(TeilnSt::Vorname).OldValue().toString();
-    former.ChipNr = std::max(0, teilnStDB.FieldByName(TeilnSt::ChipNr).OldValue().toInt());
-    return former;
+    return {teilnStDB.FieldByName(TeilnSt::Name).OldValue().toString(),
+            teilnStDB.FieldByName(TeilnSt::Vorname).OldValue().toString(),
+            teilnStDB.FieldByName(TeilnSt::ChipNr).OldValue().toInt()};
 }
 
 bool TLaeufer::IsLeer() const {

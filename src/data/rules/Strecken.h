@@ -46,6 +46,8 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 // Places where nobody is entered look the same, and are no person.
 struct TLaeufer {
     explicit TLaeufer(const TDataSet& teilnStDB);
+    TLaeufer(QString name, QString vorname, int chipNr)
+        : Name(std::move(name)), Vorname(std::move(vorname)), ChipNr(std::max(0, chipNr)) {}
     static TLaeufer Edited(const TDataSet& teilnStDB); // as he was before
 
     bool IsLeer() const;

@@ -1,16 +1,16 @@
 #include "entries/import/RunnerPlaces.h"
 
-#include "data/rules/Strecken.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/TeamSigns.h"
-#include "framework/basics/AllgemeinText.h"
 
 const QStringList TRunnerHere::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
                                       TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
 
 TRunnerHere TRunnerHere::Of(const std::function<QVariant(int field)>& value) {
-    return {value(0).toInt(),    value(1).toString(), value(2).toString(),
-            value(3).toString(), value(4).toString(), std::max(0, value(5).toInt())};
+    return {{value(1).toString(), value(2).toString(), value(5).toInt()},
+            value(0).toInt(),
+            value(3).toString(),
+            value(4).toString()};
 }
 
 namespace {
@@ -19,10 +19,6 @@ QString KeyOf(const QString& name, const QString& vorname) {
     TTeamSigns signs;
     signs.AddRunner(0, name, vorname);
     return signs.Runners[0];
-}
-
-bool IsLeer(const TRunnerHere& here) {
-    return IsLeererPlatz(here.Name, here.Vorname, here.ChipNr);
 }
 
 bool IsSameText(const QString& a, const QString& b) {
@@ -48,7 +44,7 @@ bool HasId(const TRunnerFields& runner, const TRunnerHere& here) {
 
 // Names are corrected, and people marry.
 bool HasPartOfName(const TRunnerFields& runner, const TRunnerHere& here) {
-    return !IsLeer(here) && !KeyOf(runner.Name, runner.Vorname).isEmpty() &&
+    return !here.IsLeer() && !KeyOf(runner.Name, runner.Vorname).isEmpty() &&
            (IsSameText(here.Name, runner.Name) || IsSameText(here.Vorname, runner.Vorname));
 }
 
@@ -82,7 +78,7 @@ public:
     // Nobody gets a place with another's run: those that are left may have some.
     void PlaceAnywhere(const std::vector<TRunnerFields*>& runners) {
         for (const TRunnerHere& here : here_) {
-            if (!IsLeer(here)) taken_.insert(here.LNr);
+            if (!here.IsLeer()) taken_.insert(here.LNr);
         }
         for (TRunnerFields* runner : runners) {
             int lNr = XtraLNr(runner->Leg, 1);
@@ -97,14 +93,12 @@ private:
         if (lNr != runner.LNr()) runner.XtraNr = SplitLNr(lNr).XtraNr;
         taken_.insert(lNr);
         const auto his = std::ranges::find(here_, lNr, &TRunnerHere::LNr);
-        if (his == here_.end() || IsLeer(*his)) return;
+        if (his == here_.end() || his->IsLeer()) return;
         for (const TRunnerHere& here : here_) {
             const bool isOther = (SplitLNr(here.LNr).XtraNr == 0) != (runner.XtraNr == 0);
-            if (isOther && here.ChipNr == his->ChipNr && VarEqual(here.Name, his->Name) &&
-                VarEqual(here.Vorname, his->Vorname)) {
-                taken_.insert(here.LNr);
-                break;
-            }
+            if (!isOther || !(here == *his)) continue;
+            taken_.insert(here.LNr);
+            return;
         }
     }
 

@@ -4,13 +4,13 @@
 // list gives them, on those that are left.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "entries/import/TeamImport.h"
 
 // Somebody who is here.
-struct TRunnerHere {
-    int LNr = 0;
-    QString Name, Vorname, DBIdNr, IOFIdNr;
-    int ChipNr = 0; // 0 is none
+struct TRunnerHere : TLaeufer {
+    int LNr;
+    QString DBIdNr, IOFIdNr;
 
     static const QStringList Fields;
     static TRunnerHere Of(const std::function<QVariant(int field)>& value); // those of Fields
