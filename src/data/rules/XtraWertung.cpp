@@ -42,7 +42,7 @@ bool GoTo(TDataSet& teilnStDB, const TDataSet& teilnDB, int lNr) {
                             QVariantList{teilnDB.FieldByName(Teiln::IdNr).Value(), lNr});
 }
 
-int IdNrOf(const TDataSet& teilnStDB) {
+int RunnerIn(const TDataSet& teilnStDB) {
     return teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
 }
 
@@ -86,10 +86,10 @@ TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKart
     if (hasBetter) TakeOver(runners, teilnDB, teilnStDB, chipDB, katDB);
 
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return TXtraStand::KeinXtra;
-    runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
+    runners.Locate(TeilnSt::IdNr, RunnerIn(teilnStDB));
     if (!LocateOtherRecord(runners)) return TXtraStand::ZaehltNicht;
     if (!hasBetter) { // his card may be a new one
-        runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
+        runners.Locate(TeilnSt::IdNr, RunnerIn(teilnStDB));
         TakeOver(runners, teilnDB, teilnStDB, chipDB, katDB);
     }
     return TXtraStand::Zaehlt;
@@ -117,7 +117,7 @@ TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKa
     TTableTransaction transaction({&teams, &runners, &cards});
     // When one is gone, WriteRunnerResult raises.
     const bool isThere = teams.Locate(Teiln::IdNr, teilnDB.FieldByName(Teiln::IdNr).Value()) &&
-                         runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB));
+                         runners.Locate(TeilnSt::IdNr, RunnerIn(teilnStDB));
     if (isThere && HasToGiveWay(runners, teams, katDB, result)) {
         TakeOver(runners, teams, teilnStDB, cards, katDB);
         teilnDB.Refresh();
