@@ -2,6 +2,7 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
+#include "finish/cards/SameCard.h"
 
 int TDecision::NCKenWith(const TChipSatz& card) const {
     return NCKen ? *NCKen : ReadoutNCKen(card, Ziel.value_or(Zeit::Keine));
@@ -46,18 +47,24 @@ void MarkDecided(TChipSatz& card, const TDecision& decided) {
     if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
 }
 
-// On the days before it people rehearse, and then what they read counts.
-bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
-    const TRaceDay race(db.WK);
+// On the days before it people rehearse, and then what they read counts. On another day than the
+// race's only the time of day tells, and less than a punch behind the start.
+bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
+    const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
-    if (!race.IsRaceTime(card.LeseZeit)) {
-        return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
-    }
-    int start = card.Start;
-    if (start >= Zeit::Keine) start = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1;
-    const qint64 read = race.Nullzeit().msecsTo(card.LeseZeit) / 10;
-    return start < Zeit::Keine && read < start;
+    const bool isOfRace = race.IsRaceTime(card.LeseZeit);
+    if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin) return true;
+    if (start >= Zeit::Keine) return false;
+    if (isOfRace) return race.Nullzeit().msecsTo(card.LeseZeit) / 10 < start;
+    const int last = LastPunch(card);
+    return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
+}
+
+bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
+    return WasReadBefore(db.WK, card,
+                         card.Start < Zeit::Keine ? card.Start
+                                                  : ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {

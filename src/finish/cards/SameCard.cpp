@@ -49,8 +49,31 @@ bool IsEmptyCard(const TChipSatz& card) {
 }
 
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
-    return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() ||
-                                       std::ranges::includes(WithFinish(stored), WithFinish(read)));
+    const auto ziel = [](const TChipSatz& card) { return card.GetRealZeit(card.ZielStempel); };
+    const bool isFinishNew =
+        read.ZielStempel.CodeZeit < Zeit::Keine &&
+        (stored.ZielStempel.CodeZeit >= Zeit::Keine || ziel(read) > ziel(stored));
+    const bool isNew = isFinishNew || !std::ranges::includes(Controls(stored), Controls(read));
+    return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
+}
+
+// Who runs anew with a card that wasn't cleared punches the first controls again.
+bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = Controls(stored), now = Controls(read);
+    if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr || before.size() == now.size() ||
+        !std::ranges::includes(now, before)) {
+        return false;
+    }
+    const int missing = stored.GetFehlendePosten().front().PNr - 1;
+    const QList<int> had = stored.Sollposten.first(missing), due = stored.Sollposten.mid(missing);
+    return std::ranges::none_of(now, [&](auto punch) {
+        return !before.contains(punch) && had.contains(punch.second) && !due.contains(punch.second);
+    });
+}
+
+int LastPunch(const TChipSatz& card) {
+    const TPunches punches = WithFinish(card);
+    return punches.empty() ? Zeit::Keine : End(punches);
 }
 
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {

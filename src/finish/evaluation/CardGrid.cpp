@@ -80,8 +80,8 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
 }
 
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
-                  const std::function<bool(const TCardRow&)>& isWanted) {
-    const QVariant focused = view.FocusedValue(IdNr);
+                  const std::function<bool(const TCardRow&)>& isWanted, std::optional<int> runner) {
+    const QVariant focused = runner ? QVariant(*runner) : view.FocusedValue(IdNr);
     {
         const TGridUpdate update(view);
         view.ClearRecords();

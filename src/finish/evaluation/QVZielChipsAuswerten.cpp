@@ -77,7 +77,7 @@ void TQVZielChipsAuswertenForm::CheckupdateForm() {
     if (!Closing) RefreshData();
 }
 
-void TQVZielChipsAuswertenForm::RefreshData() {
+void TQVZielChipsAuswertenForm::Fill(std::optional<int> runner) {
     if (Geaendert()) return;
     const TWaitCursor wait;
     Guarded([this] { shown_.Take(); });
@@ -86,7 +86,8 @@ void TQVZielChipsAuswertenForm::RefreshData() {
     if (!tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) return;
     {
         const QScopedValueRollback filling(isFilling_, true);
-        FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
+        FillCardGrid(
+            *tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; }, runner);
     }
     ShowCard();
 }
@@ -165,12 +166,14 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     if (TZNGridColumn* column = Punches->FindIncomplete())
         SetSpalteFehler(*column, "Eingabe fehlt");
     CheckFehler();
+    const int former = Punches->Card().value().IdNr;
+    int runner = former;
     bool isStored = false;
     const auto correct = [&](TCardTables& db) {
         TCardTables::TTransaction transaction(db);
         AktWK()->FetchWKCfg(); // raises where the next would tell
         if (!shown_.IsCurrent()) return;
-        CorrectCard(db, Punches->Card().value(), Punches->Correction());
+        runner = CorrectCard(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();
         isStored = true;
     };
@@ -179,7 +182,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.Run(correct)) Abort();
     }
     SetGeaendert(false);
-    ShowCard();
+    // Another runner of the leg counts now, and has changed records with him.
+    runner == former ? ShowCard() : Fill(runner);
 }
 
 void TQVZielChipsAuswertenForm::CancelRecord() {

@@ -1,9 +1,11 @@
 #include "finish/readout/CardLines.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/HandoverDoubt.h"
+#include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
 
@@ -47,6 +49,20 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     return doubts;
 }
 
+QString RunnerText(TCardTables& db, const TListStyle& style) {
+    return QString("%1-%2   %3   %4")
+        .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+             LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+             GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
+}
+
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
+    if (card.OtherIdNr < 0 || !db.Locate(card.OtherIdNr)) return {};
+    const QString text = RunnerText(db, style);
+    db.GoTo(card.IdNr);
+    return text;
+}
+
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
     db.GoTo(card.IdNr);
@@ -67,6 +83,10 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
         report.WriteLog("     +++++ " +
                         MLText("Zielstempel fehlt, es zaehlt die Zielzeit von vorher:") + ' ' +
                         style.ZeitText(card.TypedZiel));
+    }
+    if (const QString other = OtherRunnerText(card, db, style); !other.isEmpty()) {
+        report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +
+                        other);
     }
     return times;
 }

@@ -6,6 +6,7 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/SameCard.h"
 
 namespace {
 
@@ -15,10 +16,12 @@ TInsertedCard Refused(const QString& text, int idNr = -1) {
     return refused;
 }
 
+constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
+
 // Empty when the mode lets the card take the place of the former, or of none.
 QString ModeRefusal(TInsertMode mode, const std::optional<TChipSatz>& former,
                     const TChipSatz& card) {
-    if (mode == TInsertMode::InsertOnly && former) return "!!! Chip ist schon vorhanden";
+    if (mode == TInsertMode::InsertOnly && former) return IsThere;
     if (mode != TInsertMode::UpdateOnly && mode != TInsertMode::UpdateNeuer) return {};
     if (!former) return "!!! Chip ist noch nicht vorhanden";
     if (mode == TInsertMode::UpdateNeuer && former->LeseZeit >= card.LeseZeit) {
@@ -102,22 +105,48 @@ public:
         if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
         if (IsOrphan(db_, TeilnSt::IdNr, kept_)) return Refused(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
-        if (kept_ > 0 && IsEntered(db_, kept_)) {
-            // Those of one leg have changed their records if an extra runner has taken it over.
-            if (TeamAndLeg(db_, owner.IdNr) != TeamAndLeg(db_, kept_)) owner = {.IdNr = kept_};
-            owner.IsMoved = false;
-        }
         holder_ = FindReserveHolder(db_, card_);
-        if (owner.IdNr < 0) return InsertUnknown();
-        return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
+        isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
+        if (kept_ > 0 && !owner.HasRun && !owner.IsSecondCard && IsEntered(db_, kept_)) {
+            KeepOwner(owner);
+        }
+        if (owner.IdNr >= 0)
+            return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
+        if (holder_ < 0 && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
+            return Refused(IsThere, owner.OtherIdNr);
+        }
+        TInsertedCard inserted = InsertUnknown();
+        inserted.Stored.OtherIdNr = owner.OtherIdNr;
+        return inserted;
     }
 
 private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
 
-    QString RefusalAt(int idNr) {
+    // The log names who has read the card. What people have done with the run since counts more.
+    void KeepOwner(TCardOwner& owner) {
+        // Those of one leg have changed their records if an extra runner has taken it over.
+        const bool isHe = TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, kept_);
+        if (isInReserve_) {
+            if (isHe) owner = {}; // it was taken away from him
+            return;
+        }
+        const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
+        if (!isHe && !(stored && IsRun(db_, *stored))) owner = {.IdNr = kept_};
+        owner.IsMoved &= !isHe;
+    }
+
+    // Before his run or after clearing it: that is nobody's run.
+    bool WasTriedBy(int idNr) {
+        db_.GoTo(idNr);
+        db_.Check(card_);
+        return !IsRun(db_, card_);
+    }
+
+    QString RefusalAt(int idNr, bool hasRun) {
         std::optional<TChipSatz> former;
         if (idNr >= 0) former = db_.LoadCard(idNr);
+        if (former && !hasRun && !IsRun(db_, *former)) former.reset();
         const bool hasResult = former || (idNr >= 0 && db_.Ziel().Wert < Zeit::Keine);
         if (hasResult && !isOfRace_) return "!!! Von einem anderen Tag, ueberschreibt nichts";
         return ModeRefusal(options_.Mode, former, card_);
@@ -128,14 +157,16 @@ private:
             if (IsOrphan(db_, TeilnSt::ChipNr, card_.ChipNr)) return Refused(Inconsistent);
             if (options_.IgnoresUnknown) return Refused("!!! Eigentuemer nicht gefunden");
         }
-        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, holder_);
+        const QString text = RefusalAt(holder_, isInReserve_);
+        if (!text.isEmpty()) return Refused(text, holder_);
         if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
         return {{}, StoreReading(db_, holder_, card_, false)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
     TInsertedCard InsertSecondCard(int idNr) {
-        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, idNr);
+        const QString text = RefusalAt(holder_, isInReserve_);
+        if (!text.isEmpty()) return Refused(text, idNr);
         card_.IdNr = holder_;
         return {{}, MergeCard(db_, idNr, card_)};
     }
@@ -144,7 +175,12 @@ private:
         const bool guesses = options_.Guesses && kept_ < 0;
         const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
         const int idNr = mate >= 0 ? mate : owner.IdNr;
-        if (const QString text = RefusalAt(idNr); !text.isEmpty()) return Refused(text, idNr);
+        const bool isNew = !owner.HasRun && !isInReserve_;
+        if (!isNew && options_.Mode == TInsertMode::InsertOnly) {
+            return Refused(IsThere, owner.HasRun ? idNr : holder_);
+        }
+        const QString text = RefusalAt(idNr, owner.HasRun);
+        if (!text.isEmpty()) return Refused(text, idNr);
 
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
@@ -159,8 +195,9 @@ private:
     TChipSatz card_;
     TInsertOptions options_;
     const bool isOfRace_;
-    const int kept_;  // the runner whom the log names, if that counts
-    int holder_ = -1; // who has this run in the reserve class
+    const int kept_;           // the runner whom the log names, if that counts
+    int holder_ = -1;          // who has this card in the reserve class
+    bool isInReserve_ = false; // and this run
 };
 
 } // namespace

@@ -1,8 +1,10 @@
 // A card of a chip log goes into the competition, as if it had been read at the finish. The log may
 // be that of a readout, on any PC, or hold the memory of a reader.
 //
-// Its runner is found as at the readout (CardOwner.h), unless the log names one and that is to be
-// kept. A card that is refused changes nothing, and one that is taken is one transaction.
+// A run stays with whom the desk has given it to, or on its reserve place. Only where nobody has it
+// yet, the runner counts whom the log names, if he has no other and that is to be kept. Else it is
+// found as at the readout (CardOwner.h). A card that is refused changes nothing, and one that is
+// taken is one transaction.
 //
 // Of another race (RaceDay.h) a log names nobody, and its cards replace no result.
 #pragma once
@@ -12,7 +14,7 @@
 // Which cards are written.
 enum class TInsertMode {
     InsertUpdate, // all
-    InsertOnly,   // where the runner has none
+    InsertOnly,   // those that the competition doesn't have, where the runner has none
     UpdateOnly,   // where he has one
     UpdateNeuer,  // where his was read earlier
     AllToReserve, // all, each to a reserve team of its own
