@@ -14,7 +14,6 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/RecordReader.h"
 
 static constexpr char WrongDay[] = "Das Datum oder die Nullzeit des Wettkampfs ist falsch";
 static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
@@ -200,16 +199,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
 
 // Its owner hasn't run with it yet, but the race was on.
 bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    if (db.IsReserve() || IsEmptyCard(former) || IsSameRun(former, card) ||
-        HasGoneBack(former, card)) {
-        return false;
-    }
-    int first = Zeit::Keine;
-    TOwnTable kats(db.WK.CreateWKTable(Kat::Table));
-    for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
-        if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
-    }
-    return !WasReadBefore(db.WK, former, first);
+    return !db.IsReserve() && !IsEmptyCard(former) && !IsSameRun(former, card) &&
+           !HasGoneBack(former, card) && !WasReadBeforeRace(db, former);
 }
 
 } // namespace

@@ -2,7 +2,9 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
+#include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
+#include "tables/dataset/RecordReader.h"
 
 int TDecision::NCKenWith(const TChipSatz& card) const {
     return NCKen ? *NCKen : ReadoutNCKen(card, Ziel.value_or(Zeit::Keine));
@@ -59,6 +61,15 @@ bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
     if (isOfRace) return race.Nullzeit().msecsTo(card.LeseZeit) / 10 < start;
     const int last = LastPunch(card);
     return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
+}
+
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
+    int first = Zeit::Keine;
+    TOwnTable kats(db.WK.CreateWKTable(Kat::Table));
+    for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
+        if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
+    }
+    return WasReadBefore(db.WK, card, first);
 }
 
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {

@@ -40,6 +40,8 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
 // The same for any start; Zeit::Keine when it isn't known.
 bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start);
+// Before all classes: then it can't be the run of a borrower either.
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 
 // The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
 // when it stays: only what followed from his card follows it again, and "N Ang" gives way to a

@@ -1,11 +1,13 @@
 #include "finish/recovery/CardInsertion.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 
 namespace {
@@ -110,6 +112,9 @@ public:
         if (kept_ > 0 && !owner.HasRun && !owner.IsSecondCard && IsEntered(db_, kept_)) {
             KeepOwner(owner);
         }
+        if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
+            return Refused("!!! Vor dem Start gelesen", owner.IdNr);
+        }
         if (owner.IdNr >= 0)
             return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
         if (holder_ < 0 && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
@@ -134,6 +139,14 @@ private:
         const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
         if (!isHe && !(stored && IsRun(db_, *stored))) owner = {.IdNr = kept_};
         owner.IsMoved &= !isHe;
+    }
+
+    // Somebody has only tried it. With a finish it may be the run of a borrower.
+    bool WasBeforeStartOf(int idNr) {
+        db_.GoTo(idNr);
+        const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
+        const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
+        return WasReadBefore(db_.WK, card_, start) && (!hasZiel || WasReadBeforeRace(db_, card_));
     }
 
     // Before his run or after clearing it: that is nobody's run.

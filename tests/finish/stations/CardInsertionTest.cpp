@@ -98,6 +98,16 @@ TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
 }
 
+TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the reading
+    const TInsertOptions all{.KeepsAssignment = true};
+    EXPECT_EQ(Insert("11 31 @-5-", all, 1), "!!! Vor dem Start gelesen");
+    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    Insert("11 31 32 33 @30", all, 1);
+    EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
+    EXPECT_EQ(ReserveTeams(), 0);
+}
+
 TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptIfHeIsEntered) {
     const TInsertOptions keep{.KeepsAssignment = true};
     EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>4");
