@@ -113,7 +113,7 @@ public:
             KeepOwner(owner);
         }
         if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
-            return Refused("!!! Vor dem Start gelesen", owner.IdNr);
+            return Refused("!!! Vor dem Lauf gelesen", owner.IdNr);
         }
         if (owner.IdNr >= 0)
             return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
@@ -144,16 +144,33 @@ private:
     // Somebody has only tried it. With a finish it may be the run of a borrower.
     bool WasBeforeStartOf(int idNr) {
         db_.GoTo(idNr);
+        const TChipSatz seen = AsSeen();
         const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
         const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
-        return WasReadBefore(db_.WK, card_, start) && (!hasZiel || WasReadBeforeRace(db_, card_));
+        return (options_.IsMemory && IsEmptyCard(card_)) ||
+               (WasReadBefore(db_.WK, seen, start) && (!hasZiel || WasReadBeforeRace(db_, seen)));
     }
 
     // Before his run or after clearing it: that is nobody's run.
     bool WasTriedBy(int idNr) {
         db_.GoTo(idNr);
-        db_.Check(card_);
-        return !IsRun(db_, card_);
+        TChipSatz seen = AsSeen();
+        db_.Check(seen);
+        return !IsRun(db_, seen);
+    }
+
+    // A memory doesn't tell when a card was read. Without a finish it was soon after the last
+    // punch.
+    TChipSatz AsSeen() const {
+        TChipSatz seen = card_;
+        if (!options_.IsMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
+        QDateTime last;
+        for (const TTeilnStempel& punch : card_.Stempel) {
+            const QDateTime moment = card_.GetMoment(punch);
+            if (moment.isValid() && (!last.isValid() || moment > last)) last = moment;
+        }
+        if (last.isValid()) seen.LeseZeit = last;
+        return seen;
     }
 
     QString RefusalAt(int idNr, bool hasRun) {

@@ -28,6 +28,7 @@ struct TInsertOptions {
     // mate's: they have mixed up their chips. The protocol tells of every runner who was guessed.
     bool Guesses = false;
     bool ByDazetag = false; // see TIntakeOptions
+    bool IsMemory = false;  // of a reader, which has no time of reading
 };
 
 struct TInsertedCard {

@@ -89,7 +89,8 @@ TInsertOptions TChipLogForm::InsertOptions() const {
     return {.Mode = ChosenMode().second,
             .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
             .ByDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
-                         AppCfg().dazeLeseGeraet == DazeTyp::Dazetag};
+                         AppCfg().dazeLeseGeraet == DazeTyp::Dazetag,
+            .IsMemory = IsMemory};
 }
 
 TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {

@@ -101,10 +101,13 @@ TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
 TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the reading
     const TInsertOptions all{.KeepsAssignment = true};
-    EXPECT_EQ(Insert("11 31 @-5-", all, 1), "!!! Vor dem Start gelesen");
+    EXPECT_EQ(Insert("11 31 @-5-", all, 1), "!!! Vor dem Lauf gelesen");
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
     Insert("11 31 32 33 @30", all, 1);
     EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
+    for (const char* card : {"12 31 @-20-", "12 @20-", "11 31 @-20-"}) {
+        EXPECT_TRUE(Insert(card, {.IsMemory = true}).startsWith("!!!")) << card;
+    }
     EXPECT_EQ(ReserveTeams(), 0);
 }
 

@@ -101,7 +101,7 @@ TEST_P(RunsStay, WithWhomTheDeskHasGivenThemTo) {
             EXPECT_EQ(Stand(), stand) << "log " << int(mode);
             card.IdNr = LogIdNr::Nobody;
             card.LeseZeit = card.LeseZeit.addSecs(3600);
-            InsertLoggedCard(db, card, {.Mode = mode});
+            InsertLoggedCard(db, card, {.Mode = mode, .IsMemory = true});
             EXPECT_EQ(Stand(), stand) << "memory " << int(mode);
         }
     }
