@@ -77,7 +77,7 @@ void TQVZielChipsAuswertenForm::CheckupdateForm() {
     if (!Closing) RefreshData();
 }
 
-void TQVZielChipsAuswertenForm::Fill(std::optional<int> runner) {
+void TQVZielChipsAuswertenForm::RefreshData() {
     if (Geaendert()) return;
     const TWaitCursor wait;
     Guarded([this] { shown_.Take(); });
@@ -86,8 +86,7 @@ void TQVZielChipsAuswertenForm::Fill(std::optional<int> runner) {
     if (!tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) return;
     {
         const QScopedValueRollback filling(isFilling_, true);
-        FillCardGrid(
-            *tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; }, runner);
+        FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
     }
     ShowCard();
 }
@@ -183,7 +182,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     }
     SetGeaendert(false);
     // Another runner of the leg counts now, and has changed records with him.
-    runner == former ? ShowCard() : Fill(runner);
+    runner == former ? ShowCard() : RefreshData();
 }
 
 void TQVZielChipsAuswertenForm::CancelRecord() {

@@ -27,7 +27,7 @@ protected:
     void FreeObjects() override { tables_.Close(); }
     void AfterVisible() override;
 
-    void RefreshData() override { Fill({}); }
+    void RefreshData() override;
     void PostRecord() override;
     void CancelRecord() override;
     void SetGeaendert(bool geaendert) override;
@@ -37,7 +37,6 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void Fill(std::optional<int> runner); // who gets the focus; else it stays
     void FocusedCardChanged();
     void ShowCard();
     void CheckSettings();

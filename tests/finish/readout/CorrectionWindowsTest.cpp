@@ -124,6 +124,8 @@ TEST_F(Evaluation, TheFocusStaysWithThePersonWhenAnotherRunnerCounts) {
     Read("52 31 32 33 @29");
     SendMsg(Window, TCheckUpdateMsg());
     EXPECT_EQ(Cards(), "X OK 0, Y OK 0, A1 Fehlst 1, B1 OK 0");
+    EXPECT_EQ(Window->tvWorkGridDB->FocusedValue("Name"), "A1");
+    ClickCell(Window->tvWorkGridDB, 0, "Name");
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Tab", "Down", "Down", "Down", "Down", "Enter");
     EXPECT_EQ(Legs(A, 1), "29");
@@ -156,6 +158,19 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     Click(window->miLoesen);
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
+}
+
+TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    Read("11 31 32 33 @30");
+    Read("51 31 32 33 @31");
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    ClickCell(window->tvLaeufer, 0, "Name");
+    AnswerNextBox("OK");
+    Click(window->miLoesen);
+    EXPECT_EQ(Legs(A, 1), "31");
+    EXPECT_EQ(window->tvLaeufer->FocusedValue("Name"), "A1");
 }
 
 TEST_F(Corrections, CodeDialogRemembersItsCodes) {
