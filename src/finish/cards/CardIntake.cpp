@@ -15,6 +15,8 @@
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 
+#include <set>
+
 static constexpr char WrongDay[] = "Das Datum oder die Nullzeit des Wettkampfs ist falsch";
 static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
 
@@ -205,6 +207,22 @@ bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& car
 
 } // namespace
 
+// Of controls that had failed, and were credited before he went back for another one.
+static void KeepCredited(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
+    std::set<int> credited;
+    for (const TTeilnStempel& punch : former.Stempel) {
+        if (punch.CodeZeit == Zeit::Gewertet) credited.insert(punch.CodeNr);
+    }
+    if (credited.empty()) return;
+    db.Check(card);
+    card.InsertFehlendeCodes();
+    for (TTeilnStempel& punch : card.Stempel) {
+        if (punch.IsPlaceholder() && credited.contains(punch.CodeNr))
+            punch.CodeZeit = Zeit::Gewertet;
+    }
+    card.RemoveFehlendeCodes();
+}
+
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
     std::optional<TChipSatz> former = db.LoadCard(idNr);
     if (former && onlyIfNewer && former->LeseZeit >= card.LeseZeit && IsSameRun(*former, card)) {
@@ -215,7 +233,10 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     if (!former || !IsRepeat(*former, card)) {
         const bool movesRun = former && IsOfBorrower(db, *former, card);
         if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
-        TStoredCard stored = ReplaceCard(db, idNr, card, former, false);
+        TChipSatz read = card;
+        db.GoTo(idNr);
+        if (former && HasGoneBack(*former, card)) KeepCredited(db, *former, read);
+        TStoredCard stored = ReplaceCard(db, idNr, std::move(read), former, false);
         stored.MovesRun = movesRun;
         return stored;
     }

@@ -50,7 +50,8 @@ void MarkDecided(TChipSatz& card, const TDecision& decided) {
 }
 
 // On the days before it people rehearse, and then what they read counts. On another day than the
-// race's only the time of day tells, and less than a punch behind the start.
+// race's only the time of day tells. A punch behind the start tells more, as the PC's clock may be
+// wrong.
 bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
     const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
@@ -58,7 +59,11 @@ bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
     const bool isOfRace = race.IsRaceTime(card.LeseZeit);
     if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin) return true;
     if (start >= Zeit::Keine) return false;
-    if (isOfRace) return race.Nullzeit().msecsTo(card.LeseZeit) / 10 < start;
+    if (isOfRace) {
+        const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);
+        const QDateTime last = LastMoment(card);
+        return card.LeseZeit < first && (!last.isValid() || last < first);
+    }
     const int last = LastPunch(card);
     return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
 }

@@ -20,6 +20,8 @@ bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read);
 
 // The competition time of its last punch; Zeit::Keine when there is none.
 int LastPunch(const TChipSatz& card);
+// When that was; invalid where the card can't tell.
+QDateTime LastMoment(const TChipSatz& card);
 
 // Two cards may have been carried together: neither begins after the finish of the other.
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);

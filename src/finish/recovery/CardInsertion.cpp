@@ -9,6 +9,7 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "framework/tabledb/DBKeys.h"
 
 namespace {
 
@@ -70,12 +71,20 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The mate gets the runner's number with the card.
+// The mate gets the runner's number with the card, which may be rented.
 void HandOverChipNr(TCardTables& db, int mate, int idNr) {
-    const QVariant ofMate = ChipNrOf(db, mate), former = ChipNrOf(db, idNr);
-    db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {ofMate});
-    if (db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) return;
-    UpdateXtraChip(former, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+    const std::vector<TField*> fields =
+        db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
+    db.GoTo(mate);
+    const QVariantList ofMate = ValuesOf(fields);
+    db.GoTo(idNr);
+    const QVariantList former = ValuesOf(fields);
+    db.TeilnSt.SetValues(fields, ofMate);
+    if (!db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+    }
+    db.GoTo(mate);
+    db.TeilnSt.SetValues({fields[1]}, {former[1]});
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -164,12 +173,7 @@ private:
     TChipSatz AsSeen() const {
         TChipSatz seen = card_;
         if (!options_.IsMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
-        QDateTime last;
-        for (const TTeilnStempel& punch : card_.Stempel) {
-            const QDateTime moment = card_.GetMoment(punch);
-            if (moment.isValid() && (!last.isValid() || moment > last)) last = moment;
-        }
-        if (last.isValid()) seen.LeseZeit = last;
+        if (const QDateTime last = LastMoment(card_); last.isValid()) seen.LeseZeit = last;
         return seen;
     }
 

@@ -339,6 +339,21 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
     }
 }
 
+TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
+    ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
+    CreditCards(Db, std::vector{1}, 32);
+    EXPECT_EQ(Legs(A, 1), "20/3");
+    ReadDay("11 Sun 31=10:05 33=10:33 finish=10:35 read=10:36");
+    EXPECT_EQ(Legs(A, 1), "35");
+}
+
+// His clock is an hour behind: the runs are none that were only tried.
+TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
+    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=9:25");
+    EXPECT_TRUE(ReadDay("21 Sun 31=10:06 32=10:12 33=10:18 finish=10:30 read=9:35").IsReserve);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
 // The team of the afternoon was entered first.
 TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}});

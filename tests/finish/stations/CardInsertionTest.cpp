@@ -171,10 +171,13 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
 
 TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
     const QString ofLeg2 = "11 31 42 33 @60";
+    Wk.Set("TeilnSt", 1, {{"MietChip", true}});
     EXPECT_EQ(Insert(ofLeg2, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
     EXPECT_EQ(Insert(ofLeg2, {.Guesses = true}), "neu eingetragen>2");
     EXPECT_THAT(Remarks.toStdString(), testing::HasSubstr("automatisch ermittelt"));
     EXPECT_EQ(std::pair(ChipNrOf(1), ChipNrOf(2)), std::pair(8000012, 8000011));
+    EXPECT_FALSE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
+    EXPECT_TRUE(Wk.Value("TeilnSt", 2, "MietChip").toBool());
     EXPECT_EQ(Insert("12 31 32 33 @30", {.Guesses = true}), "neu eingetragen>1");
     EXPECT_EQ(Legs(A, 2), "30 60");
 
