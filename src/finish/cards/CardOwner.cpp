@@ -67,7 +67,8 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
 // The entered runner who has this run; -1 when there is none. Without clearing a card, a later leg
 // has all punches of an earlier one too: the shortest such run is the one.
 int FindRun(TCardTables& db, const TChipSatz& card) {
-    TOwnTable chips(db.WK.CreateWKTable(Chip::Table));
+    const TKarteiTable& source = db.Chip;
+    TOwnTable chips(source);
     chips.SetIndexName(Chip::ByChipNr);
     chips.SetRange({card.ChipNr}, {card.ChipNr});
     std::set<int> holders;

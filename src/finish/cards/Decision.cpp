@@ -70,7 +70,8 @@ bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
 
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     int first = Zeit::Keine;
-    TOwnTable kats(db.WK.CreateWKTable(Kat::Table));
+    const TKarteiTable& source = db.Kat;
+    TOwnTable kats(source);
     for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
         if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
     }

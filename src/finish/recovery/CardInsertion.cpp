@@ -118,9 +118,7 @@ public:
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
         holder_ = FindReserveHolder(db_, card_);
         isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
-        if (kept_ > 0 && !owner.HasRun && !owner.IsSecondCard && IsEntered(db_, kept_)) {
-            KeepOwner(owner);
-        }
+        if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
         if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
             return Refused("!!! Vor dem Lauf gelesen", owner.IdNr);
         }
@@ -137,17 +135,21 @@ public:
 private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
 
-    // The log names who has read the card. What people have done with the run since counts more.
+    // Nobody who is entered has the run. The log names who has read it, but what people have done
+    // with it since counts more.
     void KeepOwner(TCardOwner& owner) {
+        const bool isNamed = kept_ > 0 && IsEntered(db_, kept_);
         // Those of one leg have changed their records if an extra runner has taken it over.
-        const bool isHe = TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, kept_);
+        const bool isHe = isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, kept_);
         if (isInReserve_) {
-            if (isHe) owner = {}; // it was taken away from him
-            return;
+            // It was taken away from him, as far as can be told. Others are entered with it since.
+            if (isHe || options_.IsMemory) owner = {};
+        } else if (isHe) {
+            owner.IsMoved = false;
+        } else if (isNamed) {
+            const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
+            if (!stored || !IsRun(db_, *stored)) owner = {.IdNr = kept_};
         }
-        const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
-        if (!isHe && !(stored && IsRun(db_, *stored))) owner = {.IdNr = kept_};
-        owner.IsMoved &= !isHe;
     }
 
     // Somebody has only tried it. With a finish it may be the run of a borrower.
@@ -209,10 +211,6 @@ private:
         const bool guesses = options_.Guesses && kept_ < 0;
         const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
         const int idNr = mate >= 0 ? mate : owner.IdNr;
-        const bool isNew = !owner.HasRun && !isInReserve_;
-        if (!isNew && options_.Mode == TInsertMode::InsertOnly) {
-            return Refused(IsThere, owner.HasRun ? idNr : holder_);
-        }
         const QString text = RefusalAt(idNr, owner.HasRun);
         if (!text.isEmpty()) return Refused(text, idNr);
 

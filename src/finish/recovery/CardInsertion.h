@@ -14,7 +14,7 @@
 // Which cards are written.
 enum class TInsertMode {
     InsertUpdate, // all
-    InsertOnly,   // those that the competition doesn't have, where the runner has none
+    InsertOnly,   // where the runner has none
     UpdateOnly,   // where he has one
     UpdateNeuer,  // where his was read earlier
     AllToReserve, // all, each to a reserve team of its own

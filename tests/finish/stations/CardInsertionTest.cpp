@@ -98,6 +98,15 @@ TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
 }
 
+TEST_F(CardInsertion, ANumberThatWasEnteredSinceBringsTheRunFromItsReservePlace) {
+    const TInsertOptions usual{.Mode = InsertOnly, .KeepsAssignment = true};
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual), Reserve + ">7");
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), There);
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), "neu eingetragen>1");
+    EXPECT_EQ(ReserveTeams(), 0);
+}
+
 TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the reading
     const TInsertOptions all{.KeepsAssignment = true};

@@ -52,6 +52,13 @@ const TDecisionCase Cases[]{
      {"13 31 32 33 @30"},
      [](TCardTables& db, auto&) { Take(db, 3, 13); },
      "- - - | - - -"},
+    {"TakenAwayAndNumberedAnew",
+     {"13 31 32 33 @30"},
+     [](TCardTables& db, const Competition& wk) {
+         Take(db, 3, 13);
+         wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}}); // he is still to run
+     },
+     "- - - | - - -"},
     {"Disqualified",
      {"11 31 32 33 @30"},
      [](TCardTables& db, auto&) {
