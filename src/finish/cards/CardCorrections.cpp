@@ -100,9 +100,9 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
         isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
+    SetRented(db, runner.IdNr, isRented);
     const TStoredCard stored =
         StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid());
-    SetRented(db, stored.IdNr, isRented);
     transaction.Commit();
     return stored;
 }

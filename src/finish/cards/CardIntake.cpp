@@ -163,7 +163,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (isSaidAbsent && !WasOnlyTried(db, card)) decided.NCKen.reset();
     TStoredCard stored = Describe(db, card);
     const bool usesZielStempel = UsesZielStempel(card.ChipOptions);
-    if (usesZielStempel && !keepsZiel) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
+    if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
     const bool keepsTyped = stored.LacksZiel && decided.Ziel;
     if (keepsTyped) stored.LacksZiel = false;
     const int byCard = ReadoutNCKen(card, keepsTyped ? *decided.Ziel : Zeit::Keine);

@@ -1,6 +1,7 @@
 #include "finish/readout/CardLines.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -75,7 +76,12 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
     const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
-    if (hasBoth && card.TypedZiel != times.Ziel) {
+    const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
+    if (hasBoth && card.TypedZiel == times.Ziel && card.TypedZiel != punched) {
+        report.WriteLog("     +++++ " +
+                        MLText("Die eingegebene Zielzeit zaehlt, und nicht der Zielstempel:") +
+                        ' ' + style.ZeitText(card.ZielStempel));
+    } else if (hasBoth && card.TypedZiel != times.Ziel) {
         report.WriteLog("     +++++ " +
                         MLText("Der Zielstempel zaehlt, und nicht die Zielzeit von vorher:") + ' ' +
                         style.ZeitText(card.TypedZiel));
