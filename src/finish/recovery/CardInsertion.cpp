@@ -188,6 +188,13 @@ private:
         return ModeRefusal(options_.Mode, former, card_);
     }
 
+    TStoredCard Put(int idNr) {
+        const std::optional<TChipSatz> former = db_.LoadCard(idNr);
+        const bool isKnown = former && IsSameRun(*former, card_);
+        if (options_.IsMemory && isKnown) card_.LeseZeit = former->LeseZeit; // it knows that better
+        return StoreReading(db_, idNr, card_, false);
+    }
+
     TInsertedCard InsertUnknown() {
         if (holder_ < 0) {
             if (IsOrphan(db_, TeilnSt::ChipNr, card_.ChipNr)) return Refused(Inconsistent);
@@ -196,7 +203,7 @@ private:
         const QString text = RefusalAt(holder_, isInReserve_);
         if (!text.isEmpty()) return Refused(text, holder_);
         if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
-        return {{}, StoreReading(db_, holder_, card_, false)};
+        return {{}, Put(holder_)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
@@ -217,7 +224,7 @@ private:
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
-        TStoredCard stored = StoreReading(db_, idNr, card_, false);
+        TStoredCard stored = Put(idNr);
         stored.IsMoved = owner.IsMoved;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
         return {{}, stored};

@@ -77,11 +77,18 @@ const TDecisionCase Cases[]{
 
 class RunsStay : public RelayTest, public testing::WithParamInterface<TDecisionCase> {
 protected:
-    // Without when and how often a card was read.
+    QString ReadAt(int runner) const {
+        TKarteiTable chipDB = Wk.Table("Chip");
+        chipDB.Open();
+        if (!IsChipRead(runner, chipDB)) return {};
+        return chipDB.FieldByName("ChipLesezeit").AsDateTime().toString(" HH:mm:ss");
+    }
+    // Without how often a card was read.
     QString Stand() const {
         QString text = Legs(A, 3) + " | " + Legs(B, 3) + QString(" +%1").arg(ReserveTeams());
         for (int runner = 1; runner <= 6; ++runner) {
-            text += ", " + Wk.Value("TeilnSt", runner, "ChipNr").toString() + ' ' + CardOf(runner);
+            text += ", " + Wk.Value("TeilnSt", runner, "ChipNr").toString() + ' ' + CardOf(runner) +
+                    ReadAt(runner);
         }
         return text;
     }
