@@ -230,7 +230,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         stored.IsOutdated = true;
         return stored;
     }
-    if (!former || !IsRepeat(*former, card)) {
+    if (!former || (!IsRepeat(*former, card) && !HasStrayPunches(*former, card))) {
         const bool movesRun = former && IsOfBorrower(db, *former, card);
         if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
         TChipSatz read = card;

@@ -114,16 +114,20 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                MayBeOfOneRun(*one.Run, card);
     };
-    const auto hasGoneBack = [&](auto& one) {
-        const auto isNext = [&](auto& other) {
-            return other.IdNr != one.IdNr && other.IsHolder && !other.Run &&
-                   other.Start <= times.front();
-        };
-        return one.Run && HasGoneBack(*one.Run, card) && !find(isNext);
+    // Unless somebody else who is entered with the card has his start by then.
+    const auto goesOn = [&](auto isSame) {
+        return find([&, isSame](auto& one) {
+            const auto isNext = [&](auto& other) {
+                return other.IdNr != one.IdNr && other.IsHolder && !other.Run &&
+                       other.Start <= times.front();
+            };
+            return one.Run && isSame(*one.Run, card) && !find(isNext);
+        });
     };
 
     if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
-    if (auto* one = find(hasGoneBack)) return owner(one);
+    if (auto* one = goesOn(HasStrayPunches)) return {.IdNr = one->IdNr, .HasRun = true};
+    if (auto* one = goesOn(HasGoneBack)) return owner(one);
     for (const int time : {times[0], times[1], INT_MAX}) {
         const auto isDue = [&](auto& one) {
             return one.IsHolder && !one.Run &&

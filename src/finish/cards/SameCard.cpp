@@ -71,6 +71,16 @@ bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read) {
     });
 }
 
+// The next run with a card that wasn't cleared has a finish of its own, or as many controls.
+bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = Controls(stored), now = Controls(read);
+    const bool hasSameFinish =
+        stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
+        stored.GetRealZeit(stored.ZielStempel) == read.GetRealZeit(read.ZielStempel);
+    return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
+           std::ranges::includes(now, before) && 2 * (now.size() - before.size()) < before.size();
+}
+
 int LastPunch(const TChipSatz& card) {
     const TPunches punches = WithFinish(card);
     return punches.empty() ? Zeit::Keine : End(punches);

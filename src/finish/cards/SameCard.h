@@ -18,6 +18,10 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
 // The stored one has been checked.
 bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read);
 
+// Nothing was missing, and he has only punched a few controls on his way home: that changes
+// nothing. The stored one has been checked.
+bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
+
 // The competition time of its last punch; Zeit::Keine when there is none.
 int LastPunch(const TChipSatz& card);
 // When that was; invalid where the card can't tell.

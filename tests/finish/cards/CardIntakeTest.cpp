@@ -192,9 +192,11 @@ TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
 TEST_F(Intake, AnExchangeLeavesADisqualificationWithThePerson) {
     Read("11 31 32 33 @30");
     Wk.Set("Teiln", A, {{"NCKen1", 4}});
-    const int reserve = Read("99 31 32 33 @31").IdNr;
-    AssignCard(Db, {reserve, 8000099}, {1, 8000011});
+    AssignCard(Db, {Read("99 31 32 33 @31").IdNr, 8000099}, {1, 8000011});
     EXPECT_EQ(Legs(A, 1), "31/4");
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    AssignCard(Db, {Read("98 31 32 33 @32").IdNr, 8000098}, {1, 8000099});
+    EXPECT_EQ(Legs(A, 1), "29/4");
 }
 
 TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
@@ -307,6 +309,10 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
         {"gone back", {without32, goneBack}, "35 - -"},
         {"gone back, leg 2 is in", {without32, goneBack, SecondLeg, leg3}, "35 60 80"},
         {"gone back, mates without number", {without32, goneBack}, "35 - -", {2, 3}},
+        {"punched on his way home",
+         {leg1, "11 Sun 31=10:05 32=10:10 33=10:15 31=10:22 finish=10:20 read=10:26"},
+         "20 - -",
+         {2, 3}},
         {"mate without number", {without32, leg3}, "20/3 - 80", {3}},
         {"tried", {tried, leg1, SecondLeg, leg3}, "20 60 80"},
         {"tried twice", {tried, "11 read=9:50", leg1}, "20 - -"},
