@@ -21,6 +21,7 @@ struct TCandidate {
     bool IsHolder;                // of this one
     bool IsBckHolder;             // it is his additional one
     int Start, KatStart;          // of his leg, and of his class
+    bool IsOut;                   // he is said not to have started, or to have given up
     std::optional<TChipSatz> Run; // none when his card was only tried
 };
 using TCandidates = std::vector<TCandidate>;
@@ -48,6 +49,8 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
         for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
             std::optional<TChipSatz> stored = db.LoadCard(runner.IdNr);
             if (stored && !IsRun(db, *stored)) stored.reset();
+            const TRaceLauf lauf = ReadLauf(db.TeilnSt, db.Teiln, db.Kat);
+            const int ncKen = lauf.Ziel.NCKen;
             candidates.push_back({
                 .IdNr = runner.IdNr,
                 .Team = team,
@@ -55,8 +58,9 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
                 .HasChipNr = number(TeilnSt::ChipNr) > 0,
                 .IsHolder = number(byDazetag ? TeilnSt::Num2 : TeilnSt::ChipNr) == chipNr,
                 .IsBckHolder = number(TeilnSt::ChipNrBck) == chipNr,
-                .Start = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Start,
+                .Start = lauf.Start,
                 .KatStart = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1,
+                .IsOut = ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben,
                 .Run = std::move(stored),
             });
         }
@@ -128,12 +132,21 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
     if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
     if (auto* one = goesOn(HasStrayPunches)) return {.IdNr = one->IdNr, .HasRun = true};
     if (auto* one = goesOn(HasGoneBack)) return owner(one);
+    // A rented card may still be entered for somebody of the morning who hasn't run with it: it is
+    // that of whose leg, or else class, had started last before the first punch.
+    const int begin = std::min(FirstPunch(card), times[0]);
+    const auto lastStart = [&](const TCandidate& one) {
+        const auto ifBefore = [&](int start) { return start <= begin ? start : INT_MIN; };
+        return std::pair(one.IsOut ? INT_MIN : ifBefore(one.Start), ifBefore(one.KatStart));
+    };
     for (const int time : {times[0], times[1], INT_MAX}) {
-        const auto isDue = [&](auto& one) {
-            return one.IsHolder && !one.Run &&
-                   (one.KatStart >= Zeit::Keine || one.KatStart <= time);
-        };
-        if (auto* one = find(isDue)) return owner(one);
+        const TCandidate* due = nullptr;
+        for (const TCandidate& one : all) {
+            const bool isDue =
+                one.IsHolder && !one.Run && (one.KatStart >= Zeit::Keine || one.KatStart <= time);
+            if (isDue && (!due || lastStart(one) > lastStart(*due))) due = &one;
+        }
+        if (due) return owner(due);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!first) return {};

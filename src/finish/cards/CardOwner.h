@@ -3,7 +3,8 @@
 // - has this very run stored, whatever number he is entered with, or has carried the card beside
 //   his own;
 // - has a run in which something was missing, and has gone back for it;
-// - is entered with the card and has no run yet, first those whose class had started by then;
+// - is entered with the card and has no run yet, first those whose class had started by then, and
+//   among them whose leg had started last;
 // - is on a later leg of the team that has the card, without a number.
 //
 // A run that is nobody's then goes to the reserve class, like an unknown card, and replaces none.

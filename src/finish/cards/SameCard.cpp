@@ -81,6 +81,11 @@ bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
            std::ranges::includes(now, before) && 2 * (now.size() - before.size()) < before.size();
 }
 
+int FirstPunch(const TChipSatz& card) {
+    const TPunches punches = WithFinish(card);
+    return punches.empty() ? Zeit::Keine : Begin(punches);
+}
+
 int LastPunch(const TChipSatz& card) {
     const TPunches punches = WithFinish(card);
     return punches.empty() ? Zeit::Keine : End(punches);

@@ -22,7 +22,8 @@ bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read);
 // nothing. The stored one has been checked.
 bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 
-// The competition time of its last punch; Zeit::Keine when there is none.
+// The competition times of its first and last punch; Zeit::Keine when there is none.
+int FirstPunch(const TChipSatz& card);
 int LastPunch(const TChipSatz& card);
 // When that was; invalid where the card can't tell.
 QDateTime LastMoment(const TChipSatz& card);

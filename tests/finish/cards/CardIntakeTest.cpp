@@ -370,6 +370,23 @@ TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
     EXPECT_EQ(ReadDay("11 Sun 31=14:05 32=14:10 33=14:15 finish=14:20 read=14:25").IdNr, 1);
 }
 
+// It is still entered for somebody of the morning, who hasn't run.
+TEST_F(Uncleared, ARentedCardIsNoneOfWhoStayedAway) {
+    AddRace(Wk, "D21 AnzL=2 BahnNr1=1 BahnNr2=1 StartZ1=240\nM - - StartNr=3");
+    for (const char* status : {"0", "1"}) {
+        SCOPED_TRACE(status);
+        ForgetRuns();
+        Wk.Set("Teiln", A, {{"NCKen1", status}, {"NCKen3", status}});
+        const int leg = *status - '0' + 1; // nothing is known of the one before him
+        const int runner = Wk.Find("TeilnSt", "Name", QString("M%1").arg(leg));
+        Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
+        EXPECT_EQ(ReadDay("11 Sun 31=14:35 32=14:40 33=14:45 finish=14:50 read=14:55").IdNr,
+                  runner);
+        EXPECT_EQ(Legs(A, 1), *status == '0' ? "-" : "-/1");
+        Wk.Set("TeilnSt", runner, {{"ChipNr", QVariant()}});
+    }
+}
+
 TEST_F(Uncleared, OnlyTheLastRunCounts) {
     const struct {
         const char *Cards, *Legs, *Remark;
