@@ -108,6 +108,20 @@ TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>94 100>120");
 }
 
+TEST_F(StempelZeiten, AreNotThoseOfAnExtraRunnerWhoDoesNotCount) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    for (const auto& [chipNr, minutes] : {std::pair(44, 28), {11, 33}}) {
+        Wk.Add("SpPunch", {{"StIdNr", Altdorf},
+                           {"LNr", 1},
+                           {"opTyp", 9},
+                           {"ChipNr", chipNr},
+                           {"WKZeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+}
+
 TEST_F(StempelZeiten, AreRounded) {
     Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMM;
     EXPECT_TRUE(Check());

@@ -40,9 +40,12 @@ TBaseChipTreiber::TBaseChipTreiber(const TChipTreiberOptions& options)
     ComPort.OnLost = [this] { Guarded([this] { PortLost(); }); };
     ReadIni();
     SetStatusbarLED(options.Led);
+    all_.push_back(this);
 }
 
-TBaseChipTreiber::~TBaseChipTreiber() = default;
+TBaseChipTreiber::~TBaseChipTreiber() {
+    std::erase(all_, this);
+}
 
 // --- Settings ---
 
@@ -156,14 +159,27 @@ bool TBaseChipTreiber::TryOpen() {
     return IsPortOpen() || ComPort.Open(aktDeviceName);
 }
 
+QString TBaseChipTreiber::OtherWindow() const {
+    const auto hasIt = [this](const TBaseChipTreiber* other) {
+        return other != this && other->IsPortOpen() && other->aktDeviceName == aktDeviceName &&
+               other->owner_;
+    };
+    const auto found = std::ranges::find_if(all_, hasIt);
+    return found == all_.end() ? QString() : (*found)->owner_->window()->windowTitle();
+}
+
 // A quiet window has heard of a pulled plug already, and must not be held up by a box.
 void TBaseChipTreiber::OpenPort() {
     if (TryOpen()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
     ShowLED(ChipLSClosed);
     if (KeepQuiet && !FindSerialDevice(aktDeviceName)) Abort();
-    ShowFehlerAbort(owner_, MLText("Geraet nicht bereit oder anderweitig belegt, Port:") + ' ' +
-                                aktDeviceName);
+    const QString other = OtherWindow();
+    ShowFehlerAbort(owner_,
+                    other.isEmpty()
+                        ? MLText("Geraet nicht bereit oder anderweitig belegt, Port:") + ' ' +
+                              aktDeviceName
+                        : aktDeviceName + ": " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
 void TBaseChipTreiber::StartLeseStation() {
@@ -280,8 +296,11 @@ QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) c
         return device + MLText("Kommunikationsfehler");
     case ChipFehler::Befehl:
         return device + MLText("Befehl unbekannt:") + ' ' + command;
-    default:
-        return device + MLText("nicht bereit");
+    default: {
+        const QString other = OtherWindow();
+        return device + MLText("nicht bereit") +
+               (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
+    }
     }
 }
 

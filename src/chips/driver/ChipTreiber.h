@@ -100,6 +100,8 @@ public:
     void StartLeseStation(); // opens, makes sure that the device answers, and is idle
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }
+    // The title of the program's other window that has the device open; empty when none has.
+    QString OtherWindow() const;
     void SetIsIdle(bool idle); // what comes meanwhile waits
     bool IsIdle() const { return idle_; }
 
@@ -141,6 +143,8 @@ private:
     void PortLost();
     void DeviceChanged(const QString& name, bool arrived);
     void TellArrivalAgain();
+
+    static inline std::vector<const TBaseChipTreiber*> all_;
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;

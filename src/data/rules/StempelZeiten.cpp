@@ -2,6 +2,7 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/Strecken.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
@@ -149,8 +150,13 @@ int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) 
         ziel = FinishLogZiel(lNr);
     } else if (options.ZielpostenTyp == 1) {
         const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
+        // Beside extra runners it has to be his own.
+        const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
+        const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
         spPunchDB_.SetRange(leg, leg);
-        for (TRecordReader punch(spPunchDB_, QStringList{SpPunch::WKZeit}); punch.Next();) {
+        for (TRecordReader punch(spPunchDB_, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
+             punch.Next();) {
+            if (isXtraLeg && punch.Value(1).toInt() != chipNr) continue;
             const int zeit = punch.Value(0).isNull() ? Zeit::Keine : punch.Value(0).toInt();
             if (isFinish(zeit)) ziel = std::min(ziel, zeit);
         }
@@ -163,6 +169,13 @@ bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const bool differs = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value() != QVariant(ziel);
-    if (correct) SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
+    if (!correct) return differs;
+    SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
+    // A runner who counts before extra runners has his result in two records.
+    if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
+        runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
+        LocateOtherRecord(runnersDB_)) {
+        runnersDB_.SetValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {ziel});
+    }
     return differs;
 }

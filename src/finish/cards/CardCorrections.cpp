@@ -1,10 +1,14 @@
 #include "finish/cards/CardCorrections.h"
 
 #include "data/rules/LegResult.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
+#include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
 
 namespace {
 
@@ -31,18 +35,74 @@ bool FollowsFromCard(int ncKen, const TChipSatz& card) {
     return IsOfCard(ncKen) || ncKen == ReadoutNCKen(card);
 }
 
+// Whether the card is rented, of the runner whom the tables stand on.
+bool IsRented(const TCardTables& db) {
+    return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
+}
+
+void SetRented(TCardTables& db, int idNr, bool isRented) {
+    const TKarteiTable& source = db.TeilnSt;
+    TOwnTable runners(source);
+    if (!runners.Locate(TeilnSt::IdNr, idNr)) return;
+    const auto set = [&] {
+        runners.SetValues({&runners.FieldByName(TeilnSt::MietChip)}, {isRented});
+    };
+    set();
+    if (LocateOtherRecord(runners)) set();
+    db.TeilnSt.Refresh();
+}
+
+// The card gets a reserve team of its own, and stays rented.
+TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card);
+    if (isRented) SetRented(db, stored.IdNr, true);
+    db.GoTo(stored.IdNr);
+    return stored;
+}
+
+// An extra runner who takes the leg over changes his record.
+struct TPerson {
+    QVariantList Names;
+    int Team, Leg;
+
+    static TPerson Of(TCardTables& db) {
+        return {
+            ValuesOf(db.TeilnSt.FieldList(Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr))),
+            db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
+    }
+    bool operator==(const TPerson&) const = default;
+};
+
+int WhereIs(TCardTables& db, const TPerson& person, int formerIdNr) {
+    if (db.Locate(formerIdNr) && TPerson::Of(db) == person &&
+        !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        return formerIdNr;
+    }
+    for (const TTeilnStZeile& runner : RunnersOfTeam(db, person.Team)) {
+        if (db.Locate(runner.IdNr) && TPerson::Of(db) == person) return runner.IdNr;
+    }
+    return formerIdNr;
+}
+
 } // namespace
 
+// A finish that was typed beside a card corrects it, and one from before the card doesn't count.
+// That it was typed beside this one is known by its mark.
 TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LoadReserve(db, reserve);
-    if (const std::optional<TChipSatz> former = LoadSeen(db, runner)) {
-        StoreCard(db, CreateReserveRunner(db), *former);
+    bool isRented = IsRented(db);
+    const std::optional<TChipSatz> former = LoadSeen(db, runner);
+    if (former) {
+        ToReserve(db, *former, IsRented(db));
+    } else {
+        isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
-    TStoredCard stored = StoreCard(db, runner.IdNr, card);
-    stored.ReplacesRun = false; // it has only moved
+    SetRented(db, runner.IdNr, isRented);
+    const TStoredCard stored =
+        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid());
     transaction.Commit();
     return stored;
 }
@@ -60,25 +120,33 @@ TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
 TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> card = LoadSeen(db, runner);
+    std::optional<TChipSatz> card = LoadSeen(db, runner);
     if (!card) RaiseChanged();
-    TLegResult result;
-    if (UsesZielStempel(card->ChipOptions) && card->Ziel < Zeit::Keine) result.Ziel = Zeit::Keine;
-    if (FollowsFromCard(db.Ziel().ncKen, *card)) result.NCKen = Wertung::OK;
+    const TDecision decided = DecisionOf(db, &*card).WithoutCard();
+    TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
+    if (decided.Ziel) {
+        card->ManuellZeit = QDateTime::currentDateTime(); // see AssignCard
+    } else if (UsesZielStempel(card->ChipOptions)) {
+        result.Ziel = Zeit::Keine;
+    }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
     TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
     const QVariant formerChipNr = chipNr.Value();
-    if (formerChipNr == card->ChipNr) db.TeilnSt.SetValues({&chipNr}, {QVariant()});
+    const bool takesChipNr = formerChipNr == card->ChipNr;
+    const bool isRented = takesChipNr && IsRented(db);
+    if (isRented) SetRented(db, runner.IdNr, false);
+    if (takesChipNr) db.TeilnSt.SetValues({&chipNr}, {QVariant()});
     DeleteChip(runner.IdNr, db.Chip);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
+    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), *card);
+    const TStoredCard stored = ToReserve(db, *card, isRented);
     transaction.Commit();
     return stored;
 }
 
-void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
+int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
@@ -86,6 +154,7 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
         RaiseChanged();
     }
     const bool followsCard = FollowsFromCard(db.Ziel().ncKen, *card);
+    const TPerson person = TPerson::Of(db);
 
     TLegResult result{.NCKen = correction.NCKen};
     if (correction.Ziel)
@@ -110,7 +179,9 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    const int idNr = WhereIs(db, person, seen.IdNr);
     transaction.Commit();
+    return idNr;
 }
 
 void MarkCorrected(TDataSet& chipDB, int idNr) {

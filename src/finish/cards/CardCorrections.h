@@ -13,10 +13,12 @@ struct TSeenCard {
 };
 
 // The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
-// to a reserve team in exchange.
+// to a reserve team in exchange. What people have decided for him stays, and whoever gets a card
+// that is rented has rented it.
 TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner);
 TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner); // see MergeCard
-// The card isn't his: it goes to a reserve team, and what it gave him is taken back.
+// The card isn't his: it goes to a reserve team, and what it gave him is taken back, also its
+// number: else a second reading would bring it back. What was typed for him stays.
 TStoredCard UnassignCard(TCardTables& db, TSeenCard runner);
 
 // What isn't given stays.
@@ -27,8 +29,9 @@ struct TCardCorrection {
 };
 
 // The card, as LoadCard gave it, is changed, marked so and checked again. Unless a result code is
-// given it follows the check, if it followed from the card before.
-void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);
+// given it follows the check, if it followed from the card before. Returns the runner: on a leg
+// with extra runners he may be in another record by then.
+int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);
 
 // For result codes that are set by hand without a look at the card: if the runner has one, it is
 // marked too, and what runs over all cards leaves the code alone.

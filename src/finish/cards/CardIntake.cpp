@@ -8,13 +8,14 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
+
+#include <set>
 
 static constexpr char WrongDay[] = "Das Datum oder die Nullzeit des Wettkampfs ist falsch";
 static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
@@ -65,10 +66,8 @@ QStringList TStoredCard::Remarks() const {
         bad(MLText("Zeit frueher als Startzeit") +
             (IsDayOff ? ": " + MLText(WrongDay) : QString()));
     }
-    if (ReplacesRun) {
-        bad(MLText(IsRunInLog ? "Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"
-                              : "Ein anderer Lauf war gespeichert; suchen Sie ihn in der Log-Datei "
-                                "des PCs, der ihn gelesen hat"));
+    if (MovesRun) {
+        bad(MLText("Ein frueherer Lauf mit diesem Chip ist jetzt auf einem Reserveplatz"));
     }
     if (!HasCourse && !IsReserve) bad(MLText("Keine Bahn: die Stempel wurden nicht geprueft"));
     if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
@@ -155,10 +154,11 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
 
 // decided is what people have said of his run before it. A finish that this run's card doesn't have
 // was typed in, or is from another card: it stays.
-TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided) {
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided,
+                  bool keepsZiel) {
     card.CheckDazeZielStempel();
     db.Check(card);
-    if (isRepeat && decided.Ziel) card.Ziel = *decided.Ziel;
+    if (keepsZiel && decided.Ziel) card.Ziel = *decided.Ziel;
     const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
     if (isSaidAbsent && !WasOnlyTried(db, card)) decided.NCKen.reset();
     TStoredCard stored = Describe(db, card);
@@ -172,7 +172,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (!stored.IsReserve) MarkDecided(card, decided);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
-    TakeChipNr(db, card);
+    if (!isRepeat) TakeChipNr(db, card);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
@@ -188,20 +188,40 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
 }
 
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
-                        const std::optional<TChipSatz>& former) {
-    const bool isSameRun = former && IsSameRun(*former, card);
-    const bool hadRun = former && !IsEmptyCard(*former);
+                        const std::optional<TChipSatz>& former, bool keepsZiel) {
     db.GoTo(idNr);
+    const bool hadRun = former && IsRun(db, *former);
     const TDecision decided =
         former ? DecisionOf(db, &*former).WithoutCard() : DecisionOf(db, nullptr);
-    TStoredCard stored = Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided);
+    TStoredCard stored =
+        Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
     stored.WasPresent = hadRun;
-    stored.ReplacesRun = hadRun && !isSameRun;
-    stored.IsRunInLog = stored.ReplacesRun && IsRunInLog(db.WK, *former);
     return stored;
 }
 
+// Its owner hasn't run with it yet, but the race was on.
+bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
+    return !db.IsReserve() && !IsEmptyCard(former) && !IsSameRun(former, card) &&
+           !HasGoneBack(former, card) && !WasReadBeforeRace(db, former);
+}
+
 } // namespace
+
+// Of controls that had failed, and were credited before he went back for another one.
+static void KeepCredited(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
+    std::set<int> credited;
+    for (const TTeilnStempel& punch : former.Stempel) {
+        if (punch.CodeZeit == Zeit::Gewertet) credited.insert(punch.CodeNr);
+    }
+    if (credited.empty()) return;
+    db.Check(card);
+    card.InsertFehlendeCodes();
+    for (TTeilnStempel& punch : card.Stempel) {
+        if (punch.IsPlaceholder() && credited.contains(punch.CodeNr))
+            punch.CodeZeit = Zeit::Gewertet;
+    }
+    card.RemoveFehlendeCodes();
+}
 
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
     std::optional<TChipSatz> former = db.LoadCard(idNr);
@@ -210,12 +230,21 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         stored.IsOutdated = true;
         return stored;
     }
-    if (!former || !IsRepeat(*former, card)) return ReplaceCard(db, idNr, card, former);
+    if (!former || (!IsRepeat(*former, card) && !HasStrayPunches(*former, card))) {
+        const bool movesRun = former && IsOfBorrower(db, *former, card);
+        if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
+        TChipSatz read = card;
+        db.GoTo(idNr);
+        if (former && HasGoneBack(*former, card)) KeepCredited(db, *former, read);
+        TStoredCard stored = ReplaceCard(db, idNr, std::move(read), former, false);
+        stored.MovesRun = movesRun;
+        return stored;
+    }
     const TDecision decided = DecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
     // He may have gone back for it, whatever has been corrected.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
-    TStoredCard stored = Store(db, *former, true, decided);
+    TStoredCard stored = Store(db, *former, true, decided, true);
     stored.IsRepeat = true;
     stored.KeepsCorrections =
         former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
@@ -227,8 +256,8 @@ int CreateReserveRunner(TCardTables& db) {
     return db.IdNr();
 }
 
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr));
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel) {
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel);
 }
 
 TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
@@ -307,6 +336,7 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
     } else {
         const int idNr = holder >= 0 ? holder : CreateReserveRunner(db);
         stored = StoreReading(db, idNr, read, options.OnlyIfNewer);
+        stored.OtherIdNr = owner.OtherIdNr;
     }
     transaction.Commit();
     return stored;

@@ -37,9 +37,9 @@ struct TStoredCard {
 
     bool IsReserve = false;   // nobody is entered with it
     bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays
-    bool WasPresent = false;  // he had a card, and not an empty one
-    bool ReplacesRun = false; // and that was of another run
-    bool IsRunInLog = false;  // of this PC, that other run
+    int OtherIdNr = -1;       // but this runner has another run of that card
+    bool WasPresent = false;  // he had a run
+    bool MovesRun = false;    // and it was that of a borrower, who has a reserve team now
     bool IsRepeat = false;
     bool KeepsNCKen = false;       // people have decided otherwise than the card says
     bool KeepsCorrections = false; // the stored punches count, and not those that were read
@@ -72,9 +72,11 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
 int CreateReserveRunner(TCardTables& db); // his IdNr
 
 // The card replaces the one he has; the leg gets its result, and he the chip number. An extra
-// runner who is the first in the finish takes the leg over.
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
-// The same, but what a second reading leaves alone stays.
+// runner who is the first in the finish takes the leg over. With keepsZiel a finish that was typed
+// for him counts, and not that of the card.
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel = false);
+// The same, but what a second reading leaves alone stays, and so does the run of somebody who had
+// borrowed the card before its owner ran.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
 // The second card fills the gaps of the one he has, also a missing finish, and goes to the team's

@@ -20,27 +20,15 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
 
 // The table stands on the entry then; 0 when there is none. What was read of a card that wasn't
 // cleared is no entry of its earlier runs, whose finishes it lacks.
-static int FindRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card, bool isWhole) {
+static int FindRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
         if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
-            (!isWhole || IsRepeat(entry, card))) {
+            IsRepeat(entry, card)) {
             return recordIdNr;
         }
     }
     return 0;
-}
-
-bool IsRunInLog(const TQVWKDaten& wk, const TChipSatz& stored) {
-    try {
-        TKarteiTable log(wk.GetAktLogVerz(), wk.GetChipLogDBName(0));
-        if (!log.Exists()) return false;
-        log.Open();
-        return FindRun(wk, log, stored, false) > 0;
-    } catch (const EDatabaseError& error) {
-        qWarning() << error.what();
-        return false;
-    }
 }
 
 // --- The runners ---
@@ -79,7 +67,7 @@ void TMemoryCards::WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& card
     TTableTransaction transaction(log);
     std::map<int, TNamedCard> entries;
     for (const TChipSatz& card : cards) {
-        int number = FindRun(wk_, log, card, true);
+        int number = FindRun(wk_, log, card);
         if (number == 0) {
             TChipSatz entry = card;
             entry.IdNr = LogIdNr::Nobody;

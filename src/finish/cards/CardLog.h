@@ -18,9 +18,6 @@ constexpr int Notfall = -10; // read in the emergency mode
 // The RecordIdNr of each entry that has the value in that index.
 std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 
-// The log has the run of that card of the competition. False when it can't be told.
-bool IsRunInLog(const TQVWKDaten& wk, const TChipSatz& stored);
-
 // An entry whose card has been stored, for a runner whom the log doesn't name yet.
 struct TNamedCard {
     int RecordIdNr, ChipNr, IdNr;

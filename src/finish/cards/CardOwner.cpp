@@ -1,8 +1,11 @@
 #include "finish/cards/CardOwner.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -14,10 +17,12 @@ constexpr int ReadAhead = 200; // records; only the chip number has an index
 
 struct TCandidate {
     int IdNr, Team, Leg;
-    bool HasChipNr;   // any
-    bool IsHolder;    // of this one
-    bool IsBckHolder; // it is his additional one
-    std::optional<TChipSatz> Stored;
+    bool HasChipNr;               // any
+    bool IsHolder;                // of this one
+    bool IsBckHolder;             // it is his additional one
+    int Start, KatStart;          // of his leg, and of his class
+    bool IsOut;                   // he is said not to have started, or to have given up
+    std::optional<TChipSatz> Run; // none when his card was only tried
 };
 using TCandidates = std::vector<TCandidate>;
 
@@ -42,49 +47,128 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
     for (const int team : ValuesWhere(db, TeilnSt::StIdNr, field, chipNr)) {
         if (!db.Teiln.Locate(Teiln::IdNr, team) || db.IsReserve()) continue;
         for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
-            db.TeilnSt.Locate(TeilnSt::IdNr, runner.IdNr);
-            TCandidate candidate{
+            std::optional<TChipSatz> stored = db.LoadCard(runner.IdNr);
+            if (stored && !IsRun(db, *stored)) stored.reset();
+            const TRaceLauf lauf = ReadLauf(db.TeilnSt, db.Teiln, db.Kat);
+            const int ncKen = lauf.Ziel.NCKen;
+            candidates.push_back({
                 .IdNr = runner.IdNr,
                 .Team = team,
                 .Leg = SplitLNr(runner.LNr).Leg,
                 .HasChipNr = number(TeilnSt::ChipNr) > 0,
                 .IsHolder = number(byDazetag ? TeilnSt::Num2 : TeilnSt::ChipNr) == chipNr,
                 .IsBckHolder = number(TeilnSt::ChipNrBck) == chipNr,
-                .Stored = {},
-            };
-            if (IsChipRead(runner.IdNr, db.Chip)) {
-                candidate.Stored.emplace(db.WK, runner.IdNr).ReadFromDB(db.Chip);
-            }
-            candidates.push_back(std::move(candidate));
+                .Start = lauf.Start,
+                .KatStart = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1,
+                .IsOut = ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben,
+                .Run = std::move(stored),
+            });
         }
     }
     return candidates;
 }
 
-TCardOwner Choose(const TCandidates& all, const TChipSatz& card) {
+// The entered runner who has this run; -1 when there is none. Without clearing a card, a later leg
+// has all punches of an earlier one too: the shortest such run is the one.
+int FindRun(TCardTables& db, const TChipSatz& card) {
+    const TKarteiTable& source = db.Chip;
+    TOwnTable chips(source);
+    chips.SetIndexName(Chip::ByChipNr);
+    chips.SetRange({card.ChipNr}, {card.ChipNr});
+    std::set<int> holders;
+    for (TRecordReader chip(chips, QStringList{Chip::IdNr}); chip.Next();) {
+        holders.insert(chip.Value(0).toInt());
+    }
+    int found = -1;
+    std::size_t punches = 0;
+    for (const int idNr : holders) {
+        TChipSatz stored(db.WK, idNr);
+        if (!db.Locate(idNr) || db.IsReserve() || !IsChipRead(idNr, db.Chip) ||
+            !stored.ReadFromDB(db.Chip) || !IsSameRun(stored, card)) {
+            continue;
+        }
+        const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (isXtra && LocateOtherRecord(db.TeilnSt)) continue; // he has the leg's record too
+        if (found >= 0 && stored.Stempel.size() >= punches) continue;
+        found = idNr;
+        punches = stored.Stempel.size();
+    }
+    return found;
+}
+
+// The competition times by which somebody must have started to have made that run. The station's
+// clock may be wrong, and a memory is read in the evening.
+std::array<int, 2> TimesOf(const TQVWKDaten& wk, const TChipSatz& card) {
+    const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunch(card);
+    return {last < Zeit::Keine ? last : read, read};
+}
+
+TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz& card) {
+    const std::array<int, 2> times = TimesOf(wk, card);
     const auto find = [&](auto isWanted) {
         const auto found = std::ranges::find_if(all, isWanted);
         return found == all.end() ? nullptr : &*found;
     };
     const TCandidate* const first = find([](auto& one) { return one.IsHolder; });
     const auto owner = [&](const TCandidate* one) {
-        return TCardOwner{one->IdNr, first && one->Team == first->Team && one->Leg > first->Leg};
+        return TCardOwner{.IdNr = one->IdNr,
+                          .IsMoved = first && one->Team == first->Team && one->Leg > first->Leg};
     };
-    const auto hasRun = [&](auto& one) { return one.Stored && IsSameRun(*one.Stored, card); };
     const auto hasOtherCard = [&](auto& one) {
-        return one.IsBckHolder && one.Stored && one.Stored->ChipNr != card.ChipNr &&
-               MayBeOfOneRun(*one.Stored, card);
+        return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
+               MayBeOfOneRun(*one.Run, card);
+    };
+    // Unless somebody else who is entered with the card has his start by then.
+    const auto goesOn = [&](auto isSame) {
+        return find([&, isSame](auto& one) {
+            const auto isNext = [&](auto& other) {
+                return other.IdNr != one.IdNr && other.IsHolder && !other.Run &&
+                       other.Start <= times.front();
+            };
+            return one.Run && isSame(*one.Run, card) && !find(isNext);
+        });
     };
 
-    if (auto* one = find(hasRun)) return owner(one);
     if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
-    if (auto* one = find([](auto& c) { return c.IsHolder && !c.Stored; })) return owner(one);
-    if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Stored; })) return owner(one);
+    if (auto* one = goesOn(HasStrayPunches)) return {.IdNr = one->IdNr, .HasRun = true};
+    if (auto* one = goesOn(HasGoneBack)) return owner(one);
+    // A rented card may still be entered for somebody of the morning who hasn't run with it: it is
+    // that of whose leg, or else class, had started last before the first punch.
+    const int begin = std::min(FirstPunch(card), times[0]);
+    const auto lastStart = [&](const TCandidate& one) {
+        const auto ifBefore = [&](int start) { return start <= begin ? start : INT_MIN; };
+        return std::pair(one.IsOut ? INT_MIN : ifBefore(one.Start), ifBefore(one.KatStart));
+    };
+    for (const int time : {times[0], times[1], INT_MAX}) {
+        const TCandidate* due = nullptr;
+        for (const TCandidate& one : all) {
+            const bool isDue =
+                one.IsHolder && !one.Run && (one.KatStart >= Zeit::Keine || one.KatStart <= time);
+            if (isDue && (!due || lastStart(one) > lastStart(*due))) due = &one;
+        }
+        if (due) return owner(due);
+    }
+    if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!first) return {};
     const TCandidate* const free = find([&](auto& one) {
-        return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Stored;
+        return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
     });
-    return owner(free ? free : first);
+    const bool isRun = !IsEmptyCard(card) && !WasReadBefore(wk, card, first->KatStart);
+    if (free && isRun) return owner(free);
+    return {.OtherIdNr = first->IdNr};
+}
+
+// He has the run, whatever his number is by now.
+TCardOwner WhoHasIt(TCardTables& db, int idNr, int chipNr) {
+    db.GoTo(idNr);
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);
+    const auto hasItBefore = [&](const TTeilnStZeile& mate) {
+        return SplitLNr(mate.LNr).Leg < leg && db.TeilnSt.Locate(TeilnSt::IdNr, mate.IdNr) &&
+               db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger() == chipNr;
+    };
+    return {.IdNr = idNr,
+            .HasRun = true,
+            .IsMoved = std::ranges::any_of(RunnersOfTeam(db, team), hasItBefore)};
 }
 
 } // namespace
@@ -121,15 +205,22 @@ bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
     return last.isValid() && (since + Zeit::Tag) % Zeit::Tag > LongestWait;
 }
 
+bool IsRun(TCardTables& db, const TChipSatz& card) {
+    return !IsEmptyCard(card) && !WasOnlyTried(db, card);
+}
+
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
     if (IsOfFormerDays(db.WK, card)) return {};
+    if (const int idNr = FindRun(db, card); idNr >= 0) return WhoHasIt(db, idNr, card.ChipNr);
     std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
     if (byDazetag) fields.push_back(TeilnSt::Num2);
+    TCardOwner nobody;
     for (const char* field : fields) {
-        const TCardOwner owner = Choose(FindCandidates(db, field, card.ChipNr), card);
+        const TCardOwner owner = Choose(db.WK, FindCandidates(db, field, card.ChipNr), card);
         if (owner.IdNr >= 0) return owner;
+        if (nobody.OtherIdNr < 0) nobody = owner;
     }
-    return {};
+    return nobody;
 }
 
 int FindReserveHolder(TCardTables& db, const TChipSatz& card) {

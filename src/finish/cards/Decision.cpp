@@ -2,6 +2,9 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/SameCard.h"
+#include "tables/dataset/RecordReader.h"
 
 int TDecision::NCKenWith(const TChipSatz& card) const {
     return NCKen ? *NCKen : ReadoutNCKen(card, Ziel.value_or(Zeit::Keine));
@@ -46,18 +49,39 @@ void MarkDecided(TChipSatz& card, const TDecision& decided) {
     if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
 }
 
-// On the days before it people rehearse, and then what they read counts.
-bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
-    const TRaceDay race(db.WK);
+// On the days before it people rehearse, and then what they read counts. On another day than the
+// race's only the time of day tells. A punch behind the start tells more, as the PC's clock may be
+// wrong.
+bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
+    const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
-    if (!race.IsRaceTime(card.LeseZeit)) {
-        return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
+    const bool isOfRace = race.IsRaceTime(card.LeseZeit);
+    if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin) return true;
+    if (start >= Zeit::Keine) return false;
+    if (isOfRace) {
+        const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);
+        const QDateTime last = LastMoment(card);
+        return card.LeseZeit < first && (!last.isValid() || last < first);
     }
-    int start = card.Start;
-    if (start >= Zeit::Keine) start = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1;
-    const qint64 read = race.Nullzeit().msecsTo(card.LeseZeit) / 10;
-    return start < Zeit::Keine && read < start;
+    const int last = LastPunch(card);
+    return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
+}
+
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
+    int first = Zeit::Keine;
+    const TKarteiTable& source = db.Kat;
+    TOwnTable kats(source);
+    for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
+        if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
+    }
+    return WasReadBefore(db.WK, card, first);
+}
+
+bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
+    return WasReadBefore(db.WK, card,
+                         card.Start < Zeit::Keine ? card.Start
+                                                  : ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {

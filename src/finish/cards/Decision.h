@@ -34,8 +34,14 @@ TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyT
 void MarkDecided(TChipSatz& card, const TDecision& decided);
 
 // Nobody has run with it yet: it was read before the start of his leg (of his class, while that one
-// isn't known), or on a day before the race's. card is checked, and the tables stand on its runner.
+// isn't known), or on a day before the race's. When the race's day isn't that of the reading, in a
+// demonstration or a copy, the day of reading counts as the race's. card is checked, and the tables
+// stand on its runner.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
+// The same for any start; Zeit::Keine when it isn't known.
+bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start);
+// Before all classes: then it can't be the run of a borrower either.
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 
 // The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
 // when it stays: only what followed from his card follows it again, and "N Ang" gives way to a

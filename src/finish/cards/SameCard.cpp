@@ -49,8 +49,46 @@ bool IsEmptyCard(const TChipSatz& card) {
 }
 
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
-    return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() ||
-                                       std::ranges::includes(WithFinish(stored), WithFinish(read)));
+    const auto ziel = [](const TChipSatz& card) { return card.GetRealZeit(card.ZielStempel); };
+    const bool isFinishNew =
+        read.ZielStempel.CodeZeit < Zeit::Keine &&
+        (stored.ZielStempel.CodeZeit >= Zeit::Keine || ziel(read) > ziel(stored));
+    const bool isNew = isFinishNew || !std::ranges::includes(Controls(stored), Controls(read));
+    return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
+}
+
+// Who runs anew with a card that wasn't cleared punches the first controls again.
+bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = Controls(stored), now = Controls(read);
+    if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr || before.size() == now.size() ||
+        !std::ranges::includes(now, before)) {
+        return false;
+    }
+    const int missing = stored.GetFehlendePosten().front().PNr - 1;
+    const QList<int> had = stored.Sollposten.first(missing), due = stored.Sollposten.mid(missing);
+    return std::ranges::none_of(now, [&](auto punch) {
+        return !before.contains(punch) && had.contains(punch.second) && !due.contains(punch.second);
+    });
+}
+
+// The next run with a card that wasn't cleared has a finish of its own, or as many controls.
+bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = Controls(stored), now = Controls(read);
+    const bool hasSameFinish =
+        stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
+        stored.GetRealZeit(stored.ZielStempel) == read.GetRealZeit(read.ZielStempel);
+    return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
+           std::ranges::includes(now, before) && 2 * (now.size() - before.size()) < before.size();
+}
+
+int FirstPunch(const TChipSatz& card) {
+    const TPunches punches = WithFinish(card);
+    return punches.empty() ? Zeit::Keine : Begin(punches);
+}
+
+int LastPunch(const TChipSatz& card) {
+    const TPunches punches = WithFinish(card);
+    return punches.empty() ? Zeit::Keine : End(punches);
 }
 
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
@@ -59,4 +97,15 @@ bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
         return !punches.empty() && Begin(punches) > earlier.GetRealZeit(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
+}
+
+QDateTime LastMoment(const TChipSatz& card) {
+    std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
+    punches.push_back(card.ZielStempel);
+    QDateTime last;
+    for (const TStempelRec& punch : punches) {
+        const QDateTime moment = punch.CodeZeit < Zeit::Keine ? card.GetMoment(punch) : QDateTime();
+        if (moment.isValid() && (!last.isValid() || moment > last)) last = moment;
+    }
+    return last;
 }

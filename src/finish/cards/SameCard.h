@@ -10,8 +10,23 @@ bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
 // Nothing was punched: the card was read before its run.
 bool IsEmptyCard(const TChipSatz& card);
 
-// It is the same run and brings nothing new: somebody wants a second ticket.
+// It is the same run and brings nothing new: somebody wants a second ticket, or a log has what was
+// read before he went back.
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
+
+// He had missed something and has gone back for it: all that was on the card is there, and more.
+// The stored one has been checked.
+bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read);
+
+// Nothing was missing, and he has only punched a few controls on his way home: that changes
+// nothing. The stored one has been checked.
+bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
+
+// The competition times of its first and last punch; Zeit::Keine when there is none.
+int FirstPunch(const TChipSatz& card);
+int LastPunch(const TChipSatz& card);
+// When that was; invalid where the card can't tell.
+QDateTime LastMoment(const TChipSatz& card);
 
 // Two cards may have been carried together: neither begins after the finish of the other.
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);

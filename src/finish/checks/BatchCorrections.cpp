@@ -57,6 +57,11 @@ bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel) {
     return DecisionOf(storedZiel, &card).NCKen && OtherNCKen(card, storedZiel);
 }
 
+bool IsFehlstInDoubt(const TChipSatz& card, const TWKZeit& storedZiel) {
+    return storedZiel.ncKen == Wertung::Fehlstempel && card.ManuellZeit.isValid() &&
+           OtherNCKen(card, storedZiel) == Wertung::OK;
+}
+
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
@@ -65,6 +70,17 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
         if (!ncKen) return;
         SetLegStatus(db, ncKen);
         changed.push_back({idNr, *ncKen});
+    });
+    return changed;
+}
+
+std::vector<TCorrectedRunner> SetDoubtfulOK(TCardTables& db, std::span<const int> idNrs) {
+    std::vector<TCorrectedRunner> changed;
+    ChangeRunners(db, idNrs, [&](int idNr) {
+        const std::optional<TChipSatz> card = db.LoadCard(idNr);
+        if (!card || !IsFehlstInDoubt(*card, db.Ziel())) return;
+        SetLegStatus(db, Wertung::OK);
+        changed.push_back({idNr, Wertung::OK});
     });
     return changed;
 }

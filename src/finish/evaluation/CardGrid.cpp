@@ -79,9 +79,16 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
     };
 }
 
+static QVariantList PersonAt(const TZNGridView& view, TGridRecord record) {
+    if (record == TGridRecord::None) return {};
+    return {view.Value(record, StartNr), SplitLNr(view.Value(record, LNr).toInt()).Leg,
+            view.Value(record, Name), view.Value(record, Vorname)};
+}
+
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted) {
     const QVariant focused = view.FocusedValue(IdNr);
+    const QVariantList person = PersonAt(view, view.FocusedRecord());
     {
         const TGridUpdate update(view);
         view.ClearRecords();
@@ -89,9 +96,13 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
             if (isWanted(row)) view.AddRecord(CellsOf(row));
         }
     }
-    if (const TGridRecord record = view.FindRecord(IdNr, focused); record != TGridRecord::None) {
-        view.FocusRecord(record);
+    TGridRecord record = view.FindRecord(IdNr, focused);
+    if (PersonAt(view, record) != person) { // an extra runner has taken the leg over
+        for (int row = 0; row < view.RowCount(); ++row) {
+            if (PersonAt(view, view.RecordAt(row)) == person) record = view.RecordAt(row);
+        }
     }
+    if (record != TGridRecord::None) view.FocusRecord(record);
 }
 
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel) {

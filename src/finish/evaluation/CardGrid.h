@@ -25,7 +25,7 @@ constexpr auto ManuellZeit = "ManuellZeit";
 
 // The view gets all columns and shows these. Nothing in it can be edited.
 void SetUpCardGrid(TZNGridView& view, const QStringList& shown);
-// The focus stays with its runner.
+// The focus stays with its runner, in whichever record he is now.
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted);
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);

@@ -165,12 +165,14 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     if (TZNGridColumn* column = Punches->FindIncomplete())
         SetSpalteFehler(*column, "Eingabe fehlt");
     CheckFehler();
+    const int former = Punches->Card().value().IdNr;
+    int runner = former;
     bool isStored = false;
     const auto correct = [&](TCardTables& db) {
         TCardTables::TTransaction transaction(db);
         AktWK()->FetchWKCfg(); // raises where the next would tell
         if (!shown_.IsCurrent()) return;
-        CorrectCard(db, Punches->Card().value(), Punches->Correction());
+        runner = CorrectCard(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();
         isStored = true;
     };
@@ -179,7 +181,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.Run(correct)) Abort();
     }
     SetGeaendert(false);
-    ShowCard();
+    // Another runner of the leg counts now, and has changed records with him.
+    runner == former ? ShowCard() : RefreshData();
 }
 
 void TQVZielChipsAuswertenForm::CancelRecord() {

@@ -49,15 +49,23 @@ void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     ProcessMessages();
 }
 
-// A runner gets his line when he is on the disk.
 void TChipsRunForm::CorrectDue() {
-    if (due_.empty()) return;
-    if (!tables_) tables_.emplace(*AktWK());
-    for (const TCorrectedRunner& corrected : Correct(*tables_, std::exchange(due_, {}))) {
-        TZielLaeufer laeufer = *Stand().FindLaeufer(corrected.IdNr);
-        laeufer.Einzel.NCKen = corrected.NCKen;
-        WriteTeilnZeile(laeufer);
-        ++Anz;
+    const std::vector<int> due = std::exchange(due_, {});
+    CorrectAndList(due, [this](auto& db, auto idNrs) { return Correct(db, idNrs); });
+}
+
+// A runner gets his line when he is on the disk.
+void TChipsRunForm::CorrectAndList(std::span<const int> idNrs, const TCorrect& correct) {
+    if (!idNrs.empty() && !tables_) tables_.emplace(*AktWK());
+    while (!idNrs.empty()) {
+        const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
+        for (const TCorrectedRunner& corrected : correct(*tables_, idNrs.first(count))) {
+            TZielLaeufer laeufer = *Stand().FindLaeufer(corrected.IdNr);
+            laeufer.Einzel.NCKen = corrected.NCKen;
+            WriteTeilnZeile(laeufer);
+            ++Anz;
+        }
+        idNrs = idNrs.subspan(count);
     }
 }
 

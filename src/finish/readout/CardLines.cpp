@@ -1,9 +1,12 @@
 #include "finish/readout/CardLines.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/HandoverDoubt.h"
+#include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
 
@@ -47,6 +50,20 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     return doubts;
 }
 
+QString RunnerText(TCardTables& db, const TListStyle& style) {
+    return QString("%1-%2   %3   %4")
+        .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+             LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+             GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
+}
+
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
+    if (card.OtherIdNr < 0 || !db.Locate(card.OtherIdNr)) return {};
+    const QString text = RunnerText(db, style);
+    db.GoTo(card.IdNr);
+    return text;
+}
+
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
     db.GoTo(card.IdNr);
@@ -59,7 +76,12 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
     const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
-    if (hasBoth && card.TypedZiel != times.Ziel) {
+    const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
+    if (hasBoth && card.TypedZiel == times.Ziel && card.TypedZiel != punched) {
+        report.WriteLog("     +++++ " +
+                        MLText("Die eingegebene Zielzeit zaehlt, und nicht der Zielstempel:") +
+                        ' ' + style.ZeitText(card.ZielStempel));
+    } else if (hasBoth && card.TypedZiel != times.Ziel) {
         report.WriteLog("     +++++ " +
                         MLText("Der Zielstempel zaehlt, und nicht die Zielzeit von vorher:") + ' ' +
                         style.ZeitText(card.TypedZiel));
@@ -67,6 +89,10 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
         report.WriteLog("     +++++ " +
                         MLText("Zielstempel fehlt, es zaehlt die Zielzeit von vorher:") + ' ' +
                         style.ZeitText(card.TypedZiel));
+    }
+    if (const QString other = OtherRunnerText(card, db, style); !other.isEmpty()) {
+        report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +
+                        other);
     }
     return times;
 }

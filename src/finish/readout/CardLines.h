@@ -11,6 +11,10 @@ TQVExportDBs ExportDBs(TCardTables& db);
 // The tables stand on its runner afterwards, and his times are returned. Lets no events through.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style);
+// "12-1   Muster Max   Altdorf 1", of the runner whom the tables stand on; of the one who has
+// another run of the card, if there is such one.
+QString RunnerText(TCardTables& db, const TListStyle& style);
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style);
 // What is wrong with the times of his leg, which the tables stand on: the runner before him has no
 // finish or a later one, or his own was taken at another time than punched. Translated.
 struct TTimeDoubts {

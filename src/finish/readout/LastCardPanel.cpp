@@ -40,7 +40,10 @@ void TLastCardPanel::Show(const QColor& color, const QString& verdict, const QSt
 
 void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit,
                           const QString& doubt) {
-    if (card.IsReserve) {
+    if (card.OtherIdNr >= 0) {
+        Show(Attention, MLText("Zweiter Lauf mit Chip") + ' ' + QString::number(card.ChipNr),
+             runner);
+    } else if (card.IsReserve) {
         Show(Attention,
              MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
                  QString::number(card.ChipNr),
@@ -55,7 +58,7 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
         Show(Attention,
              MLText(card.IsDayOff ? "Datum oder Nullzeit falsch!" : "Zeit frueher als Startzeit"),
              runner);
-    } else if (card.ReplacesRun) {
+    } else if (card.MovesRun) {
         Show(Attention, (MLText(card.Text()) + "   " + zeit).trimmed(), runner);
     } else if (!card.HasCourse) {
         Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);

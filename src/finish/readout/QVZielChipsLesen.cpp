@@ -1,12 +1,9 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
 #include "data/rules/FormerCards.h"
-#include "data/rules/StaffelTexte.h"
-#include "data/rules/XtraLNr.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/basics/DatasetTexts.h"
 #include "framework/basics/MomentText.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -168,11 +165,10 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     }
     ShowNewest();
     if (!isLast) return;
-    const QString runner =
-        QString("%1-%2   %3   %4")
-            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
-                 LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-                 GetNameStr(db.TeilnSt, Style().NameLayout), GetTeamBezText(db.Teiln, db.Club));
+    const QString other = OtherRunnerText(card, db, Style());
+    const QString runner = other.isEmpty()
+                               ? RunnerText(db, Style())
+                               : MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' + other;
     LastCard->Show(card, runner, times.Einzelzeit.RptText(), doubts.Short);
 }
 

@@ -1,11 +1,15 @@
 #include "finish/recovery/CardInsertion.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/Decision.h"
+#include "finish/cards/SameCard.h"
+#include "framework/tabledb/DBKeys.h"
 
 namespace {
 
@@ -15,10 +19,12 @@ TInsertedCard Refused(const QString& text, int idNr = -1) {
     return refused;
 }
 
+constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
+
 // Empty when the mode lets the card take the place of the former, or of none.
 QString ModeRefusal(TInsertMode mode, const std::optional<TChipSatz>& former,
                     const TChipSatz& card) {
-    if (mode == TInsertMode::InsertOnly && former) return "!!! Chip ist schon vorhanden";
+    if (mode == TInsertMode::InsertOnly && former) return IsThere;
     if (mode != TInsertMode::UpdateOnly && mode != TInsertMode::UpdateNeuer) return {};
     if (!former) return "!!! Chip ist noch nicht vorhanden";
     if (mode == TInsertMode::UpdateNeuer && former->LeseZeit >= card.LeseZeit) {
@@ -65,12 +71,20 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The mate gets the runner's number with the card.
+// The mate gets the runner's number with the card, which may be rented.
 void HandOverChipNr(TCardTables& db, int mate, int idNr) {
-    const QVariant ofMate = ChipNrOf(db, mate), former = ChipNrOf(db, idNr);
-    db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {ofMate});
-    if (db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) return;
-    UpdateXtraChip(former, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+    const std::vector<TField*> fields =
+        db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
+    db.GoTo(mate);
+    const QVariantList ofMate = ValuesOf(fields);
+    db.GoTo(idNr);
+    const QVariantList former = ValuesOf(fields);
+    db.TeilnSt.SetValues(fields, ofMate);
+    if (!db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+    }
+    db.GoTo(mate);
+    db.TeilnSt.SetValues({fields[1]}, {former[1]});
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -102,25 +116,83 @@ public:
         if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
         if (IsOrphan(db_, TeilnSt::IdNr, kept_)) return Refused(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
-        if (kept_ > 0 && IsEntered(db_, kept_)) {
-            // Those of one leg have changed their records if an extra runner has taken it over.
-            if (TeamAndLeg(db_, owner.IdNr) != TeamAndLeg(db_, kept_)) owner = {.IdNr = kept_};
-            owner.IsMoved = false;
-        }
         holder_ = FindReserveHolder(db_, card_);
-        if (owner.IdNr < 0) return InsertUnknown();
-        return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
+        isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
+        if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
+        if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
+            return Refused("!!! Vor dem Lauf gelesen", owner.IdNr);
+        }
+        if (owner.IdNr >= 0)
+            return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
+        if (holder_ < 0 && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
+            return Refused(IsThere, owner.OtherIdNr);
+        }
+        TInsertedCard inserted = InsertUnknown();
+        inserted.Stored.OtherIdNr = owner.OtherIdNr;
+        return inserted;
     }
 
 private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
 
-    QString RefusalAt(int idNr) {
+    // Nobody who is entered has the run. The log names who has read it, but what people have done
+    // with it since counts more.
+    void KeepOwner(TCardOwner& owner) {
+        const bool isNamed = kept_ > 0 && IsEntered(db_, kept_);
+        // Those of one leg have changed their records if an extra runner has taken it over.
+        const bool isHe = isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, kept_);
+        if (isInReserve_) {
+            // It was taken away from him, as far as can be told. Others are entered with it since.
+            if (isHe || options_.IsMemory) owner = {};
+        } else if (isHe) {
+            owner.IsMoved = false;
+        } else if (isNamed) {
+            const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
+            if (!stored || !IsRun(db_, *stored)) owner = {.IdNr = kept_};
+        }
+    }
+
+    // Somebody has only tried it. With a finish it may be the run of a borrower.
+    bool WasBeforeStartOf(int idNr) {
+        db_.GoTo(idNr);
+        const TChipSatz seen = AsSeen();
+        const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
+        const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
+        return (options_.IsMemory && IsEmptyCard(card_)) ||
+               (WasReadBefore(db_.WK, seen, start) && (!hasZiel || WasReadBeforeRace(db_, seen)));
+    }
+
+    // Before his run or after clearing it: that is nobody's run.
+    bool WasTriedBy(int idNr) {
+        db_.GoTo(idNr);
+        TChipSatz seen = AsSeen();
+        db_.Check(seen);
+        return !IsRun(db_, seen);
+    }
+
+    // A memory doesn't tell when a card was read. Without a finish it was soon after the last
+    // punch.
+    TChipSatz AsSeen() const {
+        TChipSatz seen = card_;
+        if (!options_.IsMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
+        if (const QDateTime last = LastMoment(card_); last.isValid()) seen.LeseZeit = last;
+        return seen;
+    }
+
+    QString RefusalAt(int idNr, bool hasRun) {
         std::optional<TChipSatz> former;
         if (idNr >= 0) former = db_.LoadCard(idNr);
+        if (former && !hasRun && !IsRun(db_, *former)) former.reset();
         const bool hasResult = former || (idNr >= 0 && db_.Ziel().Wert < Zeit::Keine);
         if (hasResult && !isOfRace_) return "!!! Von einem anderen Tag, ueberschreibt nichts";
         return ModeRefusal(options_.Mode, former, card_);
+    }
+
+    TStoredCard Put(int idNr) {
+        const std::optional<TChipSatz> former = db_.LoadCard(idNr);
+        const bool isKnown = former && IsSameRun(*former, card_);
+        if (options_.IsMemory && isKnown) card_.LeseZeit = former->LeseZeit; // it knows that better
+        return StoreReading(db_, idNr, card_, false);
     }
 
     TInsertedCard InsertUnknown() {
@@ -128,14 +200,16 @@ private:
             if (IsOrphan(db_, TeilnSt::ChipNr, card_.ChipNr)) return Refused(Inconsistent);
             if (options_.IgnoresUnknown) return Refused("!!! Eigentuemer nicht gefunden");
         }
-        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, holder_);
+        const QString text = RefusalAt(holder_, isInReserve_);
+        if (!text.isEmpty()) return Refused(text, holder_);
         if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
-        return {{}, StoreReading(db_, holder_, card_, false)};
+        return {{}, Put(holder_)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
     TInsertedCard InsertSecondCard(int idNr) {
-        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, idNr);
+        const QString text = RefusalAt(holder_, isInReserve_);
+        if (!text.isEmpty()) return Refused(text, idNr);
         card_.IdNr = holder_;
         return {{}, MergeCard(db_, idNr, card_)};
     }
@@ -144,12 +218,13 @@ private:
         const bool guesses = options_.Guesses && kept_ < 0;
         const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
         const int idNr = mate >= 0 ? mate : owner.IdNr;
-        if (const QString text = RefusalAt(idNr); !text.isEmpty()) return Refused(text, idNr);
+        const QString text = RefusalAt(idNr, owner.HasRun);
+        if (!text.isEmpty()) return Refused(text, idNr);
 
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
-        TStoredCard stored = StoreReading(db_, idNr, card_, false);
+        TStoredCard stored = Put(idNr);
         stored.IsMoved = owner.IsMoved;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
         return {{}, stored};
@@ -159,8 +234,9 @@ private:
     TChipSatz card_;
     TInsertOptions options_;
     const bool isOfRace_;
-    const int kept_;  // the runner whom the log names, if that counts
-    int holder_ = -1; // who has this run in the reserve class
+    const int kept_;           // the runner whom the log names, if that counts
+    int holder_ = -1;          // who has this card in the reserve class
+    bool isInReserve_ = false; // and this run
 };
 
 } // namespace

@@ -1,8 +1,10 @@
 // A card of a chip log goes into the competition, as if it had been read at the finish. The log may
 // be that of a readout, on any PC, or hold the memory of a reader.
 //
-// Its runner is found as at the readout (CardOwner.h), unless the log names one and that is to be
-// kept. A card that is refused changes nothing, and one that is taken is one transaction.
+// A run stays with whom the desk has given it to, or on its reserve place. Only where nobody has it
+// yet, the runner counts whom the log names, if he has no other and that is to be kept. Else it is
+// found as at the readout (CardOwner.h). A card that is refused changes nothing, and one that is
+// taken is one transaction.
 //
 // Of another race (RaceDay.h) a log names nobody, and its cards replace no result.
 #pragma once
@@ -26,6 +28,7 @@ struct TInsertOptions {
     // mate's: they have mixed up their chips. The protocol tells of every runner who was guessed.
     bool Guesses = false;
     bool ByDazetag = false; // see TIntakeOptions
+    bool IsMemory = false;  // of a reader, which has no time of reading
 };
 
 struct TInsertedCard {

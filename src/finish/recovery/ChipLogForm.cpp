@@ -9,6 +9,7 @@
 #include "finish/readout/CardLines.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/System.h"
 #include "tables/dataset/RecordReader.h"
@@ -81,20 +82,32 @@ void TChipLogForm::AddInsertSettings() {
     lbl_UpdateNeuer->setText("aber nur spaeter eingelesene");
     lbl_UpdateNeuer->setContentsMargins(NoteIndent, 0, 0, 0);
     fld_AllToReserve = add("fld_AllToReserve", "Alle auf Reserveplaetze speichern", AllToReserve);
-    fld_InsertUpdate->setChecked(true);
+    fld_InsertOnly->setChecked(true);
 }
 
 TInsertOptions TChipLogForm::InsertOptions() const {
     return {.Mode = ChosenMode().second,
             .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
             .ByDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
-                         AppCfg().dazeLeseGeraet == DazeTyp::Dazetag};
+                         AppCfg().dazeLeseGeraet == DazeTyp::Dazetag,
+            .IsMemory = IsMemory};
 }
 
 TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {
     const auto chosen =
         std::ranges::find_if(modes_, [](const auto& mode) { return mode.first->isChecked(); });
     return chosen == modes_.end() ? modes_.front() : *chosen;
+}
+
+// Nobody gets a result by it, and each team has to go again.
+bool TChipLogForm::ConfirmStart() {
+    if (!fld_AllToReserve->isChecked()) return true;
+    const QString text =
+        MLText("Anzahl Chips, die auf einen neuen Reserveplatz kommen, auch wenn sie "
+               "einem Laeufer gehoeren: %1")
+            .arg(tvReportAuswahl->SelectedCount());
+    return FrageNein(this, fld_AllToReserve->text(),
+                     text + "\n" + MLText("Wollen Sie das wirklich?"));
 }
 
 void TChipLogForm::WriteSettingLines() {
@@ -129,11 +142,13 @@ void TChipLogForm::AppendAuswahlRows() {
                              Chip::ChipLesezeit};
     for (TRecordReader entry(LogDB, fields); entry.Next();) {
         if (entry.Value(0).toInt() != 1) continue;
-        const int idNr = entry.Value(1).toInt();
-        std::optional<TRaceStart> holder;
-        if (keepsAssignment) holder = holders.ByIdNr(idNr);
-        if (!holder || holder->Staffel->IsReserve()) {
-            holder = holders.ByChipNr(entry.Value(2).toInt());
+        const int idNr = entry.Value(1).toInt(), chipNr = entry.Value(2).toInt();
+        std::optional<TRaceStart> holder = holders.ByChipNr(chipNr);
+        if (keepsAssignment) {
+            // Unless somebody else has got the card since.
+            const std::optional<TRaceStart> named = holders.ByIdNr(idNr);
+            const bool isEntered = named && !named->Staffel->IsReserve();
+            if (isEntered && (!holder || named->Laeufer->ChipNr == chipNr)) holder = named;
         }
         TAuswahlValues values;
         for (int i = 2; i < fields.size(); ++i) values.emplace_back(fields[i], entry.Value(i));

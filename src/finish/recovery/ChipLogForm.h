@@ -26,6 +26,7 @@ protected:
     void AppendAuswahlRows() override;
     void AfterShow() override;
     void AfterVisible() override;
+    bool ConfirmStart() override;
     void WriteSettingLines() override;
     void WriteSelectedRecords() override;
 

@@ -197,6 +197,7 @@ void TLogDateiForm::btn_ClearLogDateiClick() {
 void TLogDateiForm::btn_StartClick() {
     ClearDlgFehler();
     if (tvReportAuswahl->SelectedCount() == 0) ShowFehlerAbort(this, texts_.NoneSelected);
+    if (!ConfirmStart()) return;
     const QScopedValueRollback running(isRunning_, true);
     LogDateiOK = false;
     miRefreshClick();

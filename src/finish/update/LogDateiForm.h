@@ -40,6 +40,7 @@ protected:
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // another file must have its fields
     virtual void UpgradeLog(TKarteiTable& table) {}         // such a file, before it is checked
     virtual bool ConfirmClear();
+    virtual bool ConfirmStart() { return true; }
     void ShowLesezeit();                    // with its day
     void UseLog(const TKarteiTable& table); // from now on
     void ReloadLog();

@@ -167,6 +167,20 @@ TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
     EXPECT_EQ(nextTime.aktDeviceBR, 4800);
 }
 
+TEST_F(SIDriver, TheWindowThatHasTheStationIsNamed) {
+    QWidget readout;
+    readout.setWindowTitle("Chips einlesen");
+    TSITreiber others({&readout});
+    others.InitComPort("ttySI0");
+    others.OpenPort();
+    EXPECT_THROW(Driver.StartLeseStation(), EAbort);
+    EXPECT_EQ(Driver.GetChipFehlerText(Driver.LastErrorCode),
+              "ttySI0: nicht bereit, offen im Fenster \"Chips einlesen\"");
+    others.ClosePort();
+    Driver.StartLeseStation();
+    EXPECT_TRUE(Driver.IsPortOpen());
+}
+
 TEST_F(SIDriver, TellsOfThePlugAndReadsAgainAfterwards) {
     QStringList events;
     Driver.OnDeviceRemoved = [&](const QString& name) { events += "-" + name; };

@@ -69,8 +69,10 @@ const TCase Cases[]{
      "30", 3, "erneut gelesen", "mehrfach"},
     {"LegWithoutNumber", "3.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @90", "30 - 90", "30", 3,
      "neu eingetragen", "mehrfach"},
-    {"NoLegLeft", "", "11 31 32 33 @30,11 31 32 33 @90", "90 - -", "90", 1, "ueberschrieben",
-     "anderer Lauf"},
+    {"NoLegLeft", "", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 7,
+     "eingefuegt in Reserveplatz"},
+    {"NoLegLeftTwice", "", "11 31 32 33 @30,11 31 32 33 @90,11 31 32 33 @90", "30 - -", "30", 7,
+     "erneut gelesen"},
     {"BeforeItsStart", "", "11 31 32 33 @30,12 31 42 33 @29", "30 29 -", "30", 2, "neu eingetragen",
      "frueher als Startzeit"},
     {"RentedTwice", "6.ChipNr=8000011", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 6,
@@ -157,6 +159,46 @@ TEST_F(Intake, TypedFinishOutlastsTheCard) {
     EXPECT_EQ(Legs(A, 1), "29");
 }
 
+// What is the person's stays with him, and what is the card's goes with it.
+TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
+    const struct {
+        const char *Card, *Typed, *Without, *Again;
+    } cases[] = {
+        {"11 31 32 33 @30", "NCKen1=4", "-/4", "30/4"},
+        {"11 31 32 33 @30", "Ziel1=29 Start2=29", "29", "29"},
+        {"11 31 33 @30", "", "-", "30/3"},
+        {"11 31 32 33 @30-", "", "-", "-/4"},
+        {"11 31 32 33 @30-", "Ziel1=29 NCKen1=0 Start2=29", "29", "29"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.Card) + " " + c.Typed);
+        Wk.Set("TeilnSt", 1, {{"ChipNr", 8000011}, {"MietChip", true}});
+        Read(c.Card);
+        for (const QString& typed : QString(c.Typed).split(' ', Qt::SkipEmptyParts)) {
+            Wk.Set("Teiln", A, {RaceField(typed)});
+        }
+        const int reserve = UnassignCard(Db, {1, 8000011}).IdNr;
+        EXPECT_EQ(Legs(A, 1), c.Without);
+        EXPECT_EQ(StartOf(A, 2), QString(c.Without).section('/', 0, 0));
+        EXPECT_FALSE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
+        AssignCard(Db, {reserve, 8000011}, {1, 0});
+        EXPECT_EQ(Legs(A, 1), c.Again);
+        EXPECT_TRUE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
+        UnassignCard(Db, {1, 8000011});
+        Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+    }
+}
+
+TEST_F(Intake, AnExchangeLeavesADisqualificationWithThePerson) {
+    Read("11 31 32 33 @30");
+    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    AssignCard(Db, {Read("99 31 32 33 @31").IdNr, 8000099}, {1, 8000011});
+    EXPECT_EQ(Legs(A, 1), "31/4");
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    AssignCard(Db, {Read("98 31 32 33 @32").IdNr, 8000098}, {1, 8000099});
+    EXPECT_EQ(Legs(A, 1), "29/4");
+}
+
 TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
     TBaseControlCard early = Card("11 31 32 33 @30-");
     early.LeseZeit = early.LeseZeit.addSecs(-60);
@@ -202,6 +244,17 @@ protected:
             QDateTime(QDate(2024, 5, 12), QTime::fromString(text.section(" read=", 1), "h:mm"));
         return Read(card);
     }
+    void ForgetRuns() {
+        for (TOwnTable* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
+        while (!Db.Chip.IsEmpty()) Db.Chip.Delete();
+        while (Db.Teiln.Locate("KatNr", ReserveKatNr)) Db.Teiln.Delete();
+        for (int leg = 1; leg <= 3; ++leg) {
+            Wk.Set("Teiln", A,
+                   {{Teiln::Ziel(leg), Zeit::Keine},
+                    {Teiln::NCKen(leg), 0},
+                    {Teiln::Start(leg + 1), Zeit::Keine}});
+        }
+    }
     void UnassignIfRead(int runner) {
         if (const std::optional<TChipSatz> card = Db.LoadCard(runner)) {
             UnassignCard(Db, {runner, card->ChipNr});
@@ -231,6 +284,107 @@ TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
     setVar("");
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_TRUE(Db.LoadCard(1)->Sollposten.isEmpty());
+}
+
+// Runner 3 has the card of runner 1.
+TEST_F(Uncleared, EachRunIsWithItsRunner) {
+    const char leg1[] = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25";
+    const char without32[] = "11 Sun 31=10:05 33=10:15 finish=10:20 read=10:25";
+    const char goneBack[] = "11 Sun 31=10:05 33=10:15 32=10:30 33=10:33 finish=10:35 read=10:36";
+    const char leg3[] = "11 Sun 31=11:05 32=11:10 33=11:15 finish=11:20 read=11:25";
+    const char onTop[] = "11 Sun 31=10:05 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 "
+                         "read=11:25";
+    const char tried[] = "11 Sun 31=9:40 read=9:45";
+    const struct {
+        const char* Name;
+        std::vector<const char*> Cards;
+        const char* Legs;
+        std::vector<int> WithoutNumber = {};
+        int Reserve = 0;
+    } cases[] = {
+        {"cleared", {leg1, SecondLeg, leg3}, "20 60 80"},
+        {"cleared, leg 2 last", {leg1, leg3, SecondLeg}, "20 60 80"},
+        {"not cleared", {without32, SecondLeg, onTop}, "20/3 60 80"},
+        {"not cleared, leg 2 last", {without32, onTop, SecondLeg}, "20/3 60 80"},
+        {"gone back", {without32, goneBack}, "35 - -"},
+        {"gone back, leg 2 is in", {without32, goneBack, SecondLeg, leg3}, "35 60 80"},
+        {"gone back, mates without number", {without32, goneBack}, "35 - -", {2, 3}},
+        {"punched on his way home",
+         {leg1, "11 Sun 31=10:05 32=10:10 33=10:15 31=10:22 finish=10:20 read=10:26"},
+         "20 - -",
+         {2, 3}},
+        {"mate without number", {without32, leg3}, "20/3 - 80", {3}},
+        {"tried", {tried, leg1, SecondLeg, leg3}, "20 60 80"},
+        {"tried twice", {tried, "11 read=9:50", leg1}, "20 - -"},
+        {"cleared by mistake", {leg1, "11 read=10:30"}, "20 - -", {2, 3}, 1},
+        {"run of somebody else",
+         {leg1, leg3, "11 Sun 31=11:35 finish=11:40 read=11:45"},
+         "20 - 80",
+         {},
+         1},
+        {"lent before his leg",
+         {"13 Sun 31=10:06 42=10:12 finish=10:21 read=10:26", leg1, SecondLeg,
+          "13 Sun 31=11:05 32=11:10 33=11:15 finish=11:22 read=11:25"},
+         "20 60 82",
+         {-3},
+         1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        ForgetRuns();
+        Wk.Set("TeilnSt", 1, {{"ChipNr", 8000011}});
+        Wk.Set("TeilnSt", 2, {{"ChipNr", 8000012}});
+        Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
+        for (const int runner : c.WithoutNumber) {
+            Wk.Set("TeilnSt", std::abs(runner),
+                   {{"ChipNr", runner < 0 ? QVariant(8000013) : QVariant()}});
+        }
+        for (const char* card : c.Cards) ReadDay(card);
+        EXPECT_EQ(Legs(A, 3), c.Legs);
+        EXPECT_EQ(ReserveTeams(), c.Reserve);
+    }
+}
+
+TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
+    ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
+    CreditCards(Db, std::vector{1}, 32);
+    EXPECT_EQ(Legs(A, 1), "20/3");
+    ReadDay("11 Sun 31=10:05 33=10:33 finish=10:35 read=10:36");
+    EXPECT_EQ(Legs(A, 1), "35");
+}
+
+// His clock is an hour behind: the runs are none that were only tried.
+TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
+    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=9:25");
+    EXPECT_TRUE(ReadDay("21 Sun 31=10:06 32=10:12 33=10:18 finish=10:30 read=9:35").IsReserve);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
+// The team of the afternoon was entered first.
+TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}});
+    AddRace(Wk, "D21 AnzL=1 BahnNr1=1\nM - StartNr=3");
+    const int runner = Wk.Find("TeilnSt", "Name", "M1");
+    Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
+    EXPECT_EQ(ReadDay(FirstLeg).IdNr, runner);
+    EXPECT_EQ(ReadDay("11 Sun 31=14:05 32=14:10 33=14:15 finish=14:20 read=14:25").IdNr, 1);
+}
+
+// It is still entered for somebody of the morning, who hasn't run.
+TEST_F(Uncleared, ARentedCardIsNoneOfWhoStayedAway) {
+    AddRace(Wk, "D21 AnzL=2 BahnNr1=1 BahnNr2=1 StartZ1=240\nM - - StartNr=3");
+    for (const char* status : {"0", "1"}) {
+        SCOPED_TRACE(status);
+        ForgetRuns();
+        Wk.Set("Teiln", A, {{"NCKen1", status}, {"NCKen3", status}});
+        const int leg = *status - '0' + 1; // nothing is known of the one before him
+        const int runner = Wk.Find("TeilnSt", "Name", QString("M%1").arg(leg));
+        Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
+        EXPECT_EQ(ReadDay("11 Sun 31=14:35 32=14:40 33=14:45 finish=14:50 read=14:55").IdNr,
+                  runner);
+        EXPECT_EQ(Legs(A, 1), *status == '0' ? "-" : "-/1");
+        Wk.Set("TeilnSt", runner, {{"ChipNr", QVariant()}});
+    }
 }
 
 TEST_F(Uncleared, OnlyTheLastRunCounts) {
@@ -405,6 +559,7 @@ TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {
     EXPECT_EQ(told.join('|'), "Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem: "
                               "31 (-60 min)");
 
+    ForgetRuns();
     TStationClocks atFinish;
     told.clear();
     for (int i = 0; i < 5; ++i) {
@@ -484,6 +639,15 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     CreditCards(Db, std::vector{xtra}, 32);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
     CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 3});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
+}
+
+TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @40");
+    Read("51 31 32 33 @30");
+    UnassignCard(Db, {1, 8000051});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }

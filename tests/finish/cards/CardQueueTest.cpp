@@ -172,27 +172,6 @@ TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
     EXPECT_EQ(LogEntries(), "8000011>-2 8000021>-2");
 }
 
-TEST_F(Queue, AReplacedRunIsToldToBeWhereItIs) {
-    QString remarks;
-    Cards.OnStored = [&](const TStoredCard& card, TCardTables&) {
-        remarks = card.Remarks().join('\n');
-    };
-    Read("11 31 32 33 @30");
-    {
-        TCardTables db(Wk.Daten());
-        db.Refresh();
-        CorrectCard(db, *db.LoadCard(1), {.Ziel = RaceTime("29")});
-    }
-    Read("11 31 32 33 @90");
-    EXPECT_TRUE(remarks.endsWith("er steht noch in der Log-Datei"));
-
-    TKarteiTable log; // as on another PC
-    Wk.Daten().CheckChipLogDB(0, log);
-    log.EmptyTable();
-    Read("11 31 32 33 @95");
-    EXPECT_TRUE(remarks.endsWith("in der Log-Datei des PCs, der ihn gelesen hat"));
-}
-
 TEST_F(Queue, LogThatIsInUseGetsTheRunnerLater) {
     Read("11 31 32 33 @30");
     {

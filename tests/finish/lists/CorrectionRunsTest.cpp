@@ -155,6 +155,26 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     EXPECT_EQ(Legs(A, 3), "- - -");
 }
 
+// The course was corrected after his finish, and the tables don't tell where his code comes from.
+TEST_F(CorrectionRuns, TheCodeCheckAsksForCorrectedCardsThatLackNothingAnyMore) {
+    Wk.Set("Teiln", A, {{"NCKen1", 3}});
+    PutCard("A1", "31=10:05 42=10:06 33=10:07 finish=10:30");
+    TCardTables db(Wk.Daten());
+    db.Refresh();
+    CorrectCard(db, *db.LoadCard(Runner("A1")), {.Ziel = RaceTime("29")});
+    Wk.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 42}});
+    AnswerNextBox("Nein");
+    auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
+    EXPECT_THAT(ShownBoxes().last().toStdString(), testing::HasSubstr("1-1 A1"));
+    EXPECT_EQ(Legs(A, 1), "29/3");
+    EXPECT_THAT(Lines(window), testing::Not(testing::Contains(testing::StartsWith("Von Hand"))));
+    AnswerNextBox("Ja");
+    Click(window->miRefresh);
+    EXPECT_EQ(Legs(A, 1), "29");
+    EXPECT_EQ(Lines(window).back(), "+++ Anzahl korrigierte Teilnehmer: 1");
+    Click(window->miRefresh);
+}
+
 // --- Runners who didn't start ---
 
 using TNotStartedForm = TQVRptZielSIStationenNotStartedForm;

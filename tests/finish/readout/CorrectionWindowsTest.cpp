@@ -37,6 +37,11 @@ protected:
         Window = Open<TQVZielChipsAuswertenForm>();
         Stempel = Window->Punches->tvStempel;
     }
+    void CorrectElsewhere() {
+        TCardTables db(Wk.Daten());
+        db.Refresh();
+        CorrectCard(db, *db.LoadCard(1), {.Ziel = RaceTime("29")});
+    }
     QString Cards() { return Rows(Window->tvWorkGridDB, {"Name", "NCKen", "Missing"}); }
     QString Punches() { return Rows(Stempel, {"PNr", "CodeNr", "Info"}); }
 
@@ -104,10 +109,29 @@ TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
 
     Press(Window, "Down");
-    Read("11 31 32 33 @45");
+    Read("11 31 47 33 @30-");
+    CorrectElsewhere();
     AnswerNextBox("OK");
     Press(Window, "Enter");
-    EXPECT_EQ(Legs(A, 1), "45/4"); // the official's code stays beside the new card
+    EXPECT_EQ(Legs(A, 1), "29/4");
+}
+
+TEST_F(Evaluation, TheFocusStaysWithThePersonWhenAnotherRunnerCounts) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    Wk.Set("TeilnSt", AddXtra(A, 102, "Y", 8000052), {{"Var", "A"}});
+    Read("51 31 32 33 @28");
+    Read("52 31 32 33 @29");
+    SendMsg(Window, TCheckUpdateMsg());
+    EXPECT_EQ(Cards(), "X OK 0, Y OK 0, A1 Fehlst 1, B1 OK 0");
+    EXPECT_EQ(Window->tvWorkGridDB->FocusedValue("Name"), "A1");
+    ClickCell(Window->tvWorkGridDB, 0, "Name");
+    Click(Window->Punches->fld_Ziel);
+    Press(Window, "Tab", "Down", "Down", "Down", "Down", "Enter");
+    EXPECT_EQ(Legs(A, 1), "29");
+    EXPECT_EQ(Window->tvWorkGridDB->FocusedValue("Name"), "X");
+    EXPECT_EQ(Window->tvWorkGridDB->FocusedValue("NCKen"), 4);
+    EXPECT_TRUE(Cards().contains("Y OK 0"));
 }
 
 TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
@@ -134,6 +158,19 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     Click(window->miLoesen);
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
+}
+
+TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    Read("11 31 32 33 @30");
+    Read("51 31 32 33 @31");
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    ClickCell(window->tvLaeufer, 0, "Name");
+    AnswerNextBox("OK");
+    Click(window->miLoesen);
+    EXPECT_EQ(Legs(A, 1), "31");
+    EXPECT_EQ(window->tvLaeufer->FocusedValue("Name"), "A1");
 }
 
 TEST_F(Corrections, CodeDialogRemembersItsCodes) {

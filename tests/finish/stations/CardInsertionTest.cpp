@@ -98,6 +98,28 @@ TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
 }
 
+TEST_F(CardInsertion, ANumberThatWasEnteredSinceBringsTheRunFromItsReservePlace) {
+    const TInsertOptions usual{.Mode = InsertOnly, .KeepsAssignment = true};
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual), Reserve + ">7");
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), There);
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
+    EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), "neu eingetragen>1");
+    EXPECT_EQ(ReserveTeams(), 0);
+}
+
+TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the reading
+    const TInsertOptions all{.KeepsAssignment = true};
+    EXPECT_EQ(Insert("11 31 @-5-", all, 1), "!!! Vor dem Lauf gelesen");
+    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    Insert("11 31 32 33 @30", all, 1);
+    EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
+    for (const char* card : {"12 31 @-20-", "12 @20-", "11 31 @-20-"}) {
+        EXPECT_TRUE(Insert(card, {.IsMemory = true}).startsWith("!!!")) << card;
+    }
+    EXPECT_EQ(ReserveTeams(), 0);
+}
+
 TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptIfHeIsEntered) {
     const TInsertOptions keep{.KeepsAssignment = true};
     EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>4");
@@ -158,10 +180,13 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
 
 TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
     const QString ofLeg2 = "11 31 42 33 @60";
+    Wk.Set("TeilnSt", 1, {{"MietChip", true}});
     EXPECT_EQ(Insert(ofLeg2, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
     EXPECT_EQ(Insert(ofLeg2, {.Guesses = true}), "neu eingetragen>2");
     EXPECT_THAT(Remarks.toStdString(), testing::HasSubstr("automatisch ermittelt"));
     EXPECT_EQ(std::pair(ChipNrOf(1), ChipNrOf(2)), std::pair(8000012, 8000011));
+    EXPECT_FALSE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
+    EXPECT_TRUE(Wk.Value("TeilnSt", 2, "MietChip").toBool());
     EXPECT_EQ(Insert("12 31 32 33 @30", {.Guesses = true}), "neu eingetragen>1");
     EXPECT_EQ(Legs(A, 2), "30 60");
 
