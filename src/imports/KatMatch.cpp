@@ -1,8 +1,8 @@
 #include "imports/KatMatch.h"
 
+#include "data/rules/NamedRecords.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "imports/NamedRecords.h"
 #include "imports/NumberedRecords.h"
 
 TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
