@@ -71,8 +71,11 @@ QByteArray ReadWholeFile(const QString& fileName) {
     return content;
 }
 
-TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure)
-    : fileName_(FindPath(fileName)), failure_(failure), file_(NewFileFor(fileName_)) {
+TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure,
+                                   bool isFound)
+    : fileName_(isFound ? fileName : FindPath(fileName)),
+      failure_(failure),
+      file_(NewFileFor(fileName_)) {
     const bool ready =
         file_->isOpen() &&
         (!ownerOnly || file_->setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
