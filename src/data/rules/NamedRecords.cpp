@@ -2,6 +2,7 @@
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "tables/dataset/FieldText.h"
@@ -104,4 +105,16 @@ int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     int katNr = highest + 1;
     while (katNr == ReserveKatNr || taken.contains(katNr)) ++katNr;
     return katNr;
+}
+
+QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames) {
+    const QString stored = AsStored(katTypDB.FieldByName(KatTyp::Name), name);
+    if (stored.isEmpty()) return {};
+    if (!katTypDB.Locate(KatTyp::Name, stored, loCaseInsensitive)) {
+        katTypDB.Append();
+        katTypDB.FieldByName(KatTyp::Name).SetValue(stored);
+        PostNumbered(katTypDB);
+        newNames += stored;
+    }
+    return katTypDB.FieldByName(KatTyp::IdNr).Value();
 }

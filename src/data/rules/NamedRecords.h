@@ -25,6 +25,10 @@ int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {})
 int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
+// The number of the class type with this name, in any letter case; Null for an empty name. A new
+// one is made, and its name added to the list.
+QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames);
+
 // --- Names ---
 
 // The club that the table stands on may be called so: "OLG Altdorf" is Altdorf with the
