@@ -5,6 +5,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
 
@@ -53,10 +54,15 @@ QString FindPath(const QString& path) {
     const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
     const QString rest = normal.mid(whole.size());
     const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QString& entry : QDir(folder).entryList(filter, QDir::Name)) {
-        if (entry.compare(name, Qt::CaseInsensitive) == 0) return folder + entry + rest;
+    // Unsorted: the folder may hold thousands of files, each of which is looked for.
+    QString found;
+    for (QDirIterator entries(folder.isEmpty() ? "." : folder, filter); entries.hasNext();) {
+        entries.next();
+        const QString entry = entries.fileName();
+        const bool isSame = entry.compare(name, Qt::CaseInsensitive) == 0;
+        if (isSame && (found.isEmpty() || entry < found)) found = entry;
     }
-    return folder + name + rest;
+    return folder + (found.isEmpty() ? name : found) + rest;
 }
 
 QByteArray ReadWholeFile(const QString& fileName) {

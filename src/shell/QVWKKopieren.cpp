@@ -26,6 +26,7 @@ constexpr int LayoutImage = 3; // of imlMenuExtras
 constexpr int OptionsWidth = 500;
 constexpr int Indent = 22;
 constexpr int DatumWidth = 120;
+constexpr int DatumSpacing = 8;
 constexpr QSize DesignSize{680, 620};
 
 } // namespace
@@ -65,6 +66,7 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_nzDatum->setFixedWidth(DatumWidth);
     fld_nzDatum->OnChange = [this] { ShowWarnung(); };
     auto* name = new QHBoxLayout;
+    name->setSpacing(DatumSpacing);
     name->addWidget(fld_WKBez, 1);
     name->addWidget(new TZNLabel("Datum"));
     name->addWidget(fld_nzDatum);
