@@ -64,7 +64,9 @@ void AddTable(const TPlaces& places, const QString& name) {
         const TLog ours = TLog::Of(places.From, name), theirs = TLog::Of(places.To, name);
         if (theirs.Contains(ours)) return;
         if (!ours.Contains(theirs)) {
-            if (theirs.OutgrewCopy(ours)) return CopyTable(files, places.New, kept);
+            if (!ours.IsReadable || theirs.OutgrewCopy(ours)) {
+                return CopyTable(files, places.New, kept);
+            }
             CopyTable(present, places.New, kept);
         }
     }
