@@ -86,6 +86,9 @@ TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Datum = {2025, 5, 11}});
+    EXPECT_FALSE(QFile::exists(copy)); // next year's lists are news
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H"});
     QFile::remove(Verz + "/Importe.txt");
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
