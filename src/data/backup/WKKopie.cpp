@@ -71,6 +71,7 @@ private:
     void CopyTeiln();
     void AddMissing();
     void ClearKatData();
+    void KeepBahnen();
     void ClearTeilnData();
     void DeleteReserve();
     void ForgetEvent();
@@ -260,6 +261,20 @@ void TKopierer::CopyKat() {
     StepProgress(MLText("Kopiere Kategorien"));
     CopyTables(kopie_.QuellVerz, KatTables);
     ClearKatData();
+    if (!kopie_.IsNew && !kopie_.Bahnen) KeepBahnen();
+}
+
+// The open competition keeps its courses, and so does each class that it has too.
+void TKopierer::KeepBahnen() {
+    TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
+    EditAll(Kat::Table, [&](TDataSet& katDB) {
+        const QVariant kurz = katDB.FieldByName(Kat::KatKurz).Value();
+        if (!formerDB.Locate(Kat::KatKurz, kurz, loCaseInsensitive)) return;
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            const QString field = Kat::BahnNr(lNr);
+            katDB.FieldByName(field).SetValue(formerDB.FieldByName(field).Value());
+        }
+    });
 }
 
 void TKopierer::ClearKatData() {

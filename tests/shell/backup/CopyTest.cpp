@@ -150,6 +150,21 @@ TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
     EXPECT_EQ(Wk.Value("SpKat", 1, "KatNr"), d21);
 }
 
+TEST_F(Copy, TeamsAloneLeaveTheClassesTheirCourses) {
+    CopyToNew({});
+    Wk.Add("Bahnen", {{"Bez", "Kurz"}});
+    Wk.Set("Kat", 1, {{"BahnNr1", 2}});
+    CopyWK({.QuellVerz = Verz,
+            .ZielVerz = Wk.Verz(),
+            .Bez = "H",
+            .Alles = false,
+            .Club = true,
+            .Kat = true,
+            .Teiln = true});
+    EXPECT_EQ(Wk.Count("Bahnen"), 2);
+    EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 2);
+}
+
 TEST_F(Copy, ClassesFollowTheNamesOfReplacedCourses) {
     CopyToNew({});
     Wk.Add("Bahnen", {{"Bez", "Kurz"}});
