@@ -18,6 +18,8 @@ public:
     void SetTime(const QDateTime& time); // of its last change
     void Commit(bool flush = true);      // flushes and renames; see TakePlace
 
+    void WriteCopy(const QString& from); // of another file, with the time of its last change
+
 private:
     const QString fileName_;
     const char* const failure_;

@@ -113,16 +113,20 @@ void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerO
     file.Commit();
 }
 
-void CopyFileSafely(const QString& from, const QString& to) {
+void TFileReplacement::WriteCopy(const QString& from) {
     QFile source(FindPath(from));
     if (!source.open(QIODevice::ReadOnly)) {
         throw EFileError(NotCopied, source.fileName(), source.errorString());
     }
-    TFileReplacement target(to, false, NotCopied);
     QByteArray part(1 << 20, Qt::Uninitialized);
     qint64 count = 0;
-    while ((count = source.read(part.data(), part.size())) > 0) target.Write(part.first(count));
+    while ((count = source.read(part.data(), part.size())) > 0) Write(part.first(count));
     if (count < 0) throw EFileError(NotCopied, source.fileName(), source.errorString());
-    target.SetTime(source.fileTime(QFileDevice::FileModificationTime));
+    SetTime(source.fileTime(QFileDevice::FileModificationTime));
+}
+
+void CopyFileSafely(const QString& from, const QString& to) {
+    TFileReplacement target(to, false, NotCopied);
+    target.WriteCopy(from);
     target.Commit();
 }

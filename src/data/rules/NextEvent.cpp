@@ -18,7 +18,8 @@ void ForgetTeamEvent(TDataSet& teilnDB, TDataSet& katDB) {
     TField& fee = teilnDB.FieldByName(Teiln::IstStartgeld);
     if (fee.IsNull()) return; // a vacant place
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
-    if (katDB.Locate(Kat::KatNr, katNr)) fee.SetValue(katDB.FieldByName(Kat::Startgeld).Value());
+    if (!katDB.Locate(Kat::KatNr, katNr)) return;
+    fee.SetValue(katDB.FieldByName(Kat::Startgeld).Value().toDouble()); // some ask for none
 }
 
 void ForgetRunnerEvent(TDataSet& teilnStDB) {
