@@ -197,12 +197,12 @@ void TQVWKKopierenForm::ProposeDatum() {
     if (isQuiet_) return;
     const TWKKopie kopie = Chosen();
     const bool isTyped = fld_nzDatum->text() != proposedDatum_;
-    fld_nzDatum->setReadOnly(!kopie.TakesSettings());
+    fld_nzDatum->setEnabled(kopie.TakesSettings()); // else the open one keeps its own
     if (!kopie.TakesSettings() || !isTyped) {
         const QString quelle =
             WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
-        const bool keepsDay =
-            kopie.TakesSettings() && kopie.BringsErgebnisse() && HasErgebnisse(quelle);
+        const bool keepsDay = tvQuellWKs->RowCount() > 0 && kopie.TakesSettings() &&
+                              kopie.BringsErgebnisse() && HasErgebnisse(quelle);
         fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
                              : IsNew() ? QDate()
                                        : AktWK()->NzDatum.date());
@@ -286,10 +286,12 @@ void TQVWKKopierenForm::ValidateData() {
 void TQVWKKopierenForm::CheckFolders() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
-    CheckEingabe(fld_nzDatum);
+    if (fld_nzDatum->isEnabled()) CheckEingabe(fld_nzDatum);
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
-    if (!fld_nzDatum->IsValid()) SetFehler(fld_nzDatum, "Datum fehlerhaft");
+    if (fld_nzDatum->isEnabled() && !fld_nzDatum->IsValid()) {
+        SetFehler(fld_nzDatum, "Datum fehlerhaft");
+    }
     CheckFehler();
     if (tvQuellWKs->RowCount() == 0) ShowFehlerAbort(this, "Kein Wettkampf gefunden");
 
