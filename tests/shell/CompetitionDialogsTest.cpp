@@ -183,13 +183,13 @@ TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
         ReplaceFile(lauf + '/' + name, "x");
     }
     QDir(lauf).mkpath("Reparatur 2026-05-10 12.00/x");
-    QDir(lauf).mkpath("Pläne");
+    QDir(lauf).mkpath("Reparatur 2026");
     Start();
     Delete("Lauf", {"Ja", "OK"});
     const QStringList left =
         QDir(lauf).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name);
-    EXPECT_THAT(left,
-                testing::UnorderedElementsAre("Fotos.dat", "Karte.pdf", "Pläne", "vorher.znb"));
+    EXPECT_THAT(left, testing::UnorderedElementsAre("Fotos.dat", "Karte.pdf", "Reparatur 2026",
+                                                    "vorher.znb"));
     const QString told = ShownBoxes().last();
     for (const QString& name : left) EXPECT_TRUE(told.contains(name)) << name.toStdString();
 }

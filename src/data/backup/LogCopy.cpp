@@ -47,6 +47,7 @@ struct TLog {
 // New files for the folder `To` are made in `New`.
 struct TPlaces {
     QString From, To, New;
+    bool IsShared;
 };
 
 void CopyTable(const QStringList& files, const QString& folder, const QString& name) {
@@ -64,7 +65,8 @@ void AddTable(const TPlaces& places, const QString& name) {
         const TLog ours = TLog::Of(places.From, name), theirs = TLog::Of(places.To, name);
         if (theirs.Contains(ours)) return;
         if (!ours.Contains(theirs)) {
-            if (!ours.IsReadable || theirs.OutgrewCopy(ours)) {
+            const bool isInUse = places.IsShared && theirs.IsReadable;
+            if (!ours.IsReadable || isInUse || theirs.OutgrewCopy(ours)) {
                 return CopyTable(files, places.New, kept);
             }
             CopyTable(present, places.New, kept);
@@ -82,9 +84,10 @@ void AddFile(const TPlaces& places, const QFileInfo& file) {
         const QByteArray theirs = ReadWholeFile(there.filePath());
         if (theirs.startsWith(ours)) return;
         if (!ours.startsWith(theirs)) {
-            CopyFileSafely(there.filePath(), WithSlash(places.New) +
-                                                 KeptName(there.completeBaseName()) + '.' +
-                                                 there.suffix());
+            const QString kept =
+                WithSlash(places.New) + KeptName(there.completeBaseName()) + '.' + there.suffix();
+            if (places.IsShared) return CopyFileSafely(file.filePath(), kept);
+            CopyFileSafely(there.filePath(), kept);
         }
     }
     CopyFileSafely(file.filePath(), WithSlash(places.New) + there.fileName());
@@ -100,8 +103,8 @@ void TakeFolder(const QString& from, const QString& to) {
 
 } // namespace
 
-void AddLogs(const QString& from, const QString& to, TFileSwap& swap) {
-    const TPlaces places{from, to, swap.NewVerz()};
+void AddLogs(const QString& from, const QString& to, TFileSwap& swap, bool isShared) {
+    const TPlaces places{from, to, swap.NewVerz(), isShared};
     QSet<QString> tables;
     for (const QString& file : DataFiles(from)) {
         const QFileInfo info(file);

@@ -3,6 +3,7 @@
 #include "data/backup/DataFiles.h"
 #include "data/backup/LogCopy.h"
 #include "data/competition/DatenVerz.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -39,7 +40,7 @@ void TVerzSwap::TakeLogs(const QString& sourceVerz) {
     const QString logVerz = GetLogVerzName(verz_);
     MakeVerz(logVerz);
     logs_.emplace(logVerz);
-    AddLogs(sourceVerz, logVerz, *logs_);
+    AddLogs(sourceVerz, logVerz, *logs_, !OtherLogUsers(verz_).isEmpty());
 }
 
 // Trying the tables also settles the journals, which would else be applied to the new files.

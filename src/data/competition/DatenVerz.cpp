@@ -14,6 +14,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 using enum kartei::TKarteiErrorCode;
 
@@ -110,11 +111,9 @@ bool IsVerzInUse(const QString& verz) {
     return HasOpenTables(verz);
 }
 
-static const QString ReparaturName = "Reparatur ";
-
 QString NewReparaturVerz(const QString& verz) {
     const QString stem =
-        WithSlash(verz) + ReparaturName + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
+        WithSlash(verz) + "Reparatur " + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
     QString path = stem;
     for (int i = 2; QFileInfo::exists(path); ++i) path = stem + " (" + QString::number(i) + ')';
     return path;
@@ -145,10 +144,11 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-// An interrupted upgrade leaves the others.
+// An interrupted upgrade leaves the others. A "Reparatur 2026" is the user's.
 static bool IsOwnFolder(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
-    return own.contains(name) || name.startsWith(ReparaturName + "20");
+    static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");
+    return own.contains(name) || repair.match(name).hasMatch();
 }
 
 TLoeschRest DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {

@@ -116,7 +116,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "2026/Pokal");
     EXPECT_EQ(cards(Verz), "123");
 
-    // Over another competition, whose log goes on under another name.
+    // Over another competition: the log is that of the one in the other data folder too.
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.dat");
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.idx");
     CreateChipLogDB(GetLogVerzName(Verz), "ChipLog");
@@ -125,7 +125,12 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     AktWK()->WriteWKCfg(0);
     Restore(false, {"Ja"});
     EXPECT_THAT(ShownBoxes().last(), Has("Frühling, 12.05.2024"));
-    EXPECT_EQ(cards(Verz), "12 8");
+    EXPECT_EQ(cards(Verz), "8 12");
+
+    // Its own log goes on under another name when nobody else uses it.
+    QFile::remove(Verz + "/WKCfg.dat");
+    Restore(false, {"Ja"});
+    EXPECT_TRUE(cards(Verz).startsWith("12 ")) << cards(Verz).toStdString();
 }
 
 TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
