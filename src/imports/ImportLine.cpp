@@ -3,8 +3,6 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "tables/dataset/FieldText.h"
-#include "tables/dataset/Field.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.
 TCSVFormat TCSVFormat::Configured() {
@@ -80,10 +78,6 @@ QString JoinFields(const QStringList& fields) {
         columns += isQuoted ? '"' + field.replace('"', "\"\"") + '"' : field;
     }
     return columns.join(';');
-}
-
-QString AsStored(const TField& field, const QString& text) {
-    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }
 
 void Reject(const QString& reason) {

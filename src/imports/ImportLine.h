@@ -8,13 +8,12 @@
 #pragma once
 
 #include "base/Errors.h"
+#include "tables/dataset/FieldText.h"
 
 #include <QBitArray>
 #include <QStringList>
 
 #include <functional>
-
-class TField;
 
 // By default that of the lines which XML readers write.
 struct TCSVFormat {
@@ -65,9 +64,6 @@ private:
 
 // A line whose fields are these, in the default format.
 QString JoinFields(const QStringList& fields);
-
-// Cut to the field and in the code page: else a record would never equal its own line.
-QString AsStored(const TField& field, const QString& text);
 
 // what() is the reason, in the native language.
 class ERejected : public EError {

@@ -1,8 +1,7 @@
 #include "imports/KatMatch.h"
 
-#include "data/rules/TableChanges.h"
+#include "data/rules/NamedRecords.h"
 #include "data/schema/FieldNames.h"
-#include "imports/NamedRecords.h"
 #include "imports/NumberedRecords.h"
 
 TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
@@ -88,16 +87,4 @@ QString TKatMatch::OtherKatKurz(const TKatKey& kat, std::optional<int> self) con
         if (!owner || owner == self) return stored;
     }
     Reject("Kurzbezeichnung schon vorhanden");
-}
-
-QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames) {
-    const QString stored = AsStored(katTypDB.FieldByName(KatTyp::Name), name);
-    if (stored.isEmpty()) return {};
-    if (!katTypDB.Locate(KatTyp::Name, stored, loCaseInsensitive)) {
-        katTypDB.Append();
-        katTypDB.FieldByName(KatTyp::Name).SetValue(stored);
-        PostNumbered(katTypDB);
-        newNames += stored;
-    }
-    return katTypDB.FieldByName(KatTyp::IdNr).Value();
 }

@@ -47,7 +47,3 @@ private:
     const bool isOwnList_;
     const QSet<int> reserved_;
 };
-
-// The number of the class type with this name, in any letter case; Null for an empty name. A new
-// one is made, and its name added to the list.
-QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames);

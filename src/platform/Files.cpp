@@ -5,6 +5,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
 
@@ -53,10 +54,15 @@ QString FindPath(const QString& path) {
     const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
     const QString rest = normal.mid(whole.size());
     const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QString& entry : QDir(folder).entryList(filter, QDir::Name)) {
-        if (entry.compare(name, Qt::CaseInsensitive) == 0) return folder + entry + rest;
+    // Unsorted: the folder may hold thousands of files, each of which is looked for.
+    QString found;
+    for (QDirIterator entries(folder.isEmpty() ? "." : folder, filter); entries.hasNext();) {
+        entries.next();
+        const QString entry = entries.fileName();
+        const bool isSame = entry.compare(name, Qt::CaseInsensitive) == 0;
+        if (isSame && (found.isEmpty() || entry < found)) found = entry;
     }
-    return folder + name + rest;
+    return folder + (found.isEmpty() ? name : found) + rest;
 }
 
 QByteArray ReadWholeFile(const QString& fileName) {
@@ -71,8 +77,11 @@ QByteArray ReadWholeFile(const QString& fileName) {
     return content;
 }
 
-TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure)
-    : fileName_(FindPath(fileName)), failure_(failure), file_(NewFileFor(fileName_)) {
+TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure,
+                                   bool isFound)
+    : fileName_(isFound ? fileName : FindPath(fileName)),
+      failure_(failure),
+      file_(NewFileFor(fileName_)) {
     const bool ready =
         file_->isOpen() &&
         (!ownerOnly || file_->setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
@@ -104,16 +113,20 @@ void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerO
     file.Commit();
 }
 
-void CopyFileSafely(const QString& from, const QString& to) {
+void TFileReplacement::WriteCopy(const QString& from) {
     QFile source(FindPath(from));
     if (!source.open(QIODevice::ReadOnly)) {
         throw EFileError(NotCopied, source.fileName(), source.errorString());
     }
-    TFileReplacement target(to, false, NotCopied);
     QByteArray part(1 << 20, Qt::Uninitialized);
     qint64 count = 0;
-    while ((count = source.read(part.data(), part.size())) > 0) target.Write(part.first(count));
+    while ((count = source.read(part.data(), part.size())) > 0) Write(part.first(count));
     if (count < 0) throw EFileError(NotCopied, source.fileName(), source.errorString());
-    target.SetTime(source.fileTime(QFileDevice::FileModificationTime));
+    SetTime(source.fileTime(QFileDevice::FileModificationTime));
+}
+
+void CopyFileSafely(const QString& from, const QString& to) {
+    TFileReplacement target(to, false, NotCopied);
+    target.WriteCopy(from);
     target.Commit();
 }

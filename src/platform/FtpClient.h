@@ -36,8 +36,8 @@ public:
     TFtpResult CreateFolder();
 
     // The name is that of a file in the folder, which is replaced. It goes up under another one and
-    // gets its own when it is whole, so that a connection that breaks leaves the old file. Where the
-    // server refuses that, the file itself is overwritten.
+    // gets its own when it is whole, so that a connection that breaks leaves the old file. Where
+    // the server refuses that, the file itself is overwritten.
     bool Put(const QString& name, const QByteArray& content);
     bool Delete(const QString& name); // also true when it isn't there
     std::optional<QByteArray> Get(const QString& name);

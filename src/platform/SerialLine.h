@@ -17,7 +17,7 @@ public:
 
 protected:
     // By way of the event loop: a handler may open a box, wait for an answer or close the line.
-    void Tell(const std::function<void()> TSerialLine::* handler);
+    void Tell(const std::function<void()> TSerialLine::*handler);
 
     static constexpr int LastWriteTime = 200; // ms
 };

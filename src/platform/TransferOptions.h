@@ -1,5 +1,5 @@
-// Options of the library for a request. Only the clients of the protocols include this: the library's
-// header brings much of the system along.
+// Options of the library for a request. Only the clients of the protocols include this: the
+// library's header brings much of the system along.
 #pragma once
 
 #include "platform/Transfer.h"

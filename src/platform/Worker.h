@@ -31,8 +31,8 @@ private:
     std::atomic<bool> ended_ = false;
 };
 
-// For a job that can't be cancelled and may take minutes, since whoever it asks doesn't answer. Nobody
-// waits for it, not even the program's end, and it is deleted by itself:
+// For a job that can't be cancelled and may take minutes, since whoever it asks doesn't answer.
+// Nobody waits for it, not even the program's end, and it is deleted by itself:
 //
 //     auto* worker = new TLooseWorker([=] { print(); });
 //     … connect QThread::finished with a handler that has a copy of Error …

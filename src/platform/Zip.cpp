@@ -3,6 +3,7 @@
 #include "platform/FileReplacement.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
 #include <QStorageInfo>
 #include <zip.h>
@@ -58,7 +59,7 @@ qint64 SizeOf(zip* archive, zip_uint64_t index) {
 // No more than the archive tells: what it unpacks to has been compared with the disk.
 void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QString& path) {
     const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
-    TFileReplacement target(path);
+    TFileReplacement target(path, false, NotSaved, true);
     QByteArray part(1 << 16, Qt::Uninitialized);
     qint64 left = SizeOf(archive, index);
     zip_int64_t count = -1;
@@ -67,8 +68,27 @@ void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QS
         target.Write(QByteArrayView(part).first(count));
     }
     if (count < 0 || left != 0) throw EFileError(IsDamaged, fileName);
-    target.Commit();
+    target.Commit(false); // whoever keeps the files flushes them
 }
+
+// The paths of a folder, whatever their letter case. To look for each of thousands of files would
+// take a minute.
+class TPaths {
+public:
+    explicit TPaths(const QString& folder) {
+        QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
+                           QDirIterator::Subdirectories);
+        while (entry.hasNext()) Find(entry.next());
+    }
+    QString Find(const QString& path) { // what isn't there yet stays as it is written
+        QString& found = paths_[path.toCaseFolded()];
+        if (found.isEmpty()) found = path;
+        return found;
+    }
+
+private:
+    QHash<QString, QString> paths_;
+};
 
 } // namespace
 
@@ -173,9 +193,10 @@ void ExtractZip(const QString& fileName, const QString& targetFolder, const QStr
         if (size < 0) throw EFileError(IsDamaged, fileName);
         if ((room -= size) < 0) throw EFileError(NoRoom, target);
     }
+    TPaths paths(target);
     for (zip_uint64_t i = 0; i < count; ++i) {
         if (!isWanted(i)) continue;
-        const QString path = target + NameOf(archive.get(), i);
+        const QString path = paths.Find(target + NameOf(archive.get(), i));
         const QString folder = path.left(path.lastIndexOf('/'));
         if (!QDir().mkpath(folder)) throw EFileError(NotSaved, folder);
         if (!path.endsWith('/')) Extract(archive.get(), i, fileName, path);

@@ -1,14 +1,15 @@
 #include "shell/OLCfgSettingsPath.h"
 
 #include "base/Abort.h"
+#include "data/backup/LogCopy.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/CertificateFile.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
-#include "shell/LogCopy.h"
 
 namespace {
 
@@ -88,7 +89,8 @@ void TOLCfgSettingsPathForm::InitData() {
     TAppCfg& cfg = AppCfg();
     cfg.LastCfgChangeOK = false;
     fld_AppInstallVerz->setText(ForPeople(cfg.AppInstallVerz));
-    fld_AppSettingsVerz->SetVerz(cfg.AppSettingsVerz);
+    missing_ = MissingSettingsVerz();
+    fld_AppSettingsVerz->SetVerz(missing_.isEmpty() ? cfg.AppSettingsVerz : missing_);
     fld_aktDatenVerz->SetVerz(cfg.aktDatenVerz);
     fld_aktArchivDatenVerz->SetVerz(cfg.aktArchivDatenVerz);
 }
@@ -158,8 +160,11 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckRights();
 
     isNewVerz_ = !SameFolder(settings, AppCfg().AppSettingsVerz);
-    DoCopyAppSettings = true;
-    if (isNewVerz_ && IsFolder(settings + "Cfg")) {
+    // The disk is connected by now: its settings are the user's.
+    isBack_ = isNewVerz_ && !missing_.isEmpty() && SameFolder(settings, missing_) &&
+              IsFolder(settings + "Cfg");
+    DoCopyAppSettings = !isBack_;
+    if (!isBack_ && isNewVerz_ && IsFolder(settings + "Cfg")) {
         DoCopyAppSettings = AskCopySettings();
     }
 }
@@ -187,14 +192,15 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
+    const QStringList shown{cfg.aktDatenVerz, cfg.aktArchivDatenVerz}; // unless they were changed
     if (isNewVerz_) TakeSettings();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
     cfg.CheckAppSettingsSubFolders();
     cfg.WriteAppSettingsVerz();
     cfg.VerzRegKeyFound = true;
 
-    const auto change = [](QString& verz, QString& last, const TZNVerzEdit* edit) {
-        if (verz == edit->Verz()) return;
+    const auto change = [&](QString& verz, QString& last, const TZNVerzEdit* edit) {
+        if (verz == edit->Verz() || (isBack_ && shown.contains(edit->Verz()))) return;
         verz = edit->Verz();
         last.clear();
     };

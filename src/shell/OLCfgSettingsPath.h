@@ -41,6 +41,8 @@ private:
     void TakeRaceFiles(const QString& verz);
 
     bool isFirstStart_ = false;
+    QString missing_;              // the settings folder that wasn't there at the start
+    bool isBack_ = false;          // it is by now
     bool isNewVerz_ = false;       // of the settings
     bool DoCopyAppSettings = true; // into that folder; else those are taken that are there
 };

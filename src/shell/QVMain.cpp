@@ -11,6 +11,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
+#include "platform/IniFile.h"
 #include "shell/FollowUps.h"
 #include "shell/MenuBuilder.h"
 #include "shell/WKMainFenster.h"
@@ -51,6 +52,23 @@ bool IsMet(TNeeds needs) {
         break;
     }
     return true;
+}
+
+// Ticked for the late entries of one competition, they would charge the first team of the next one
+// too much, and say that it has paid.
+void EndLateEntries(const TQVWKDaten& wk) {
+    constexpr char section[] = "General", lastKey[] = "EntrySwitchesOf";
+    IniFile ini(AppCfg().GetIniDateiName());
+    const QString last = ini.ReadString(section, lastKey);
+    if (last == wk.Kennung()) return;
+    ini.WriteString(section, lastKey, wk.Kennung());
+    if (!last.isEmpty()) {
+        AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = false;
+        for (const char* key : {"EntrySetPaid", "EntryUseSurCharge"}) {
+            ini.WriteBool(section, key, false);
+        }
+    }
+    ini.Save();
 }
 
 } // namespace
@@ -215,6 +233,7 @@ void TQVMainForm::OpenWK() {
     }
     failed.dismiss();
     MarkAsOpen(folder);
+    Guarded([] { EndLateEntries(*AktWK()); });
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

@@ -15,6 +15,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 #include "platform/Files.h"
 
@@ -24,6 +25,8 @@ constexpr int BezLength = 60;  // as the settings table has it
 constexpr int LayoutImage = 3; // of imlMenuExtras
 constexpr int OptionsWidth = 500;
 constexpr int Indent = 22;
+constexpr int DatumWidth = 120;
+constexpr int DatumSpacing = 8;
 constexpr QSize DesignSize{680, 620};
 
 } // namespace
@@ -57,11 +60,21 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_CreateNewEvent = AddCheckbox(Items, "fld_CreateNewEvent", "Neuen Wettkampf anlegen");
     fld_CreateNewEvent->OnClick = [this] { ShowCopyMode(); };
     QFormLayout* fields = AddFields();
-    fld_WKBez = AddRow<TZNTextEdit>(fields, "fld_WKBez", "Bezeichnung");
+    fld_WKBez = Named("fld_WKBez", new TZNTextEdit);
     fld_WKBez->MaxLength = BezLength;
+    fld_nzDatum = Named("fld_nzDatum", new TZNDateEdit);
+    fld_nzDatum->setFixedWidth(DatumWidth);
+    fld_nzDatum->OnChange = [this] { ShowWarnung(); };
+    auto* name = new QHBoxLayout;
+    name->setSpacing(DatumSpacing);
+    name->addWidget(fld_WKBez, 1);
+    name->addWidget(new TZNLabel("Datum"));
+    name->addWidget(fld_nzDatum);
+    fields->addRow(new TZNLabel("Bezeichnung"), name);
     fld_WKBez->OnChange = [this] { ProposeOrdner(); };
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
+    lbl_Zahlungen = AddControl<TZNLabel>(Items, "lbl_Zahlungen");
 }
 
 void TQVWKKopierenForm::AddOptions() {
@@ -145,11 +158,29 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
-    ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung,
-                    IsNew() ? "Kopieren in einen neuen Wettkampf"
-                            : "Kopieren ueberschreibt diesen Wettkampf!");
+    cb_Bahnen->setChecked(IsNew()); // they replace those of the open one
     OptionClick();
     ProposeZiel();
+}
+
+void TQVWKKopierenForm::ShowWarnung() {
+    const TWKKopie kopie = Chosen();
+    const char* text = "Kopieren ueberschreibt diesen Wettkampf!";
+    if (IsNew()) {
+        text = "Kopieren in einen neuen Wettkampf";
+    } else if (kopie.IsAddition()) {
+        text = kopie.Bahnen ? "Die Bahnen werden ersetzt! Sonst bleibt, was dieser Wettkampf hat, "
+                              "und Fehlendes kommt dazu."
+                            : "Was dieser Wettkampf hat, bleibt. Fehlendes kommt dazu.";
+    }
+    ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
+    const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
+    const bool isOther = fld_nzDatum->IsValid() && fld_nzDatum->Date() != former;
+    const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
+    lbl_Zahlungen->setText(isOther && takesClubs && !kopie.IsAddition()
+                               ? MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und "
+                                        "Leihchips beginnen leer.")
+                               : QString());
 }
 
 void TQVWKKopierenForm::ProposeZiel() {
@@ -158,6 +189,43 @@ void TQVWKKopierenForm::ProposeZiel() {
     proposed_ = IsNew() ? FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text())
                         : QDir(AktWK()->aktWKVerz).dirName();
     fld_aktWKVerz->setText(proposed_);
+    ProposeDatum();
+}
+
+// When the race is, people have to say. Results belong to their own day.
+void TQVWKKopierenForm::ProposeDatum() {
+    if (isQuiet_) return;
+    const TWKKopie kopie = Chosen();
+    const bool isTyped = fld_nzDatum->text() != proposedDatum_;
+    fld_nzDatum->setEnabled(kopie.TakesSettings()); // else the open one keeps its own
+    if (!kopie.TakesSettings() || !isTyped) {
+        const QString quelle =
+            WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
+        const bool keepsDay = tvQuellWKs->RowCount() > 0 && kopie.TakesSettings() &&
+                              kopie.BringsErgebnisse() && HasErgebnisse(quelle);
+        fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
+                             : IsNew() ? QDate()
+                                       : AktWK()->NzDatum.date());
+        proposedDatum_ = fld_nzDatum->text();
+    }
+    ShowWarnung();
+}
+
+bool TQVWKKopierenForm::HasErgebnisse(const QString& verz) {
+    const auto known = hasErgebnisse_.constFind(verz);
+    if (known != hasErgebnisse_.constEnd()) return *known;
+    bool& has = hasErgebnisse_[verz];
+    try {
+        TQVWKDaten wk;
+        wk.aktWKVerz = verz;
+        TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
+        chipDB.Open();
+        has = !chipDB.IsEmpty() || StaffelnMitZiel(
+                                       wk, [](int) { return true; }, 1) > 0;
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << error.what(); // a damaged one is told later
+    }
+    return has;
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {
@@ -182,6 +250,7 @@ void TQVWKKopierenForm::OptionClick() {
         if (cb_TeilnAlles->isChecked()) box->setChecked(false);
     }
     cb_WKCfg->setChecked(Chosen().TakesSettings());
+    ProposeDatum();
 }
 
 void TQVWKKopierenForm::TakeWhatTeamsNeed() {
@@ -195,6 +264,10 @@ void TQVWKKopierenForm::TakeWhatTeamsNeed() {
 // --- Start ---
 
 void TQVWKKopierenForm::ValidateData() {
+    const TWKKopie kopie = Chosen();
+    if (kopie.IsAddition() && !kopie.Club && !kopie.Kat && !kopie.Bahnen) {
+        ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
+    }
     CheckFolders();
     if (!cb_Alles->isChecked()) TakeWhatTeamsNeed();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
@@ -213,7 +286,12 @@ void TQVWKKopierenForm::ValidateData() {
 void TQVWKKopierenForm::CheckFolders() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
+    if (fld_nzDatum->isEnabled()) CheckEingabe(fld_nzDatum);
     CheckEingabe(fld_aktWKVerz);
+    CheckFehler();
+    if (fld_nzDatum->isEnabled() && !fld_nzDatum->IsValid()) {
+        SetFehler(fld_nzDatum, "Datum fehlerhaft");
+    }
     CheckFehler();
     if (tvQuellWKs->RowCount() == 0) ShowFehlerAbort(this, "Kein Wettkampf gefunden");
 
@@ -225,12 +303,16 @@ void TQVWKKopierenForm::CheckFolders() {
     }
     CheckFehler();
     for (const QString& verz : {QuellVerz, ZielVerz}) CheckMount(verz);
-    if (QFileInfo::exists(ZielVerz) &&
-        !FrageNein(this, FormCaption,
-                   VerlustText("Wettkampfordner existiert bereits.\\\\nUeberschreiben?",
-                               VerlusteText()))) {
-        Abort();
-    }
+    AskOverwrite();
+}
+
+void TQVWKKopierenForm::AskOverwrite() {
+    const QString verluste = VerlusteText();
+    const bool isAddition = Chosen().IsAddition();
+    if (isAddition ? verluste.isEmpty() : !QFileInfo::exists(ZielVerz)) return;
+    const char* question = isAddition ? "Die Bahnen dieses Wettkampfes werden ersetzt."
+                                      : "Wettkampfordner existiert bereits.\\\\nUeberschreiben?";
+    if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
 }
 
 // Empty also for data that are too damaged to be counted: that is told later.
@@ -258,6 +340,7 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
     return {.QuellVerz = QuellVerz,
             .ZielVerz = ZielVerz,
             .Bez = fld_WKBez->text(),
+            .Datum = fld_nzDatum->Date(),
             .IsNew = IsNew(),
             .Alles = cb_Alles->isChecked(),
             .Club = cb_Club->isChecked(),
@@ -277,9 +360,12 @@ void TQVWKKopierenForm::SaveData() {
         Progressbar->SetStatusText(text);
         Progressbar->repaint();
     };
-    try {
+    const auto copy = [&] {
         CopyWK(kopie);
         OpenZiel();
+    };
+    try {
+        kopie.IsAddition() ? WatchChange(this, copy) : copy();
     } catch (...) {
         ShowDataFailure(this);
         Progressbar->SetStatusText({});

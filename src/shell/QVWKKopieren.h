@@ -5,7 +5,7 @@
 #include "data/backup/WKKopie.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
-#include "framework/controls/edits/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNDateEdit.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/grid/ZNAuswahlGrid.h"
 #include "tables/memory/MemTable.h"
@@ -19,8 +19,10 @@ public:
     TZNAuswahlView* tvQuellWKs;
     TZNCheckbox* fld_CreateNewEvent;
     TZNTextEdit* fld_WKBez;
+    TZNDateEdit* fld_nzDatum;
     TZNTextEdit* fld_aktWKVerz;
     TZNLabel* lbl_RestoreWarnung;
+    TZNLabel* lbl_Zahlungen; // what the date means for them
 
     TZNCheckbox *cb_Alles, *cb_WKCfg, *cb_Club, *cb_Bahnen;
     TZNCheckbox *cb_Kat, *cb_KatAlles, *cb_KatClearStl;
@@ -47,10 +49,14 @@ private:
     void ShowCopyMode();
     void ProposeZiel();
     void ProposeOrdner();
+    void ProposeDatum();
+    bool HasErgebnisse(const QString& verz);
+    void ShowWarnung();
     void OptionClick();
     void TakeWhatTeamsNeed();
 
     void CheckFolders();
+    void AskOverwrite();
     void CheckQuelle();
     QString VerlusteText() const;
     TWKKopie Chosen() const;
@@ -59,6 +65,8 @@ private:
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // while OK runs
     QString proposed_;           // the folder, as long as the user has given none
-    bool isQuiet_ = true;        // the list is being read
+    QString proposedDatum_;      // the same for the date
+    QHash<QString, bool> hasErgebnisse_;
+    bool isQuiet_ = true; // the list is being read
     bool hasCopied_ = false;
 };

@@ -1,6 +1,7 @@
 // How the program starts and ends.
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
@@ -76,6 +77,13 @@ void TWKMainForm::OpenProgram() {
     if (isFirstStart) {
         const TWaitCursor usual(false);
         Guarded([this] { ChangeLanguage(*this); });
+        if (const QString verz = MissingSettingsVerz(); !verz.isEmpty()) {
+            ShowFehler(this, MLText("Der Ordner mit den Programm-Einstellungen wurde nicht "
+                                    "gefunden:") +
+                                 '\n' + ForPeople(verz) + "\n\n" +
+                                 MLText("Schliessen Sie sein Laufwerk an, oder waehlen Sie jetzt "
+                                        "einen anderen Ordner."));
+        }
         Guarded([this] { ChangeSettingsPath(*this); });
     } else if (!CheckRights()) {
         programEnds_ = true;

@@ -160,6 +160,51 @@ TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
     EXPECT_TRUE(Main->IsWKOpen());
 }
 
+// "2025/Lauf" and "2026/Lauf", and no data folder of them is remembered any more.
+TEST_F(CompetitionDialogs, LogsGoWithTheLastOneThatUsesThem) {
+    const QString last = Add(Root + "2025/Lauf"), now = Add(Root + "2026/Lauf");
+    Start();
+    const auto remove = [&](const QString& root) {
+        AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = root;
+        Delete("Lauf", {"Ja"});
+    };
+    remove(Root + "2025/");
+    EXPECT_FALSE(QFileInfo::exists(last));
+    EXPECT_TRUE(HasLog(now));
+    remove(Root + "2026/");
+    EXPECT_FALSE(HasLog(now));
+    EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(now)));
+}
+
+TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
+    const QString lauf = Add(Root + "Lauf");
+    CreateKatDB(lauf, "EventorCfg");
+    for (const char* name : {"vorher.znb", "Karte.pdf", "Fotos.dat", "SpResult.ini", "a~1.srt"}) {
+        ReplaceFile(lauf + '/' + name, "x");
+    }
+    QDir(lauf).mkpath("Reparatur 2026-05-10 12.00/x");
+    QDir(lauf).mkpath("Reparatur 2026");
+    Start();
+    Delete("Lauf", {"Ja", "OK"});
+    const QStringList left =
+        QDir(lauf).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name);
+    EXPECT_THAT(left, testing::UnorderedElementsAre("Fotos.dat", "Karte.pdf", "Reparatur 2026",
+                                                    "vorher.znb"));
+    const QString told = ShownBoxes().last();
+    for (const QString& name : left) EXPECT_TRUE(told.contains(name)) << name.toStdString();
+}
+
+// They would charge its first team too much, and say that it has paid.
+TEST_F(CompetitionDialogs, TicksForLateEntriesEndWithTheirCompetition) {
+    Start();
+    AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = true;
+    FreeForm(Main);
+    Start();
+    EXPECT_TRUE(AppCfg().MldSetBezahlt && AppCfg().MldUseStgAdd);
+    Create("Lauf");
+    EXPECT_FALSE(AppCfg().MldSetBezahlt || AppCfg().MldUseStgAdd);
+}
+
 // A program without any window has no table open.
 TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
     const QString lauf = Add(Root + "Lauf");

@@ -1,6 +1,6 @@
 #include "DialogsFromMenu.h"
+#include "data/backup/LogCopy.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
-#include "shell/LogCopy.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"

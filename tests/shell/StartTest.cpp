@@ -2,6 +2,8 @@
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
 #include "platform/Zip.h"
+#include "shell/OLCfgSettingsPath.h"
+#include "support/framework/Dialogs.h"
 
 namespace {
 
@@ -88,6 +90,35 @@ TEST_F(MainStart, FirstStartAsksForLanguageAndFolders) {
     });
     Start();
     EXPECT_TRUE(asked);
+}
+
+// Its disk isn't connected.
+TEST_F(MainStart, SettingsFolderThatIsAwayIsNamed) {
+    Register<TOLCfgSettingsPathForm>("TOLCfgSettingsPathForm");
+    const QString usual = AppCfg().AppSettingsVerz, disk = Missing("disk/");
+    AppCfg().AppSettingsVerz = disk;
+    AppCfg().CheckAppSettingsSubFolders();
+    AppCfg().WriteAppSettingsVerz();
+    AppCfg().WriteAppCfg();
+    ASSERT_TRUE(QDir().rename(disk, Missing("away")));
+    FreeAppCfg();
+    InNextDialog([](TZNForm* dialog) { dialog->SetModalResult(mrCancel); }); // the language
+    AnswerNextBox("OK");
+    Dialogs::Use<TOLCfgSettingsPathForm>([&](TOLCfgSettingsPathForm* form) {
+        EXPECT_FALSE(QFileInfo::exists(disk));
+        EXPECT_EQ(form->fld_AppSettingsVerz->Verz(), disk);
+        Press(form, "Enter");
+        EXPECT_EQ(Dialogs::Marked(form), MLText("Ordner nicht gefunden"));
+        ASSERT_TRUE(QDir().rename(Missing("away"), disk));
+        Press(form, "Enter");
+    });
+    Main = CreateForm<TQVMainForm>(nullptr);
+    Settle();
+    EXPECT_TRUE(ShownBoxes().join('|').contains(ForPeople(disk)));
+    EXPECT_EQ(AppCfg().AppSettingsVerz, disk);
+    EXPECT_TRUE(Main->windowTitle().startsWith("Pokal"));
+    AppCfg().AppSettingsVerz = usual;
+    AppCfg().WriteAppSettingsVerz();
 }
 
 // A file that is no archive takes no number, and one that reaches out of its folder none of ours.

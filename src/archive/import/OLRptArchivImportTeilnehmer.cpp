@@ -6,7 +6,7 @@
 #include "data/schema/ArchivTables.h"
 #include "entries/import/ClubAdressen.h"
 #include "entries/import/QVMldImport.h"
-#include "imports/NamedRecords.h"
+#include "imports/NumberedRecords.h"
 #include "platform/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 

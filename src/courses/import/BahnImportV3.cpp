@@ -4,9 +4,9 @@
 #include "courses/rules/BahnDefs.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/BahnTeile.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/OLTables.h"
-#include "imports/NamedRecords.h"
 
 namespace {
 

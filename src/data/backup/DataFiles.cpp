@@ -1,6 +1,11 @@
 #include "data/backup/DataFiles.h"
 
 #include "base/Abort.h"
+#include "data/backup/ReparaturArt.h"
+#include "data/backup/Sicherung.h"
+#include "data/competition/LogUsers.h"
+#include "data/competition/WKFolders.h"
+#include "data/schema/TableUpgrade.h"
 #include "engine/files/PathNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
@@ -18,12 +23,12 @@ static bool IsLock(const QFileInfo& file) {
            IsEditNote(name);
 }
 
+static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
+
 // "Teiln~4711.dat", "Teiln.dat~4711"; a "Karte~1.pdf" is the user's.
 static bool IsLeftover(const QFileInfo& file) {
-    static const QStringList tableParts{"dat", "idx", "blb", "dbk", "ibk",
-                                        "bbk", "dup", "iup", "bup"};
     const QString suffix = file.suffix().toLower();
-    return suffix == "srt" || (tableParts.contains(suffix.section('~', 0, 0)) &&
+    return suffix == "srt" || (TableParts.contains(suffix.section('~', 0, 0)) &&
                                (kartei::IsStandInName(suffix.toStdString()) ||
                                 kartei::IsStandInName(file.completeBaseName().toStdString())));
 }
@@ -31,7 +36,38 @@ static bool IsLeftover(const QFileInfo& file) {
 QStringList DataFiles(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
-        if (!IsLock(file) && !IsLeftover(file)) files << file.filePath();
+        const bool isData = !IsLock(file) && !IsLeftover(file) && file.fileName() != LogUsersFile;
+        if (isData) files << file.filePath();
+    }
+    return files;
+}
+
+QStringList FilesToPack(const QString& verz) {
+    QStringList files = DataFiles(verz);
+    files.removeIf(
+        [](const QString& file) { return file.endsWith(SicherungExt, Qt::CaseInsensitive); });
+    return files;
+}
+
+// What has an index beside it is a table, even if nobody can open it any more.
+static bool IsTablePart(const QFileInfo& file) {
+    static const QStringList names = WettkampfReparatur().Tables + ArchivReparatur().Tables;
+    const QString name = file.completeBaseName();
+    return TableParts.contains(file.suffix(), Qt::CaseInsensitive) &&
+           (names.contains(name, Qt::CaseInsensitive) ||
+            QFileInfo::exists(FindPath(WithSlash(file.path()) + name + ".idx")));
+}
+
+QStringList OwnFiles(const QString& verz) {
+    QStringList files;
+    for (const QFileInfo& file : FilesOf(verz)) {
+        const auto isSame = [&](const char* name) {
+            return file.fileName().compare(QLatin1String(name), Qt::CaseInsensitive) == 0;
+        };
+        if (IsLock(file) || IsLeftover(file) || IsTablePart(file) ||
+            std::ranges::any_of(WKIniFiles, isSame)) {
+            files << file.filePath();
+        }
     }
     return files;
 }

@@ -7,9 +7,17 @@
 // leftovers aren't among them.
 QStringList DataFiles(const QString& verz);
 
+// The same for backups and copies, which leave out the backups that somebody keeps there: each
+// would hold all former ones.
+QStringList FilesToPack(const QString& verz);
+
 // What a killed program has left of sorting, and of tables that it was building. Where a table is
 // missing this may be all that is left of it.
 QStringList Leftovers(const QString& verz);
+
+// All that the program itself makes in the folder of a competition or an archive. People may keep
+// other files there: backups, maps, lists.
+QStringList OwnFiles(const QString& verz);
 
 // For a catch block: tells the user what went wrong, unless it is the silent abort.
 void ShowDataFailure(class QWidget* owner);

@@ -6,6 +6,7 @@
 #include "data/backup/Sicherung.h"
 #include "data/backup/ZielWarnung.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKNames.h"
 #include "data/rules/Verluste.h"
@@ -34,10 +35,13 @@ void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
 
-// Below the question. Empty also for damaged data: they are often why somebody restores a backup.
-QString InhaltText(const QString& verz, bool isArchiv) {
+// Below the question: whose backup it is, and what the folder holds. Empty also for damaged data:
+// they are often why somebody restores a backup.
+QString InhaltText(const QString& extractedVerz, const QString& verz, bool isArchiv) {
+    const QString other = OtherInVerz(extractedVerz, verz);
     const QString text = VerzVerluste(verz, isArchiv).Text();
-    return text.isEmpty() ? text : '\n' + MLText("Ueberschrieben werden:") + ' ' + text;
+    return (other.isEmpty() ? other : '\n' + MLText("Es ist die Sicherung von:") + ' ' + other) +
+           (text.isEmpty() ? text : '\n' + MLText("Ueberschrieben werden:") + ' ' + text);
 }
 
 } // namespace
@@ -123,6 +127,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     WKDaten.reset();
     if (TempVerz.isEmpty()) return;
     CloseAllTables();
+    RemoveLogUser(TempVerz);
     QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has made it
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
@@ -191,7 +196,7 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
 void TOLWKWiederherstellenForm::AskOverwrite() {
     RestoreVerz = AktVerz();
     if (HoldsOtherData(Art(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
-    const QString inhalt = InhaltText(RestoreVerz, IsArchiv);
+    const QString inhalt = InhaltText(TempVerz, RestoreVerz, IsArchiv);
     CloseAllTables();
     AskWhenInUse(this, RestoreVerz);
     const bool isAgreed =
@@ -212,7 +217,7 @@ void TOLWKWiederherstellenForm::SaveData() {
     WKDaten.reset();
     try {
         CloseAllTables();
-        RestoreSicherung(TempVerz, RestoreVerz, IsArchiv);
+        RestoreSicherung(TempVerz, RestoreVerz);
     } catch (...) {
         ShowDataFailure(this);
         ShowFehlerCaptionAbort(this, "Abgebrochen mit Fehler",

@@ -5,6 +5,7 @@
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
 #include "platform/Files.h"
+#include "platform/IniFile.h"
 #include "platform/Zip.h"
 #include "tables/engine/KarteiSession.h"
 #include "tables/engine/KarteiTable.h"
@@ -18,7 +19,7 @@ static const QString LogsFolder = "Logs";
 // Packing comes later: others wait only while the files are read.
 static void AddFiles(TZipWriter& zip, const QString& verz, const QString& inFolder) {
     const TStillFolder still(verz);
-    for (const QString& file : DataFiles(verz)) {
+    for (const QString& file : FilesToPack(verz)) {
         zip.AddContent(WithSlash(inFolder) + QFileInfo(file).fileName(), ReadWholeFile(file));
     }
 }
@@ -35,7 +36,15 @@ void WriteSicherung(const QString& verz, const QString& fileName) {
     zip.Save(fileName);
 }
 
+static bool HasWebKey(const QString& verz) {
+    const IniFile ini(WithSlash(verz) + WebPunchIni);
+    return std::ranges::any_of(ini.Sections(), [&](const QString& section) {
+        return !ini.ReadString(section, "ApiKey").isEmpty();
+    });
+}
+
 bool HasServiceKey(const QString& verz) try {
+    if (HasWebKey(verz)) return true;
     // The links of src/services/ that hold one.
     static constexpr std::pair<const char*, const char*> keys[]{{"OResultsCfg", "WKApiKey"},
                                                                 {"olEventsCfg", "WKToken"}};
@@ -45,7 +54,7 @@ bool HasServiceKey(const QString& verz) try {
         link.Open();
         return !link.IsEmpty() && !link.FieldByName(key.second).AsString().isEmpty();
     });
-} catch (const EDatabaseError&) {
+} catch (const std::exception&) {
     return false;
 }
 
@@ -66,36 +75,27 @@ QString OtherInSicherung(const QString& fileName, const QString& verz) try {
     return {};
 }
 
-// The two are of one competition unless name and day both tell otherwise. One that can't be opened
-// any more is what backups are for.
-static bool IsSameWK(const QString& verz, const QString& otherVerz) try {
-    TKarteiTable settings(verz, WKCfg::Table), others(otherVerz, WKCfg::Table);
-    settings.Open();
-    others.Open();
-    const auto isSame = [&](const char* field) {
-        return settings.FieldByName(field).Value() == others.FieldByName(field).Value();
+QString OtherInVerz(const QString& extractedVerz, const QString& verz) try {
+    const auto read = [](const QString& folder) {
+        TKarteiTable settings(folder, WKCfg::Table);
+        settings.Open();
+        const QDateTime datum = settings.FieldByName(WKCfg::WKNzDatum).AsDateTime();
+        return settings.FieldByName(WKCfg::WKBez).AsString() +
+               (datum.isValid() ? datum.toString(", dd.MM.yyyy") : QString());
     };
-    return isSame(WKCfg::WKBez) || isSame(WKCfg::WKNzDatum);
+    const QString other = read(extractedVerz);
+    return other == read(verz) ? QString() : other;
 } catch (const EDatabaseError&) {
-    return true;
+    return {}; // one that can't be opened any more is what backups are for
 }
 
-void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv) {
-    const bool isNew = !QFileInfo::exists(FindPath(verz));
-    const QString logs = WithSlash(extractedVerz) + LogsFolder;
-    const bool keepsLogs = isArchiv || (!isNew && IsSameWK(extractedVerz, verz));
+void RestoreSicherung(const QString& extractedVerz, const QString& verz) {
     TVerzSwap swap(verz);
     for (const QString& file : DataFiles(extractedVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap.Daten().Add(file);
     }
     swap.TakeLastLines(extractedVerz);
-    if (keepsLogs) {
-        swap.AddMissingLogs(logs);
-    } else if (isNew) {
-        swap.AddLogs(logs);
-    } else {
-        swap.ReplaceLogs(logs);
-    }
+    swap.TakeLogs(WithSlash(extractedVerz) + LogsFolder);
     swap.Commit();
 }

@@ -6,22 +6,21 @@
 
 constexpr auto SicherungExt = ".znb";
 
-// The tables are those of one moment, also while other PCs work with them. A former backup of that
-// name stays until the new one is whole.
+// The tables are those of one moment, also while other PCs work with them. Backups that lie in the
+// folder are left out. A former one of that name stays until the new one is whole.
 void WriteSicherung(const QString& verz, const QString& fileName);
 
-// Whether the competition is linked to an online service that gave it a key of its own: backups
-// take it along.
+// Whether the competition knows a key that an online service has given people: backups take it
+// along.
 bool HasServiceKey(const QString& verz);
 
 // The name of what the file is a backup of, unless it is the competition or archive in the folder.
 // Empty also for any other file.
 QString OtherInSicherung(const QString& fileName, const QString& verz);
 
+// The same of what was extracted from a backup, with its date: clubs use one name every year.
+QString OtherInVerz(const QString& extractedVerz, const QString& verz);
+
 // Puts what was extracted from a backup into the folder, which may be new; its other files stay.
 // It may close all tables of the program.
-//
-// Logs that are there stay: those of the competition itself have the cards that were read after the
-// backup, and a competition of an archive's name has the same folder for them. Only where another
-// competition was in the folder, its logs go with it.
-void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv);
+void RestoreSicherung(const QString& extractedVerz, const QString& verz);

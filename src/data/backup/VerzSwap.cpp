@@ -1,7 +1,9 @@
 #include "data/backup/VerzSwap.h"
 
 #include "data/backup/DataFiles.h"
+#include "data/backup/LogCopy.h"
 #include "data/competition/DatenVerz.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -23,41 +25,22 @@ TVerzSwap::~TVerzSwap() {
     if (isNew_) QDir().rmdir(verz_); // only an empty one goes
 }
 
-void TVerzSwap::AddLogFiles(const QStringList& files) {
-    MakeVerz(GetLogVerzName(verz_));
-    logs_.emplace(GetLogVerzName(verz_));
-    for (const QString& file : files) logs_->Add(file);
-}
-
 void TVerzSwap::TakeLastLines(const QString& sourceVerz) {
     const QString source = FindPath(WithSlash(sourceVerz) + LastLinesFile);
     const QString old = FindPath(WithSlash(verz_) + LastLinesFile);
-    if (QFileInfo::exists(source)) {
+    if (!sourceVerz.isEmpty() && QFileInfo::exists(source)) {
         daten_->Add(source);
     } else if (QFileInfo::exists(old)) {
         daten_->Remove(old);
     }
 }
 
-void TVerzSwap::AddLogs(const QString& sourceVerz) {
-    AddLogFiles(DataFiles(sourceVerz));
-}
-
-// The files of a table belong together: where one of them is there, none is added.
-void TVerzSwap::AddMissingLogs(const QString& sourceVerz) {
+void TVerzSwap::TakeLogs(const QString& sourceVerz) {
+    if (DataFiles(sourceVerz).isEmpty()) return;
     const QString logVerz = GetLogVerzName(verz_);
-    QStringList files = DataFiles(sourceVerz);
-    files.removeIf([&](const QString& file) {
-        const QFileInfo info(file);
-        return QFileInfo::exists(FindPath(logVerz + info.fileName())) ||
-               !TableFiles(logVerz, info.completeBaseName()).isEmpty();
-    });
-    if (!files.isEmpty()) AddLogFiles(files);
-}
-
-void TVerzSwap::ReplaceLogs(const QString& sourceVerz) {
-    AddLogs(sourceVerz);
-    for (const QString& file : DataFiles(GetLogVerzName(verz_))) logs_->Remove(file);
+    MakeVerz(logVerz);
+    logs_.emplace(logVerz);
+    AddLogs(sourceVerz, logVerz, *logs_, !OtherLogUsers(verz_).isEmpty());
 }
 
 // Trying the tables also settles the journals, which would else be applied to the new files.

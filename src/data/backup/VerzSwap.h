@@ -2,7 +2,7 @@
 //
 //     TVerzSwap swap(wkVerz);
 //     swap.Daten().Add(fileName);
-//     swap.ReplaceLogs(otherLogVerz);
+//     swap.TakeLogs(otherLogVerz);
 //     swap.Commit();
 //
 // Nothing of the old data changes before all the new is on their disks. Failures are raised.
@@ -20,18 +20,16 @@ public:
 
     TFileSwap& Daten() { return *daten_; }
     // With other teams come the lines that imports have read for them, or none.
-    void TakeLastLines(const QString& sourceVerz);
-    void AddLogs(const QString& sourceVerz);        // old ones of other names stay
-    void AddMissingLogs(const QString& sourceVerz); // all old ones stay
-    void ReplaceLogs(const QString& sourceVerz);    // all old ones go
+    void TakeLastLines(const QString& sourceVerz); // may be empty
+    // No card and no time gets lost: the folder may be that of another competition too
+    // (LogUsers.h), and have cards that were read after a backup.
+    void TakeLogs(const QString& sourceVerz);
 
     // When a table of the folder is open, all tables of the program are closed. When somebody else
     // has it, the user is told and it aborts. The check is that of TFileSwap::Commit.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:
-    void AddLogFiles(const QStringList& files);
-
     const QString verz_;
     const bool isNew_;
     std::optional<TFileSwap> daten_, logs_;

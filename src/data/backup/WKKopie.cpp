@@ -1,9 +1,12 @@
 #include "data/backup/WKKopie.h"
 
 #include "data/backup/DataFiles.h"
+#include "data/backup/MissingRecords.h"
+#include "data/backup/OpenedTable.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/rules/NextEvent.h"
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -24,7 +27,6 @@ namespace {
 
 const QStringList KatTables{Kat::Table, KatTyp::Table, SpKat::Table};
 const QStringList BahnTables{Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table};
-const QStringList ClubAdressFields{Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)};
 const QVariant Null;
 constexpr const char* ZeitSettings[]{
     WKCfg::WKNullzeit,        WKCfg::WKChipSystem,      WKCfg::WKDauerSI,
@@ -34,15 +36,6 @@ constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartN
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
-class TOpenTable : public TKarteiTable {
-public:
-    TOpenTable(const QString& verz, const QString& name, bool exclusive)
-        : TKarteiTable(verz, name) {
-        SetExclusive(exclusive);
-        Open();
-    }
-};
-
 // EventorCfg, OrisCfg …: the link to an event of an online service. The copy would send its results
 // to the former event, and take that one's entries.
 bool IsServiceLink(const QString& file) {
@@ -51,22 +44,18 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-QSet<int> NumbersIn(const QString& verz, const QString& tableName, const QStringList& fields) {
-    QSet<int> numbers;
-    for (TOpenTable table(verz, tableName, false); !table.Eof(); table.Next()) {
-        for (const QString& name : fields) {
-            const TField& field = table.FieldByName(name);
-            if (!field.IsNull()) numbers << field.AsInteger();
-        }
-    }
-    return numbers;
+QDate DatumOf(const QString& verz) {
+    return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
 }
 
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
     explicit TKopierer(const TWKKopie& kopie)
-        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {}
+        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {
+        const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
+        isOtherEvent_ = datum.isValid() && datum != DatumOf(kopie.QuellVerz);
+    }
 
     void Run();
 
@@ -80,18 +69,23 @@ private:
     void CopyKat();
     void CopyBahnen();
     void CopyTeiln();
+    void AddMissing();
     void ClearKatData();
+    void KeepBahnen();
     void ClearTeilnData();
+    void DeleteReserve();
+    void ForgetEvent();
 
     void StepProgress(const QString& text);
     void CopyTables(const QString& verz, const QStringList& names);
-    void DeleteClubAdressen();
     void CopyAdressen(const QString& tableName, const QStringList& fields);
+    void EditAll(const QString& tableName, const std::function<void(TDataSet& table)>& edit);
     void SetInAll(const QString& tableName, const TValues& values);
 
     const TWKKopie& kopie_;
     TVerzSwap swap_;
     const QString neuVerz_;
+    bool isOtherEvent_;
     int step_ = 0, steps_ = 0;
 };
 
@@ -105,6 +99,8 @@ void TKopierer::Run() {
         CopyWKCfg();
         if (k.Alles) {
             CopyAllFiles();
+        } else if (k.IsAddition()) {
+            AddMissing();
         } else {
             if (k.Club) CopyClubs();
             if (k.Kat) CopyKat();
@@ -112,6 +108,7 @@ void TKopierer::Run() {
             if (k.Teiln) CopyTeiln();
         }
     }
+    if (isOtherEvent_ && !k.IsAddition()) ForgetEvent();
     swap_.Commit();
 }
 
@@ -132,7 +129,7 @@ void TKopierer::CreateZielWK() {
         if (QFileInfo::exists(file)) swap_.Daten().Remove(file);
     }
     CreateNeuenWK(neuVerz_);
-    TOpenTable katTypDB(neuVerz_, KatTyp::Table, true);
+    TOpenedTable katTypDB(neuVerz_, KatTyp::Table, true);
     InitKatTypDB(katTypDB);
 }
 
@@ -144,23 +141,44 @@ void TKopierer::CopyTables(const QString& verz, const QStringList& names) {
     }
 }
 
-void TKopierer::SetInAll(const QString& tableName, const TValues& values) {
-    if (values.empty()) return;
-    TOpenTable table(neuVerz_, tableName, true);
+void TKopierer::EditAll(const QString& tableName,
+                        const std::function<void(TDataSet& table)>& edit) {
+    TOpenedTable table(neuVerz_, tableName, true);
     for (; !table.Eof(); table.Next()) {
         table.Edit();
-        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+        edit(table);
         table.Post();
     }
     table.Close();
+}
+
+void TKopierer::SetInAll(const QString& tableName, const TValues& values) {
+    if (values.empty()) return;
+    EditAll(tableName, [&](TDataSet& table) {
+        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+    });
 }
 
 void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
+    if (kopie_.TakesSettings()) {
+        if (kopie_.Datum.isValid()) {
+            values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
+        }
+        if (isOtherEvent_) {
+            values.insert(values.end(), {{WKCfg::WKMldLateDatum, Null},
+                                         {WKCfg::WKInsCodeList, Null},
+                                         {WKCfg::WKLastInsCode, Null}});
+        }
+        // The devices may be others by then. Cards that come along were read with these settings.
+        if (isOtherEvent_ || !kopie_.BringsErgebnisse()) {
+            values.emplace_back(WKCfg::WKChipOptionsOK, false);
+        }
+    }
     if (!kopie_.TakesSettings() && kopie_.Teiln) {
-        const TOpenTable source(kopie_.QuellVerz, WKCfg::Table, false);
+        const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
         const auto take = [&](std::span<const char* const> names) {
             for (const char* name : names) {
                 values.emplace_back(name, source.FieldByName(name).Value());
@@ -173,19 +191,19 @@ void TKopierer::CopyWKCfg() {
 }
 
 void TKopierer::CopyAllFiles() {
-    for (const QString& file : DataFiles(kopie_.QuellVerz)) {
+    for (const QString& file : FilesToPack(kopie_.QuellVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
         StepProgress(name);
         if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap_.Daten().Add(file);
     }
-    swap_.TakeLastLines(kopie_.QuellVerz);
+    swap_.TakeLastLines(isOtherEvent_ ? QString() : kopie_.QuellVerz);
     ForgetWebEvents();
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
     if (!DataFiles(logVerz).isEmpty()) still.emplace(logVerz);
-    swap_.ReplaceLogs(logVerz);
+    swap_.TakeLogs(logVerz);
 }
 
 bool TKopierer::HasWebPunches() const {
@@ -208,55 +226,29 @@ void TKopierer::ForgetWebEvents() {
 
 void TKopierer::CopyClubs() {
     StepProgress(MLText("Kopiere Vereine"));
-    if (kopie_.Teiln || kopie_.IsNew) {
-        CopyTables(kopie_.QuellVerz, {Adress::Table});
-        TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
-    } else {
-        DeleteClubAdressen();
-    }
-    CopyTables(kopie_.QuellVerz, {Club::Table});
-    CopyAdressen(Club::Table, ClubAdressFields);
+    CopyTables(kopie_.QuellVerz, {Adress::Table, Club::Table});
+    TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
+    CopyAdressen(Club::Table, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
 }
 
-// The target's runners stay, and keep theirs.
-void TKopierer::DeleteClubAdressen() {
-    const TStillFolder still(kopie_.ZielVerz);
-    CopyTables(kopie_.ZielVerz, {Adress::Table});
-    const QSet<int> obsolete = NumbersIn(kopie_.ZielVerz, Club::Table, ClubAdressFields) -
-                               NumbersIn(kopie_.ZielVerz, TeilnSt::Table, {TeilnSt::AdressIdNr});
-    TOpenTable adressDB(neuVerz_, Adress::Table, true);
-    for (const int idNr : obsolete) {
-        if (adressDB.FindKey({idNr})) adressDB.Delete();
-    }
-    adressDB.Close();
-}
-
-// Those that the copied table names. Beside addresses of the target's own they get new numbers.
+// Those that the copied table names.
 void TKopierer::CopyAdressen(const QString& tableName, const QStringList& fields) {
-    const bool renumber = !kopie_.Teiln && !kopie_.IsNew;
-    TOpenTable quellDB(kopie_.QuellVerz, Adress::Table, false);
-    TOpenTable zielDB(neuVerz_, Adress::Table, true);
-    zielDB.Last();
-    int lastNr = zielDB.IsEmpty() ? 0 : zielDB.FieldByName(Adress::IdNr).AsInteger();
-    const auto copy = [&](const QVariant& idNr) -> QVariant {
-        if (!quellDB.FindKey({idNr})) return Null;
-        if (!renumber && zielDB.FindKey({idNr})) return idNr;
-        zielDB.Append();
-        CopyRecordFields(quellDB, zielDB);
-        if (renumber) zielDB.FieldByName(Adress::IdNr).SetValue(++lastNr);
-        zielDB.Post();
-        return zielDB.FieldByName(Adress::IdNr).Value();
-    };
-    TOpenTable table(neuVerz_, tableName, true);
+    TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
+    TOpenedTable zielDB(neuVerz_, Adress::Table, true);
+    TOpenedTable table(neuVerz_, tableName, true);
     for (; !table.Eof(); table.Next()) {
         for (const QString& name : fields) {
             TField& field = table.FieldByName(name);
-            if (field.IsNull()) continue;
-            const QVariant idNr = copy(field.Value());
-            if (idNr == field.Value()) continue;
-            table.Edit();
-            field.SetValue(idNr);
-            table.Post();
+            if (field.IsNull() || zielDB.FindKey({field.Value()})) continue;
+            if (quellDB.FindKey({field.Value()})) {
+                zielDB.Append();
+                CopyRecordFields(quellDB, zielDB);
+                zielDB.Post();
+            } else {
+                table.Edit();
+                field.Clear();
+                table.Post();
+            }
         }
     }
     table.Close();
@@ -269,6 +261,20 @@ void TKopierer::CopyKat() {
     StepProgress(MLText("Kopiere Kategorien"));
     CopyTables(kopie_.QuellVerz, KatTables);
     ClearKatData();
+    if (!kopie_.IsNew && !kopie_.Bahnen) KeepBahnen();
+}
+
+// The open competition keeps its courses, and so does each class that it has too.
+void TKopierer::KeepBahnen() {
+    TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
+    EditAll(Kat::Table, [&](TDataSet& katDB) {
+        const QVariant kurz = katDB.FieldByName(Kat::KatKurz).Value();
+        if (!formerDB.Locate(Kat::KatKurz, kurz, loCaseInsensitive)) return;
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            const QString field = Kat::BahnNr(lNr);
+            katDB.FieldByName(field).SetValue(formerDB.FieldByName(field).Value());
+        }
+    });
 }
 
 void TKopierer::ClearKatData() {
@@ -296,7 +302,7 @@ void TKopierer::CopyBahnen() {
 void TKopierer::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + ZielTables);
-    swap_.TakeLastLines(kopie_.QuellVerz);
+    swap_.TakeLastLines(isOtherEvent_ ? QString() : kopie_.QuellVerz);
     CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
 }
@@ -305,6 +311,7 @@ void TKopierer::ClearTeilnData() {
     TValues team, runner;
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
+        DeleteReserve();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
                 {Teiln::NCKommentar, Null},
@@ -329,6 +336,55 @@ void TKopierer::ClearTeilnData() {
     SetInAll(TeilnSt::Table, runner);
 }
 
+// Their teams are there only for read cards.
+void TKopierer::DeleteReserve() {
+    QSet<int> teams;
+    const auto deleteFrom = [&](const char* tableName, auto isReserve) {
+        TOpenedTable table(neuVerz_, tableName, true);
+        while (!table.Eof()) isReserve(table) ? table.Delete() : table.Next();
+        table.Close();
+    };
+    deleteFrom(Teiln::Table, [&](const TOpenedTable& team) {
+        const bool isReserve = team.Int(Teiln::KatNr) == ReserveKatNr;
+        if (isReserve) teams += team.Int(Teiln::IdNr);
+        return isReserve;
+    });
+    deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
+        return teams.contains(runner.Int(TeilnSt::StIdNr));
+    });
+}
+
+void TKopierer::ForgetEvent() {
+    EditAll(Club::Table, ForgetClubEvent);
+    TOpenedTable katDB(neuVerz_, Kat::Table);
+    EditAll(Teiln::Table, [&](TDataSet& teilnDB) { ForgetTeamEvent(teilnDB, katDB); });
+    EditAll(TeilnSt::Table, ForgetRunnerEvent);
+}
+
+// --- What the open competition lacks ---
+
+void TKopierer::AddMissing() {
+    const TWKKopie& k = kopie_;
+    const TStillFolder still(k.ZielVerz);
+    if (k.Club) {
+        StepProgress(MLText("Kopiere Vereine"));
+        CopyTables(k.ZielVerz, {Club::Table, Adress::Table});
+        AddMissingClubs(k.QuellVerz, neuVerz_);
+    }
+    if (k.Bahnen) CopyBahnen();
+    if (k.Bahnen || k.Kat) CopyTables(k.ZielVerz, KatTables);
+    if (k.Bahnen) FollowBahnen(k.ZielVerz, neuVerz_);
+    if (!k.Kat) return;
+    StepProgress(MLText("Kopiere Kategorien"));
+    const auto nullzeit = [](const QString& verz) {
+        return TOpenedTable(verz, WKCfg::Table).Int(WKCfg::WKNullzeit);
+    };
+    AddMissingKats(k.QuellVerz, neuVerz_,
+                   {.Bahnen = k.Bahnen,
+                    .Starts = !k.KatClearStl,
+                    .Nullzeit = nullzeit(k.QuellVerz) - nullzeit(k.ZielVerz)});
+}
+
 } // namespace
 
 TVerluste KopieVerluste(const TWKKopie& kopie) {
@@ -343,7 +399,7 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
     }
     const auto countMissing = [&](const char* tableName, const char* number, const char* name) {
         const auto read = [&](const QString& verz) {
-            TOpenTable table(verz, tableName, false);
+            TOpenedTable table(verz, tableName);
             std::set<std::pair<int, QString>> found;
             for (TRecordReader record(table, QStringList{number, name}); record.Next();) {
                 found.emplace(record.Value(0).toInt(), record.Value(1).toString());
@@ -354,10 +410,8 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
         return static_cast<int>(std::ranges::count_if(
             read(kopie.ZielVerz), [&](const auto& row) { return !source.contains(row); }));
     };
-    if (all || kopie.Club || kopie.Teiln) {
+    if (all || kopie.Teiln) {
         verluste[TVerluste::Vereine] = countMissing(Club::Table, Club::ClubNr, Club::Ort);
-    }
-    if (all || kopie.Kat || kopie.Teiln) {
         verluste[TVerluste::Kategorien] = countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz);
     }
     return verluste;

@@ -1,13 +1,19 @@
 // Copies a relay competition into another one, whole or in parts.
+//
+// With another date it is another event: what was paid or agreed with a club starts empty
+// (NextEvent.h).
 #pragma once
 
 #include "data/rules/Verluste.h"
+
+#include <QDate>
 
 #include <functional>
 
 struct TWKKopie {
     QString QuellVerz, ZielVerz;
     QString Bez;        // of the target afterwards
+    QDate Datum = {};   // the same, where it takes the settings; none: that of the source
     bool IsNew = false; // the target begins as an empty competition, whatever its folder holds
 
     bool Alles = true; // all files and the logs. Else these:
@@ -20,13 +26,17 @@ struct TWKKopie {
     // teams comes what they count by, the zero time and the settings of the cards, and with their
     // numbers how these were given.
     bool TakesSettings() const { return IsNew || Alles; }
+    // Clubs, classes and courses for the open competition: it gets the clubs and classes that it
+    // lacks (MissingRecords.h), and other courses.
+    bool IsAddition() const { return !IsNew && !Alles && !Teiln; }
+    bool BringsErgebnisse() const { return Alles || (Teiln && !TeilnClearZiel); }
 
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
-// What the target would lose by it: its teams and control lists, and the clubs and classes that the
-// source doesn't have. Nothing when it is no competition yet.
+// What the target would lose by it: its control lists, and with its teams the clubs and classes
+// that the source doesn't have. Nothing when it is no competition yet.
 TVerluste KopieVerluste(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are

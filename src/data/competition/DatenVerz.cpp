@@ -1,6 +1,8 @@
 #include "data/competition/DatenVerz.h"
 
 #include "base/Abort.h"
+#include "data/backup/DataFiles.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -12,6 +14,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 using enum kartei::TKarteiErrorCode;
 
@@ -108,11 +111,9 @@ bool IsVerzInUse(const QString& verz) {
     return HasOpenTables(verz);
 }
 
-static const QString ReparaturName = "Reparatur ";
-
 QString NewReparaturVerz(const QString& verz) {
     const QString stem =
-        WithSlash(verz) + ReparaturName + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
+        WithSlash(verz) + "Reparatur " + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
     QString path = stem;
     for (int i = 2; QFileInfo::exists(path); ++i) path = stem + " (" + QString::number(i) + ')';
     return path;
@@ -128,8 +129,9 @@ void DeleteTables(const QString& verz) {
     for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
-// Competitions of one name in different roots have one folder for their logs.
+// Former versions didn't note who uses a log folder: so the known roots are asked too.
 static bool IsLogVerzShared(const QString& verz) {
+    if (!OtherLogUsers(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
     const QStringList roots{
         cfg.aktDatenVerz,       cfg.LAstDatenVerzLokal,       cfg.LAstDatenVerzRemote,
@@ -142,17 +144,38 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-QStringList DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {
+// An interrupted upgrade leaves the others. A "Reparatur 2026" is the user's.
+static bool IsOwnFolder(const QString& name) {
+    static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
+    static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");
+    return own.contains(name) || repair.match(name).hasMatch();
+}
+
+TLoeschRest DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {
     const QString logVerz = GetLogVerzName(verz);
     const bool hasRaceLogs =
         art.IsArchiv() && !QDir(FindPath(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
-    QStringList folders{verz};
-    if (!hasRaceLogs && !IsLogVerzShared(verz)) folders.push_front(logVerz);
+    const bool areLogsShared = hasRaceLogs || IsLogVerzShared(verz);
     GetDefaultSession().DropConnections(); // else the folder would count as in use
+    TLoeschRest rest;
+    RemoveLogUser(verz);
+    if (!areLogsShared && !DeleteVerz(logVerz)) rest.NotDeleted += logVerz;
+
     const QDir folder(FindPath(verz));
-    for (const QString& name : folder.entryList({ReparaturName + "20*-*-*"}, QDir::Dirs)) {
-        QDir(folder.filePath(name)).removeRecursively();
+    for (const QString& name : folder.entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        if (IsOwnFolder(name)) QDir(folder.filePath(name)).removeRecursively();
     }
-    folders.removeIf([](const QString& folder) { return DeleteVerz(folder); });
-    return folders;
+    for (const QString& file : OwnFiles(verz)) {
+        try {
+            DeleteFiles(verz, QFileInfo(file).fileName());
+        } catch (const EFileError& error) {
+            qWarning().noquote() << error.what();
+        }
+    }
+    if (!OwnFiles(verz).isEmpty()) {
+        rest.NotDeleted += verz;
+    } else if (!QDir().rmdir(folder.path())) {
+        rest.Others = folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
+    return rest;
 }

@@ -54,7 +54,11 @@ QString NewReparaturVerz(const QString& verz);
 // would send its results to the former event.
 void DeleteTables(const QString& verz);
 
-// Deletes a competition or an archive with its logs, for which nobody may use it. Returns the
-// folders of which something is left. An archive keeps no log tables: those of its name are a
-// competition's, and stay.
-QStringList DeleteWKVerz(const TDatenVerzArt& art, const QString& verz);
+// Deletes a competition or an archive with its logs, for which nobody may use it. What people keep
+// in its folder stays. So do logs that another one uses too (LogUsers.h), and of an archive's name
+// all tables: those are a competition's.
+struct TLoeschRest {
+    QStringList NotDeleted; // folders that still hold something of the program's own
+    QStringList Others;     // what people keep in the competition's folder
+};
+TLoeschRest DeleteWKVerz(const TDatenVerzArt& art, const QString& verz);

@@ -4,6 +4,7 @@
 #include "data/competition/ChangeTables.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/DatenVerz.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -73,6 +74,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     CheckDBVersion();
     CheckWKTables();
     GetAktLogVerz();
+    AddLogUser(aktWKVerz);
 }
 
 void TUrWKDaten::SetDirectories() {

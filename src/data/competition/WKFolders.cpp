@@ -1,6 +1,7 @@
 #include "data/competition/WKFolders.h"
 
 #include "base/Abort.h"
+#include "data/competition/LogUsers.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
@@ -186,6 +187,11 @@ void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz) {
     if (keep.isEmpty()) return;
     const QDir logs(AppCfg().GetAppSettingsSubVerz("Logs"));
     for (const QString& name : logs.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (!name.contains(keep)) logs.rmdir(name); // only an empty one goes
+        if (name.contains(keep)) continue;
+        const QDir folder(logs.filePath(name));
+        const auto all = QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot;
+        if (folder.entryList(all) == QStringList(LogUsersFile))
+            QFile::remove(folder.filePath(LogUsersFile));
+        logs.rmdir(name); // only an empty one goes
     }
 }

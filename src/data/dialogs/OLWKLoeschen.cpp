@@ -11,6 +11,7 @@
 
 namespace {
 constexpr int DeleteImage = 6;
+constexpr int MostNames = 8;
 } // namespace
 
 TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDatenVerzArt& art,
@@ -43,9 +44,19 @@ void TOLWKLoeschenForm::SaveData() {
         lastVerz.clear();
         AppCfg().WriteAppCfgWKVerz();
     }
-    for (const QString& verz : DeleteWKVerz(Art, NeuWKVerz)) {
+    const TLoeschRest rest = DeleteWKVerz(Art, NeuWKVerz);
+    for (const QString& verz : rest.NotDeleted) {
         ShowMeldung(this, "Hinweis",
                     MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + "\n" +
                         ForPeople(verz));
     }
+    if (!rest.Others.isEmpty()) ShowOthers(rest.Others);
+}
+
+void TOLWKLoeschenForm::ShowOthers(const QStringList& names) {
+    QStringList lines = names.mid(0, MostNames);
+    if (names.size() > MostNames) lines += "...";
+    ShowMeldung(this, "Hinweis",
+                MLText("Geloescht. Im Ordner bleiben Dateien, die nicht vom Programm sind:") +
+                    '\n' + ForPeople(NeuWKVerz) + "\n\n" + lines.join('\n'));
 }

@@ -17,5 +17,7 @@ protected:
     void CloseOK() override {}
 
 private:
+    void ShowOthers(const QStringList& names); // that stay in the folder
+
     const QString question_;
 };

@@ -3,6 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "engine/files/SysFiles.h"
 #include "framework/tabledb/DBTables.h"
+#include "platform/FileReplacement.h"
 #include "platform/Files.h"
 #include "tables/engine/KarteiSession.h"
 
@@ -119,7 +120,10 @@ QString TFileSwap::NewVerz() const {
 }
 
 void TFileSwap::Add(const QString& fileName) {
-    CopyFileSafely(fileName, WithSlash(NewVerz()) + QFileInfo(fileName).fileName());
+    TFileReplacement copy(WithSlash(NewVerz()) + QFileInfo(fileName).fileName(), false,
+                          "Datei konnte nicht kopiert werden");
+    copy.WriteCopy(fileName);
+    copy.Commit(false); // all are flushed in the end
 }
 
 void TFileSwap::Remove(const QString& fileName) {

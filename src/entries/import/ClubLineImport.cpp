@@ -3,12 +3,12 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/import/TeamImport.h"
 #include "framework/basics/ZNML.h"
-#include "imports/NamedRecords.h"
 
 namespace {
 

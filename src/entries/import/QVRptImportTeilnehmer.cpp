@@ -7,7 +7,7 @@
 #include "entries/import/QVMldImport.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
-#include "imports/NamedRecords.h"
+#include "imports/NumberedRecords.h"
 #include "imports/StatedFields.h"
 #include "platform/IniFile.h"
 

@@ -4,6 +4,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExportCSV.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
@@ -16,7 +17,6 @@
 #include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
-#include "imports/NamedRecords.h"
 #include "platform/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 

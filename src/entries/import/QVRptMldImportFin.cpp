@@ -1,6 +1,6 @@
 #include "entries/import/QVRptMldImportFin.h"
 
-#include "imports/NamedRecords.h"
+#include "data/rules/NamedRecords.h"
 
 using TRun = TQVRptMldImportFinForm;
 

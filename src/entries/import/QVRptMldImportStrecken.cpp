@@ -3,12 +3,12 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/QVExportCSV.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
-#include "imports/NamedRecords.h"
 
 using TRun = TQVRptMldImportStreckenForm;
 

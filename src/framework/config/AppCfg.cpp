@@ -35,7 +35,13 @@ bool CanWriteFolder(const QString& folder) {
     return info.isDir() && info.isWritable() && IsVerzFree(folder);
 }
 
+QString missingSettingsVerz;
+
 } // namespace
+
+QString MissingSettingsVerz() {
+    return missingSettingsVerz;
+}
 
 TAppCfg::TAppCfg() {
     // clang-format off
@@ -108,7 +114,9 @@ void TAppCfg::Create(bool doReadAppCfg) {
     AppInstallVerz = ProgramFolder();
     const IniFile root(GetAppRootIniDateiname());
     AppSettingsVerz = WithSlash(root.ReadString("Paths", SettingsPathKey(root)));
-    VerzRegKeyFound = !AppSettingsVerz.isEmpty();
+    // One that is away, with its disk, isn't made anew and empty.
+    VerzRegKeyFound = IsFolder(AppSettingsVerz);
+    missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) AppSettingsVerz = GetAppSettingsDefaultVerz();
     CheckAppSettingsSubFolders();
 
@@ -166,6 +174,7 @@ void TAppCfg::WriteAppSettingsVerz() {
     IniFile ini(GetAppRootIniDateiname());
     ini.WriteString("Paths", SettingsPathKey(ini), ForPeople(WithSlash(AppSettingsVerz)));
     ini.Save();
+    missingSettingsVerz.clear();
 }
 
 QString TAppCfg::GetAppUserDatenRootVerz() const {

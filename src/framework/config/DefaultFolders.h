@@ -9,6 +9,10 @@ QString DocumentsFolder(); // the user's; his home folder where there is none
 // What lies in the former one already goes on there.
 QString VisibleFolder(const QString& folder);
 
+// The settings folder that was chosen, when it wasn't there at the start: with its disk, it may come
+// back. The program goes on as on a first start.
+QString MissingSettingsVerz();
+
 // The demonstrations that come with the program, in the user's language.
 QString SamplesFolder();
 

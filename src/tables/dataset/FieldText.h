@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
+#include "tables/dataset/Field.h"
 
 // Cut to the size of the field; 0 is no limit. Letters that are transcribed take more room there.
 inline std::string ToAnsi(const QString& text, int size) {
@@ -10,4 +11,9 @@ inline std::string ToAnsi(const QString& text, int size) {
     ansi.resize(static_cast<std::size_t>(size));
     while (ansi.ends_with(' ')) ansi.pop_back();
     return ansi;
+}
+
+// Cut to the field and in the code page: else a record would never equal its own line.
+inline QString AsStored(const TField& field, const QString& text) {
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }

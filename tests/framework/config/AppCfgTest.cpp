@@ -168,6 +168,7 @@ TEST_F(AppCfgTest, SettingsFolderIsFoundAgain) {
     const QString folder = DataRootFolder() + "anderswo/";
     for (const char* key : {"SettingsPath", "SettingsPathZNV121_D12"}) {
         AppCfg().AppSettingsVerz = folder + key;
+        AppCfg().CheckAppSettingsSubFolders();
         AppCfg().WriteAppSettingsVerz();
         const QString root = AppCfg().GetAppRootIniDateiname();
         EXPECT_TRUE(IniFile(root).ValueExists("Paths", key));

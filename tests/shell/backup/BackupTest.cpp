@@ -80,15 +80,57 @@ TEST_F(Backup, WithAnAutomaticNameTheNextOneIsAnotherFile) {
     }
 }
 
-TEST_F(Backup, OfAnotherCompetitionBringsItsOwnLogs) {
-    const QStringList before = Contents(Verz);
+// The log folder is named after the competition's: another one of that name, in another data
+// folder, has its cards there too.
+TEST_F(Backup, NoRestoreLosesACardLog) {
+    const auto readCard = [](const QString& wkVerz, int chipNr) {
+        TKarteiTable log(GetLogVerzName(wkVerz), "ChipLog");
+        log.Open();
+        log.Append();
+        log.FieldByName("RecordIdNr").SetValue(chipNr);
+        log.FieldByName("TbNr").SetValue(1);
+        log.FieldByName("ChipNr").SetValue(chipNr);
+        log.Post();
+    };
+    const auto cards = [](const QString& wkVerz) { // the log itself first
+        QStringList logs;
+        for (const QString& file : QDir(GetLogVerzName(wkVerz)).entryList({"*.dat"}, QDir::Files)) {
+            QString& line = logs.emplace_back();
+            TKarteiTable log(GetLogVerzName(wkVerz), QFileInfo(file).completeBaseName());
+            for (log.Open(); !log.Eof(); log.Next()) line += log.FieldByName("ChipNr").AsString();
+        }
+        return logs.join(' ');
+    };
+    readCard(Verz, 1);
+    readCard(Verz, 2);
     WriteSicherung(Verz, File);
-    AktWK()->Bez = "Sprint";
-    AktWK()->NzDatum = AktWK()->NzDatum.addDays(7);
+    readCard(Verz, 3);
+
+    // The folder was lost, or lies in last year's data folder.
+    QDir().mkpath(Root + "2026");
+    AppCfg().aktDatenVerz = Root + "2026/";
+    Restore(true, {}, [](auto* form) {
+        form->fld_aktWKVerz->setText("Pokal");
+        Click(form->btn_OK);
+    });
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "2026/Pokal");
+    EXPECT_EQ(cards(Verz), "123");
+
+    // Over another competition: the log is that of the one in the other data folder too.
+    QFile::remove(GetLogVerzName(Verz) + "ChipLog.dat");
+    QFile::remove(GetLogVerzName(Verz) + "ChipLog.idx");
+    CreateChipLogDB(GetLogVerzName(Verz), "ChipLog");
+    readCard(Verz, 8);
+    AktWK()->NzDatum = AktWK()->NzDatum.addDays(364);
     AktWK()->WriteWKCfg(0);
-    ReplaceFile(AktWK()->GetAktLogVerz() + "later.txt", "x");
     Restore(false, {"Ja"});
-    EXPECT_EQ(Contents(Verz), before);
+    EXPECT_THAT(ShownBoxes().last(), Has("Frühling, 12.05.2024"));
+    EXPECT_EQ(cards(Verz), "8 12");
+
+    // Its own log goes on under another name when nobody else uses it.
+    QFile::remove(Verz + "/WKCfg.dat");
+    Restore(false, {"Ja"});
+    EXPECT_TRUE(cards(Verz).startsWith("12 ")) << cards(Verz).toStdString();
 }
 
 TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
@@ -103,7 +145,8 @@ TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
 }
 
 TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
-    for (const char* name : {"Teiln~12.dat", "Kat.idx~3", "a.srt", "b.lck", "Karte~1.pdf"}) {
+    for (const char* name :
+         {"Teiln~12.dat", "Kat.idx~3", "a.srt", "b.lck", "Karte~1.pdf", "vorher.znb"}) {
         ReplaceFile(Verz + '/' + name, "x");
     }
     TKarteiTable open = Wk.Table("Adress");
@@ -114,11 +157,17 @@ TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
     open.Post();
     const TEditNote note(open);
     WriteSicherung(Verz, File);
-    EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc|edit")),
+    EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc|edit|znb|lst")),
                 ElementsAre("Karte~1.pdf"));
     TKarteiTable copy(Root + "x", "Adress");
     copy.Open();
     EXPECT_EQ(copy.RecordCount(), 3);
+}
+
+TEST_F(Backup, TellsOfServiceKeys) {
+    EXPECT_FALSE(HasServiceKey(Verz));
+    ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nURL=x\n[SIC]\nApiKey=k\n");
+    EXPECT_TRUE(HasServiceKey(Verz));
 }
 
 TEST_F(Backup, FullDiskLeavesTheFormerBackup) {

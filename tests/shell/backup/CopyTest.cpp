@@ -9,7 +9,8 @@ using TForm = TQVWKKopierenForm;
 class Copy : public FilledCompetition {
 protected:
     // From the filled competition into a new one, "Herbst". The boxes are clicked in their order.
-    void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes) {
+    void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes,
+                   const QString& datum = "12.05.2024") {
         In<TForm>("miWKKopieren",
                   [&](TForm* form) {
                       Click(form->fld_CreateNewEvent);
@@ -17,6 +18,11 @@ protected:
                       Press(form, "Ctrl+A", "Herbst");
                       form->fld_aktWKVerz->setText("Herbst"); // also where there is one
                       for (const auto box : boxes) Click(form->*box);
+                      if (form->fld_nzDatum->IsNull()) {
+                          Click(form->btn_OK);
+                          EXPECT_EQ(Marked(form), "Eingabe fehlt");
+                          Press(form, datum);
+                      }
                       Click(form->btn_OK);
                   },
                   {"OK"});
@@ -80,6 +86,9 @@ TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Datum = {2025, 5, 11}});
+    EXPECT_FALSE(QFile::exists(copy)); // next year's lists are news
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H"});
     QFile::remove(Verz + "/Importe.txt");
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
@@ -97,14 +106,78 @@ TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Var").isNull());
 }
 
-TEST_F(Copy, ClubsAloneLeaveTheRunnersTheirAddresses) {
+// Who is there is known by his name, whatever his number, and keeps what he has.
+TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
+    Wk.Add("Club", {{"Ort", "Chur"}, {"Region", "GR"}, {"AdressIdNr1", 1}});
+    Wk.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 3}, {"StartZ1", 6000}, {"BahnNr1", 1}});
+    Wk.Add("SpKat", {{"KatNr", 2}, {"CodeNr", 33}});
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Club}); // without classes
+    Wk.Set("Club", 1, {{"Ort", "Bern"}, {"SG1", 60}});
+    Wk.Set("Club", 2, {{"Ort", "ZÜRICH"}, {"SG1", 30}, {"Region", "ZH"}});
+    Wk.Add("Kat", {{"KatKurz", "h21"}, {"AnzL", 4}, {"StartZ1", 300}});
+    Wk.Add("Kat", {{"KatKurz", "D18"}});
+    const int team = Wk.AddTeam("h21", "1", {"Meier"});
+    In<TForm>("miWKKopieren",
+              [&](TForm* form) {
+                  Click(form->fld_CreateNewEvent); // it was on
+                  Click(form->cb_Alles);
+                  EXPECT_FALSE(form->cb_Bahnen->isChecked());
+                  Click(form->btn_OK);
+                  EXPECT_THAT(ShownBoxes().last(), Has("Keine Daten"));
+                  form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
+                  Click(form->cb_Club);
+                  Click(form->cb_Kat);
+                  EXPECT_THAT(form->lbl_RestoreWarnung->text(), Has("bleibt"));
+                  Click(form->btn_OK); // nothing is lost, so nothing is asked
+              },
+              {"OK", "OK"});
+    EXPECT_EQ(Wk.Count("Club"), 3);
+    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 60);
+    EXPECT_EQ(Wk.Value("Club", 2, "SG1"), 30);
+    EXPECT_EQ(Wk.Value("Club", 2, "Region"), "ZH");
+    const int chur = Wk.Find("Club", "Ort", "Chur");
+    EXPECT_EQ(chur, 3);
+    EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", chur, "AdressIdNr1").toInt(), "Ort"), "Zürich");
+
+    EXPECT_EQ(Wk.Count("Kat"), 3);
+    EXPECT_EQ(Wk.Value("Kat", 1, "AnzL"), 4);
+    EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), 300);
+    EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
+    const int d21 = Wk.Find("Kat", "KatKurz", "D21");
+    EXPECT_EQ(d21, 3); // D18 has its number
+    EXPECT_EQ(Wk.Value("Kat", d21, "StartZ1"), 6000);
+    EXPECT_TRUE(Wk.Value("Kat", d21, "BahnNr1").isNull());
+    EXPECT_EQ(Wk.Value("SpKat", 1, "KatNr"), d21);
+}
+
+TEST_F(Copy, TeamsAloneLeaveTheClassesTheirCourses) {
     CopyToNew({});
-    Wk.Set("Adress", 1, {{"Ort", "Altdorf"}});
-    Wk.Set("Adress", 2, {{"Ort", "Cham"}});
-    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true});
-    EXPECT_EQ(Wk.Count("Adress"), 2);
-    EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Cham");
-    EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", 1, "AdressIdNr1").toInt(), "Ort"), "Zürich");
+    Wk.Add("Bahnen", {{"Bez", "Kurz"}});
+    Wk.Set("Kat", 1, {{"BahnNr1", 2}});
+    CopyWK({.QuellVerz = Verz,
+            .ZielVerz = Wk.Verz(),
+            .Bez = "H",
+            .Alles = false,
+            .Club = true,
+            .Kat = true,
+            .Teiln = true});
+    EXPECT_EQ(Wk.Count("Bahnen"), 2);
+    EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 2);
+}
+
+TEST_F(Copy, ClassesFollowTheNamesOfReplacedCourses) {
+    CopyToNew({});
+    Wk.Add("Bahnen", {{"Bez", "Kurz"}});
+    Wk.Set("Kat", 1, {{"BahnNr1", 1}, {"BahnNr2", 2}}); // "Lang", "Kurz"
+    TKarteiTable quellDB(Verz, "Bahnen");
+    quellDB.Open();
+    quellDB.Edit();
+    quellDB.FieldByName("BahnNr").SetValue(5);
+    quellDB.Post();
+    quellDB.Close();
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Bahnen = true});
+    EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 5);
+    EXPECT_TRUE(Wk.Value("Kat", 1, "BahnNr2").isNull());
 }
 
 TEST_F(Copy, PartsLeaveDateAndHeading) {
@@ -134,9 +207,6 @@ TEST_F(Copy, PartsLeaveDateAndHeading) {
 TEST_F(Copy, TellsWhatTheTargetLoses) {
     CopyToNew({});
     Wk.Add("Club", {{"Ort", "Chur"}});
-    const TWKKopie clubs{
-        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true};
-    EXPECT_EQ(KopieVerluste(clubs).Text(), "1 Verein");
     In<TForm>("miWKKopieren",
               [](TForm* form) {
                   Click(form->fld_CreateNewEvent); // it was on
@@ -144,7 +214,8 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
                   Click(form->btn_OK);
               },
               {"Enter"});
-    EXPECT_THAT(ShownBoxes().last(), Has("1 Staffel, 2 Laeufer (Müller, Huber), "));
+    EXPECT_THAT(ShownBoxes().last(),
+                testing::AllOf(Has("1 Staffel, 2 Laeufer (Müller, Huber), "), Has("1 Verein")));
     EXPECT_EQ(Wk.Count("Club"), 2);
 }
 

@@ -60,7 +60,8 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
         known += kept;
     }
     Stop();
-    EXPECT_THAT(DeleteWKVerz(WettkampfVerz, Verz), IsEmpty());
+    const TLoeschRest rest = DeleteWKVerz(WettkampfVerz, Verz);
+    EXPECT_THAT(rest.NotDeleted + rest.Others, IsEmpty());
 }
 
 // Half a record is lost, and nothing else.

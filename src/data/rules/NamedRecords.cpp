@@ -1,13 +1,11 @@
-#include "imports/NamedRecords.h"
+#include "data/rules/NamedRecords.h"
 
-#include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "framework/basics/ZNML.h"
-#include "imports/StatedFields.h"
+#include "tables/dataset/FieldText.h"
 #include "tables/dataset/RecordReader.h"
 
 static bool IsSame(const QString& a, const QString& b) {
@@ -44,64 +42,6 @@ int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted < BckClubNr && isFree(wanted)) return wanted;
     int clubNr = GetNextClubNr(clubDB);
     while (reserved.contains(clubNr) || !isFree(clubNr)) ++clubNr;
-    return clubNr;
-}
-
-static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImportLine& line,
-                       int first, int clubNr) {
-    enum { fAbk = 1, fOrt, fNat, fClubOrt, fRegion };
-    clubDB.Append();
-    initClub(clubDB);
-    const TStatedFields stated(clubDB, line);
-    stated.Text(Club::Abk, first + fAbk);
-    stated.Text(Club::Ort, first + fOrt);
-    stated.Text(Club::Nat, first + fNat);
-    stated.Text(Club::ClubOrt, first + fClubOrt);
-    stated.Text(Club::Region, first + fRegion);
-    clubDB.FieldByName(Club::ClubNr).SetValue(clubNr);
-    TField& ort = clubDB.FieldByName(Club::Ort);
-    if (ort.AsString().isEmpty()) ort.SetValue(clubDB.FieldByName(Club::Abk).Value());
-    if (ort.AsString().isEmpty()) ort.SetValue(ImportName(clubNr));
-    if (clubNr == VakantClubNr) ort.SetValue(MLText("Vakant")); // in this PC's language
-    clubDB.Post();
-}
-
-std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
-                                 const TImportLine& line, int first, TImportCounts& counts,
-                                 IImportProtokoll& protokoll) {
-    const int wanted = line.Int(first);
-    const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
-    if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
-    const bool isVakant = IsVakantName(ort);
-    if (isVakant && clubDB.Locate(Club::ClubNr, VakantClubNr)) {
-        ++counts.Updates;
-        return VakantClubNr;
-    }
-    if (const std::optional<int> found = FindNamedClub(clubDB, wanted, abk, ort)) {
-        ++counts.Updates;
-        return found;
-    }
-    int clubNr = isVakant ? VakantClubNr : FreeClubNr(clubDB, wanted);
-    // The numbers just above the others may be those of clubs that come later in the file.
-    if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
-        clubNr = FreeClubNr(clubDB, std::max(clubNr, FirstOwnClubNr));
-    }
-    const QString failure =
-        TryImport("Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
-    if (!failure.isEmpty()) {
-        clubDB.Cancel();
-        ++counts.Fehler;
-        Reject(failure);
-    }
-    ++counts.Inserts;
-    if (abk.isEmpty() && ort.isEmpty()) {
-        protokoll.TellChange("Vereine", "Bezeichnung geaendert",
-                             QString::number(clubNr) + ' ' + ImportName(clubNr));
-    }
-    if (clubNr != wanted) {
-        protokoll.WriteErrorLine(QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk),
-                                 "Club-Nr. geaendert");
-    }
     return clubNr;
 }
 
@@ -147,6 +87,11 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
     return {};
 }
 
+bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
+}
+
 // The reserve class stands far behind the others.
 int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
@@ -162,22 +107,14 @@ int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     return katNr;
 }
 
-int TakeNamedKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
-                 TImportCounts& counts,
-                 const std::function<void(int katNr, const QString& katKurz)>& append) {
-    if (const std::optional<int> found = FindNamedKat(katDB, katNr, katKurz, katLang)) {
-        ++counts.Updates;
-        return *found;
+QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames) {
+    const QString stored = AsStored(katTypDB.FieldByName(KatTyp::Name), name);
+    if (stored.isEmpty()) return {};
+    if (!katTypDB.Locate(KatTyp::Name, stored, loCaseInsensitive)) {
+        katTypDB.Append();
+        katTypDB.FieldByName(KatTyp::Name).SetValue(stored);
+        PostNumbered(katTypDB);
+        newNames += stored;
     }
-    const int neuNr = FreeKatNr(katDB, katNr);
-    const QString failure = TryImport("Kategorie unbekannt", [&] {
-        append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : ImportName(neuNr));
-    });
-    if (!failure.isEmpty()) {
-        katDB.Cancel();
-        ++counts.Fehler;
-        Reject(failure);
-    }
-    ++counts.Inserts;
-    return neuNr;
+    return katTypDB.FieldByName(KatTyp::IdNr).Value();
 }

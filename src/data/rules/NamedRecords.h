@@ -1,4 +1,4 @@
-// Which club or class of a competition or an archive a file means.
+// Which club or class of a competition or an archive a file or another competition means.
 //
 // A number from outside isn't an identity, for every source counts from 1: the same number means
 // the same record only together with its name. Else the name alone decides, and what isn't there
@@ -6,7 +6,7 @@
 // number.
 #pragma once
 
-#include "imports/NumberedRecords.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <QSet>
 
@@ -23,19 +23,11 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
 // reserved ones is given instead of another.
 int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
 int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
+bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
-// --- Those that a line of teams or runners names: made where they aren't there yet. What became of
-// them is counted; one that can't be made refuses the line ---
-
-// From the field first on the line has the club's number, Abk, Ort, Nat, ClubOrt and Region. None
-// when it names no club.
-std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
-                                 const TImportLine& line, int first, TImportCounts& counts,
-                                 IImportProtokoll& protokoll);
-// append makes the class under that number and short name.
-int TakeNamedKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
-                 TImportCounts& counts,
-                 const std::function<void(int katNr, const QString& katKurz)>& append);
+// The number of the class type with this name, in any letter case; Null for an empty name. A new
+// one is made, and its name added to the list.
+QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames);
 
 // --- Names ---
 

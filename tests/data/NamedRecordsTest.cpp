@@ -1,4 +1,4 @@
-#include "imports/NamedRecords.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/VakantClub.h"
 #include "support/data/Competition.h"
 

@@ -1,0 +1,131 @@
+#include "data/backup/LogCopy.h"
+
+#include "data/backup/DataFiles.h"
+#include "data/competition/LogUsers.h"
+#include "data/schema/TableUpgrade.h"
+#include "framework/basics/AllgemeinText.h"
+#include "platform/Files.h"
+#include "tables/engine/KarteiSession.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <QDir>
+
+namespace {
+
+QString KeptName(const QString& name) {
+    return name + '_' + GetDateTimeStamp();
+}
+
+// --- Tables ---
+
+struct TLog {
+    bool IsReadable = false;
+    QString First;
+    QStringList Records; // the checksums of all, sorted
+
+    static TLog Of(const QString& folder, const QString& name) try {
+        TKarteiTable table(folder, name);
+        table.Open();
+        TLog log{.IsReadable = true, .First = table.RecordHash()};
+        for (table.First(); !table.Eof(); table.Next()) log.Records << table.RecordHash();
+        log.Records.sort();
+        return log;
+    } catch (const EDatabaseError&) {
+        return {}; // it may still be repaired
+    }
+
+    bool Contains(const TLog& other) const {
+        return IsReadable && other.IsReadable && std::ranges::includes(Records, other.Records);
+    }
+    // Both began as the same log, and this one has become the longer since.
+    bool OutgrewCopy(const TLog& other) const {
+        return IsReadable && (!other.IsReadable ||
+                              (First == other.First && Records.size() > other.Records.size()));
+    }
+};
+
+// New files for the folder `To` are made in `New`.
+struct TPlaces {
+    QString From, To, New;
+    bool IsShared;
+};
+
+void CopyTable(const QStringList& files, const QString& folder, const QString& name) {
+    for (const QString& file : files) {
+        CopyFileSafely(file, WithSlash(folder) + name + '.' + QFileInfo(file).suffix());
+    }
+}
+
+void AddTable(const TPlaces& places, const QString& name) {
+    const QStringList files = TableFiles(places.From, name), present = TableFiles(places.To, name);
+    const QString kept = KeptName(name);
+    if (!present.isEmpty()) {
+        const QString dat = WithSlash(places.To) + name + ".dat";
+        if (ReadWholeFile(WithSlash(places.From) + name + ".dat") == ReadWholeFile(dat)) return;
+        const TLog ours = TLog::Of(places.From, name), theirs = TLog::Of(places.To, name);
+        if (theirs.Contains(ours)) return;
+        if (!ours.Contains(theirs)) {
+            const bool isInUse = places.IsShared && theirs.IsReadable;
+            if (!ours.IsReadable || isInUse || theirs.OutgrewCopy(ours)) {
+                return CopyTable(files, places.New, kept);
+            }
+            CopyTable(present, places.New, kept);
+        }
+    }
+    CopyTable(files, places.New, name);
+}
+
+// --- Others ---
+
+void AddFile(const TPlaces& places, const QFileInfo& file) {
+    const QFileInfo there(FindPath(WithSlash(places.To) + file.fileName()));
+    if (there.exists()) {
+        const QByteArray ours = ReadWholeFile(file.filePath());
+        const QByteArray theirs = ReadWholeFile(there.filePath());
+        if (theirs.startsWith(ours)) return;
+        if (!ours.startsWith(theirs)) {
+            const QString kept =
+                WithSlash(places.New) + KeptName(there.completeBaseName()) + '.' + there.suffix();
+            if (places.IsShared) return CopyFileSafely(file.filePath(), kept);
+            CopyFileSafely(there.filePath(), kept);
+        }
+    }
+    CopyFileSafely(file.filePath(), WithSlash(places.New) + there.fileName());
+}
+
+void TakeFolder(const QString& from, const QString& to) {
+    QDir().mkpath(to);
+    TFileSwap swap(to);
+    AddLogs(from, to, swap);
+    swap.Commit();
+    TakeLogUsers(from, to);
+}
+
+} // namespace
+
+void AddLogs(const QString& from, const QString& to, TFileSwap& swap, bool isShared) {
+    const TPlaces places{from, to, swap.NewVerz(), isShared};
+    QSet<QString> tables;
+    for (const QString& file : DataFiles(from)) {
+        const QFileInfo info(file);
+        if (info.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
+            tables += info.completeBaseName();
+            AddTable(places, info.completeBaseName());
+        }
+    }
+    for (const QString& file : DataFiles(from)) {
+        static const QStringList parts{"dat", "idx", "blb"};
+        const QFileInfo info(file);
+        const bool isPart = parts.contains(info.suffix(), Qt::CaseInsensitive) &&
+                            tables.contains(info.completeBaseName());
+        if (!isPart) AddFile(places, info);
+    }
+}
+
+void TakeLogs(const QString& from, const QString& to) {
+    GetDefaultSession().DropConnections();
+    TakeFolder(from, to);
+    for (const QString& name : QDir(from).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        TakeFolder(WithSlash(from) + name, WithSlash(to) + name);
+    }
+}

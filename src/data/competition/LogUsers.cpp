@@ -1,0 +1,78 @@
+#include "data/competition/LogUsers.h"
+
+#include "data/competition/WKFolders.h"
+#include "platform/Files.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+static QString Normal(const QString& wkVerz) {
+    return QDir::cleanPath(NormalizePath(wkVerz));
+}
+
+static QStringList Read(const QString& logVerz) {
+    const QString file = WithSlash(logVerz) + LogUsersFile;
+    if (!QFileInfo::exists(file)) return {};
+    return QString::fromUtf8(ReadWholeFile(file)).split('\n', Qt::SkipEmptyParts);
+}
+
+static void Write(const QString& logVerz, const QStringList& users) {
+    const QString file = WithSlash(logVerz) + LogUsersFile;
+    if (users.isEmpty()) {
+        QFile::remove(file);
+    } else {
+        ReplaceFile(file, (users.join('\n') + '\n').toUtf8());
+    }
+}
+
+static void Change(const QString& logVerz, const std::function<void(QStringList& users)>& change) {
+    try {
+        const QStringList before = Read(logVerz);
+        QStringList users = before;
+        change(users);
+        if (users != before) Write(logVerz, users);
+    } catch (const EFileError& error) {
+        qWarning().noquote() << error.what();
+    }
+}
+
+void AddLogUser(const QString& wkVerz) {
+    Change(GetLogVerzName(wkVerz), [&](QStringList& users) {
+        const QString user = Normal(wkVerz);
+        if (!users.contains(user, Qt::CaseInsensitive)) users += user;
+    });
+}
+
+void RemoveLogUser(const QString& wkVerz) {
+    Change(GetLogVerzName(wkVerz), [&](QStringList& users) {
+        const QString gone = Normal(wkVerz);
+        users.removeIf(
+            [&](const QString& user) { return user.compare(gone, Qt::CaseInsensitive) == 0; });
+    });
+}
+
+// Somebody may have deleted one without the program. Then its data folder is still there.
+static bool MayBeThere(const QString& wkVerz) {
+    return QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
+           !QFileInfo::exists(FindPath(QFileInfo(wkVerz).path()));
+}
+
+QStringList OtherLogUsers(const QString& wkVerz) {
+    QStringList others;
+    Change(GetLogVerzName(wkVerz), [&](const QStringList& users) { others = users; });
+    const QString self = Normal(wkVerz);
+    others.removeIf([&](const QString& user) {
+        return user.compare(self, Qt::CaseInsensitive) == 0 || !MayBeThere(user);
+    });
+    return others;
+}
+
+void TakeLogUsers(const QString& fromLogVerz, const QString& toLogVerz) {
+    QStringList more;
+    Change(fromLogVerz, [&](const QStringList& users) { more = users; });
+    if (more.isEmpty()) return;
+    Change(toLogVerz, [&](QStringList& users) {
+        users += more;
+        users.removeDuplicates();
+    });
+}

@@ -1,0 +1,182 @@
+// What comes along when a competition is copied: every field of it, in each way that is offered.
+#include "FilledCompetition.h"
+#include "data/schema/FieldNames.h"
+
+namespace {
+
+struct TWay {
+    const char* Name;
+    TWKKopie Kopie;
+};
+
+const QDate Day{2024, 5, 12}, NextYear{2025, 5, 11};
+
+const TWay Ways[]{
+    {"all, the same day", {.Datum = Day, .IsNew = true}},
+    {"all, next year", {.Datum = NextYear, .IsNew = true}},
+    {"all parts, without results, the same day",
+     {.Datum = Day,
+      .IsNew = true,
+      .Alles = false,
+      .Club = true,
+      .Kat = true,
+      .Bahnen = true,
+      .Teiln = true,
+      .TeilnClearZiel = true}},
+    {"the same, next year",
+     {.Datum = NextYear,
+      .IsNew = true,
+      .Alles = false,
+      .Club = true,
+      .Kat = true,
+      .Bahnen = true,
+      .Teiln = true,
+      .TeilnClearZiel = true}},
+    {"teams without start numbers and courses",
+     {.Datum = Day,
+      .IsNew = true,
+      .Alles = false,
+      .Club = true,
+      .Kat = true,
+      .Teiln = true,
+      .TeilnClearStartnr = true}},
+    {"classes without their starts",
+     {.Datum = NextYear, .IsNew = true, .Alles = false, .Kat = true, .KatClearStl = true}},
+    {"clubs, classes and courses into the open one, which has none",
+     {.Alles = false, .Club = true, .Kat = true, .Bahnen = true}},
+    {"teams into the open one of next year",
+     {.Alles = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
+};
+
+// A mark for each way: "+" comes along, "." doesn't. The first line that fits a field counts; of
+// each table the last one has all others.
+const struct {
+    const char *Table, *Fields, *Marks;
+} Expected[]{
+    {"WKCfg", "WKBez", "........"},
+    {"WKCfg", "WKNzDatum|WKMldLateDatum|WKInsCodeList|WKLastInsCode", "+.+.+..."},
+    {"WKCfg", "WKChipOptionsOK", "+...+..."},
+    {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++++.+"},
+    {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++++.+"},
+    {"WKCfg", "WKApp|WKDBVersion|WKNullzeit|WKPunchZielzeit|WKStlStartNrKat",
+     "++++++++"}, // the usual ones
+    {"WKCfg", ".*", "++++++.."},
+
+    {"Club", "SG.|SGAnz.", "+.+.+..."},
+    {"Club", "AdressIdNr.", "+++++..+"}, // with other numbers in the open one
+    {"Club", ".*", "+++++.++"},
+    {"Adress", "IdNr", "+++++..+"},
+    {"Adress", ".*", "+++++.++"},
+
+    {"Kat", "BahnNr\\d+", "++++..++"},
+    {"Kat", "StartNr1|StartZ1|Vakant|NotStartZ1\\d+|Restart.\\d+", "+++++.++"},
+    {"Kat", "ErgDr.*", "+++++..+"},
+    {"Kat", "KatTyp1", "++++++.+"},
+    {"Kat", ".*", "++++++++"},
+    {"KatTyp", "IdNr", "++++++.+"},
+    {"KatTyp", ".*", "++++++++"},
+    {"SpKat", "IdNr", "++++++.+"},
+    {"SpKat", ".*", "++++++++"},
+
+    {"Bahnen", ".*", "++++..++"},
+    {"BahnTeil", ".*", "++++..++"},
+    {"PosBes", ".*", "++++..++"},
+    {"PosReserv", ".*", "++++..++"},
+
+    {"Teiln", "Bezahlt|IstStartgeld|EntryIdNr", "+.+.+..."},
+    {"Teiln", "StartNr", "++++...+"},
+    {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "++..+..+"},
+    {"Teiln", ".*", "+++++..+"},
+    {"TeilnSt", "MietChip|ChipNr", "+.+.+..."}, // it is a rented one
+    {"TeilnSt", "Start|Ziel|Zeit|NCKen", "++..+..+"},
+    {"TeilnSt", "Var|TbNr", "++++...+"},
+    {"TeilnSt", ".*", "+++++..+"},
+
+    {"Chip", ".*", "++..+..+"},
+    {"SIStation", ".*", "++..+..+"},
+    {"SIPunch", ".*", "++..+..+"},
+    {"SpPunch", ".*", "++..+..+"},
+    {"FinishLog", "StartNr|LNr", "++.....+"},
+    {"FinishLog", ".*", "++..+..+"},
+};
+
+const char* ExpectedOf(const QString& table, const QString& field) {
+    for (const auto& line : Expected) {
+        const QRegularExpression fields(QRegularExpression::anchoredPattern(line.Fields));
+        if (table == line.Table && fields.match(field).hasMatch()) return line.Marks;
+    }
+    return "nobody has said";
+}
+
+class CopiedFields : public FilledCompetition {
+protected:
+    // Every number is 7, so that all records belong together.
+    void FillEverything() {
+        for (const QString& file : QDir(Verz).entryList({"*.dat"})) {
+            TKarteiTable table(Verz, QFileInfo(file).completeBaseName());
+            table.SetExclusive(true);
+            const bool isSettings = table.TableName().compare("WKCfg", Qt::CaseInsensitive) == 0;
+            if (!isSettings) table.EmptyTable();
+            table.Open();
+            isSettings ? table.Edit() : table.Append();
+            for (int i = 0; i < table.FieldCount(); ++i) {
+                TField& field = table.Fields(i);
+                static const QStringList fixed{"WKApp", "WKDBVersion", "WKBez", "WKNzDatum",
+                                               "WKNullzeit"};
+                if (field.DataType() == ftAutoInc || fixed.contains(field.FieldName())) continue;
+                field.SetValue(field.DataType() == ftBoolean    ? QVariant(true)
+                               : field.DataType() == ftDateTime ? QVariant(Day.startOfDay())
+                               : field.FieldName() == Teiln::IstStartgeld ? QVariant(8) // agreed
+                                                                          : QVariant(7));
+            }
+            table.Post();
+        }
+    }
+    // Of the first record; nothing without one.
+    static std::map<QString, QVariant> Values(const QString& verz) {
+        std::map<QString, QVariant> values;
+        for (const QString& file : QDir(verz).entryList({"*.dat"})) {
+            const QString name = QFileInfo(file).completeBaseName();
+            TKarteiTable table(verz, name);
+            table.Open();
+            if (name == "KatTyp") table.Last(); // behind the usual ones
+            for (int i = 0; i < table.FieldCount() && !table.IsEmpty(); ++i) {
+                values[name + '.' + table.Fields(i).FieldName()] = table.Fields(i).Value();
+            }
+        }
+        return values;
+    }
+};
+
+TEST_F(CopiedFields, InEachWay) {
+    FillEverything();
+    const std::map<QString, QVariant> source = Values(Verz);
+    std::map<QString, QString> marks;
+    int number = 0;
+    for (const TWay& way : Ways) {
+        TWKKopie kopie = way.Kopie;
+        kopie.QuellVerz = Verz;
+        kopie.ZielVerz = Root + "Kopie" + QString::number(++number);
+        kopie.Bez = "Kopie";
+        if (!kopie.IsNew) {
+            CreateNeuenWK(kopie.ZielVerz);
+            TQVWKDaten ziel;
+            ziel.Create(kopie.ZielVerz);
+            ziel.NzDatum = NextYear.startOfDay();
+            ziel.NullZeit = AktWK()->NullZeit;
+            ziel.WriteWKCfg(0);
+        }
+        CopyWK(kopie);
+        const std::map<QString, QVariant> copy = Values(kopie.ZielVerz);
+        for (const auto& [field, value] : source) {
+            const auto found = copy.find(field);
+            marks[field] += found != copy.end() && found->second == value ? '+' : '.';
+        }
+    }
+    for (const auto& [field, found] : marks) {
+        EXPECT_EQ(found.toStdString(), ExpectedOf(field.section('.', 0, 0), field.section('.', 1)))
+            << field.toStdString();
+    }
+}
+
+} // namespace
