@@ -184,8 +184,26 @@ TEST_F(Journal, TakingBackCanBeCutOffToo) {
         dies = Dies("Open", std::to_string(call));
         ASSERT_EQ(other.ReadBoth(), OldText);
         ASSERT_TRUE(Tables() == OldFiles);
+        TUser(Folder).Open("Kat"); // only the journal may still be as it was
     }
     EXPECT_GT(call, 10);
+}
+
+// A disk that has failed to flush keeps the new bytes, though the files already read as before.
+TEST_F(Journal, TakingBackWritesEverythingAgainWhenItsFlushHasFailed) {
+    LeaveUnfinished();
+    std::set<std::string> written;
+    for (const bool fails : {true, false}) {
+        written.clear();
+        const TFileCalls disk([&](const TFileCall& call) {
+            if (call.Kind == TFileCall::Write) written.insert(call.FileName);
+            return fails && call.Kind == TFileCall::Flush ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        EngineErrorOf([&] { TUser(Folder).Open("Kat"); });
+    }
+    EXPECT_THAT(written, testing::IsSupersetOf({"Teiln.dat", "Teiln.idx", "Teiln.blb", "Zeiten.dat",
+                                                "Zeiten.idx", "Zeiten.blb"}));
+    EXPECT_TRUE(Tables() == OldFiles);
 }
 
 TEST_F(Journal, TableIsEmptyOrAsItWas) {
@@ -252,6 +270,23 @@ TEST_F(Journal, TableFromABackupIsLeftAlone) {
     TUser(Folder).Open("Kat");
     backup.merge(OldFiles);
     EXPECT_TRUE(Tables() == backup);
+}
+
+// The writer died with his journal emptied but not flushed, and the power failed within the next
+// one's first flush: his stamp is on the disk, and his record isn't.
+TEST_F(Journal, NothingOfAWriteIsTakenBackOnceItsTablesWereWrittenAgain) {
+    LeaveUnfinished();
+    const std::string journal = ContentOfFile(Folder + JournalName);
+    const TFiles written = Tables();
+    for (const char* table : {"Teiln.dat", "Zeiten.dat"}) {
+        SCOPED_TRACE(table);
+        TFiles cut = written;
+        ++cut[table][0];
+        Store(cut);
+        Store({{JournalName, journal}});
+        TUser(Folder).Open("Kat");
+        EXPECT_TRUE(Tables() == cut);
+    }
 }
 
 TEST_F(Journal, HoldsNothingReadableOfAnEncipheredTable) {
