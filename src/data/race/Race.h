@@ -15,8 +15,6 @@
 #include <map>
 #include <optional>
 
-constexpr int ZielCodeNr = 999; // stands for the finish where a radio control is expected
-
 struct TRaceClub {
     int ClubNr = -1; // -1 for a team without one
     bool IsKnown = false;
