@@ -82,11 +82,8 @@ struct TTeamInfo {
     QVariant StartNr;
     QString Staffel; // "OLG Altdorf 1"
     QString Nat;
-    std::array<QVariant, 6> Extra; // in the order of TeamExtraFields
-
-    TExtraFelder ExtraFelder() const;
+    TExtraValues Extra;
 };
-extern const std::array<const char*, 6> TeamExtraFields;
 
 struct TRaceTeam : TTeamInfo {
     QString StBez, NCKommentar;
