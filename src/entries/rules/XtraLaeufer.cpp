@@ -5,7 +5,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/DatasetGuards.h"
