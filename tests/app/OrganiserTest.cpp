@@ -54,6 +54,7 @@ TEST_F(Organiser, DamagedSettingsTableToo) {
 
 // One letter in the names of its fields: it opens, and can't be read.
 TEST_F(Organiser, ListsDoWithoutClassTypesThatCantBeRead) {
+    Wk.Add("KatTyp", {{"Name", "Damen"}});
     CloseAllTables();
     QByteArray data = ReadWholeFile(Verz + "/KatTyp.dat");
     for (const char* field : {"IdNr", "Name"}) data[data.indexOf(field)] = 'x';
