@@ -3,8 +3,8 @@
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/layers.txt)
 
-# Sources below a folder; those that QV_LEAVE_OUT names are skipped. Up to platform/, "FilesWindows.cpp"
-# and "FilesPosix.cpp" hold what belongs to one system, and only those of this one count.
+# Sources below a folder; those that QV_LEAVE_OUT names are skipped. Up to platform/, "SystemWindows.cpp"
+# and "SystemPosix.cpp" hold what belongs to one system, and only those of this one count.
 function(qv_sources result mode pattern)
     file(${mode} found CONFIGURE_DEPENDS ${pattern})
     set(others Windows)

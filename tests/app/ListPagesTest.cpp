@@ -9,12 +9,14 @@
 #include "reports/print/ZNReportPrintPDF.h"
 #include "reports/window/ListForm.h"
 #include "reports/window/ReportCanvas.h"
+#include "reports/window/ReportFelder.h"
 #include "shell/MainMenu.h"
 #include "support/app/Program.h"
 #include "support/archive/Archive.h"
 #include "support/data/Race.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QSet>
 #include <set>
 
@@ -135,6 +137,14 @@ protected:
             for (int n = 1; n <= layout.RptLabelListe.Anzahl; ++n) add(n, layout.RptLabelListe[n]);
         }
         return columns;
+    }
+
+    static std::set<int> ShownFields() { // by some list
+        std::set<int> shown;
+        for (const QString& file : ShippedLayouts("*.znrpt")) {
+            for (const auto& [line, feld] : ColumnsOf(file)) shown.insert(feld);
+        }
+        return shown;
     }
 
     // They offer more than each list has a place for.
@@ -384,10 +394,7 @@ TEST_P(LayoutPages, ShowNamesWhole) {
 
 TEST_F(Pages, SharedFieldsAreInSomeLayout) {
     ASSERT_NO_FATAL_FAILURE(Start());
-    std::set<int> shown;
-    for (const QString& file : ShippedLayouts("*.znrpt")) {
-        for (const auto& [line, feld] : ColumnsOf(file)) shown.insert(feld);
-    }
+    const std::set<int> shown = ShownFields();
     struct : ILabelFieldDefs {
         void InsertFeldDef(const QString& /*name*/, int feld) override { Ids.insert(feld); }
         std::set<int> Ids;
@@ -406,6 +413,12 @@ TEST_P(ListPages, ShowNamesWhole) {
     FillWithLongNames();
     AddArchive();
     ASSERT_NO_FATAL_FAILURE(Start(language));
+    // Also where lines are written by hand.
+    TReportFelder::Watch([this, shown = ShownFields()](const TZNReportWriter&, int, int feld) {
+        if (!shown.contains(feld) && Told.insert(List + QString::number(feld)).second)
+            ADD_FAILURE() << qPrintable(List) << ": no layout of any list has field " << feld;
+    });
+    const auto end = qScopeGuard([] { TReportFelder::Watch({}); });
     const auto menu = std::ranges::find(MainMenus(), std::string_view(menuName), &TMenu::Name);
     for (const TMenuColumn& column : menu->Columns) {
         for (const TMenuGroup& group : column) {

@@ -1,10 +1,13 @@
 // What an organiser meets around the windows: damaged data, boxes, marks, a small screen.
 #include "data/competition/DamagedData.h"
+#include "data/competition/DatenVerz.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/FehlerHintPanel.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridView.h"
+#include "platform/Files.h"
 #include "platform/IniFile.h"
+#include "reports/window/BaseReport.h"
 #include "shell/WKMainFenster.h"
 #include "support/app/Program.h"
 #include "support/app/Walk.h"
@@ -47,6 +50,26 @@ TEST_F(Organiser, DamagedTableIsToldOnceAndCanBeRepaired) {
 TEST_F(Organiser, DamagedSettingsTableToo) {
     Overwrite("WKCfg.idx");
     ExpectRepairOffered("WKCfg");
+}
+
+// One letter in the names of its fields: it opens, and can't be read.
+TEST_F(Organiser, ListsDoWithoutClassTypesThatCantBeRead) {
+    Wk.Add("KatTyp", {{"Name", "Damen"}});
+    CloseAllTables();
+    QByteArray data = ReadWholeFile(Verz + "/KatTyp.dat");
+    for (const char* field : {"IdNr", "Name"}) data[data.indexOf(field)] = 'x';
+    ReplaceFile(Verz + "/KatTyp.dat", data);
+    Start();
+    for (const char* entry : {"miRptErgKatVorl", "miMldRptMeldungenKategorien",
+                              "miBahnRptBahnKategorien", "miRptStlKategorien"}) {
+        SCOPED_TRACE(entry);
+        auto* list = Open<TBaseReportForm>(entry);
+        ASSERT_TRUE(list);
+        EXPECT_TRUE(list->mp_KatTyp->isHidden());
+        EXPECT_GT(list->tvReportAuswahl->RowCount(), 0);
+        EXPECT_GT(list->ReportWriter.ZeilenListe.size(), 2u);
+    }
+    EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
 TEST_F(Organiser, NothingIsRepairedWithoutACompetition) {

@@ -99,6 +99,7 @@ TEST_F(Zeiten, PartsOfTheTeam) {
         H21 AnzL=3 NotStartZ12=40
             Altdorf  45 70 - StrafZeit=10
             Bern     30 60 90 StrafZeit=10
+            JustSo   40 70 90
     )");
     Open();
     struct TPart {
@@ -108,6 +109,7 @@ TEST_F(Zeiten, PartsOfTheTeam) {
         bool Notstart;
     };
     const TPart parts[] = {
+        {"JustSo", 2, "70", false}, // handed over at the very time of the mass start
         {"Altdorf", 1, "45", false}, {"Altdorf", 2, "75", true}, {"Altdorf", 3, "-", true},
         {"Bern", 2, "60", false},    {"Bern", 3, "100", false},  {"Bern", 0, "-", false},
     };
@@ -159,6 +161,32 @@ TEST_F(Zeiten, AtAControl) {
         EXPECT_EQ(RaceText(zeit), punch.Zeit) << punch.LNr << punch.Leader;
     }
     EXPECT_TRUE(kat.HatRestart());
+}
+
+// Leg and code of each punch, 999 being a finish; then the one that counts for leg 2 at 41.
+TEST(RacePunches, FirstOneAfterTheHandoverCounts) {
+    const std::pair<const char*, const char*> rules[] = {
+        {"2/41=40 2/41=22", "22"},
+        {"1/31=20 2/41=22 2/41=40", "22"},
+        {"1/31=20 1/32=25 2/41=22 2/41=40", "40"}, // the runner before was last seen at 25
+        {"1/32=25 1/31=20 2/41=22 2/41=40", "40"},
+        {"1/31=20 1/999=30 2/41=28 2/41=40", "40"},
+        {"1/31=20 1/999=18 2/41=19 2/41=40", "19"},
+        {"1/31=20 2/41=15", "15"},
+    };
+    for (const auto& [punches, time] : rules) {
+        TRaceTeam team;
+        for (const QString& word : QString(punches).split(' ')) {
+            const int codeNr = word.section('/', 1).section('=', 0, 0).toInt();
+            team.Punches.push_back({.LNr = word.section('/', 0, 0).toInt(),
+                                    .opTyp = codeNr == ZielCodeNr ? OpTyp::Finish : OpTyp::Control,
+                                    .CodeNr = codeNr,
+                                    .WKZeit = RaceTime(word.section('=', 1))});
+        }
+        const TRacePunch* const counts = team.Punch(2, 41);
+        ASSERT_TRUE(counts) << punches;
+        EXPECT_EQ(RaceText(counts->WKZeit), time) << punches;
+    }
 }
 
 TEST(ZielstempelText, NamesPlaceAndCode) {

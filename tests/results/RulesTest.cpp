@@ -44,6 +44,34 @@ TEST_F(Rangfolge, MassStartsComeLastButShareAPlace) {
                             "- GaveUp"));
 }
 
+// The reserve class only holds cards that nobody is entered with.
+TEST_F(Rangfolge, ReserveTeamsHaveNoResult) {
+    AddRace(WK, R"(
+        H21 AnzL=1
+            Altdorf  30
+        Res AnzL=1 KatNr=11000
+            Reserve  20
+    )");
+    EXPECT_THAT(Places(), ElementsAre("1 Altdorf"));
+}
+
+TEST_F(Rangfolge, ExtraRunnerIsListedOnceHeHasRun) {
+    AddRace(WK, "H21 AnzL=2 Xtra2=True\nAltdorf 30 60");
+    const std::tuple<const char*, int, bool> runs[] = {
+        {"55", 0, true}, {"-", 0, false}, {"-", 1, false}, {"-", 2, true}, {"55", 3, true}};
+    const int xtra =
+        WK.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Moser"}});
+    for (const auto& [ziel, ncKen, isListed] : runs) {
+        WK.Set("TeilnSt", xtra, {{"Ziel", RaceTime(ziel)}, {"NCKen", ncKen}});
+        for (TDataSet* table : std::initializer_list<TDataSet*>{&Kat, &Teiln, &TeilnSt, &Club})
+            table->Open();
+        TeilnSt.Refresh();
+        const TErgebnisse ergebnisse({Teiln, TeilnSt, Club, Kat}, {});
+        const auto isXtra = [&](const TErgStart& start) { return start.Laeufer->IdNr == xtra; };
+        EXPECT_EQ(!ergebnisse.Laeufer(isXtra).empty(), isListed) << ziel << '/' << ncKen;
+    }
+}
+
 TEST_F(Rangfolge, TeamThatChangesItsClassMeanwhileIsListedOnce) {
     AddRace(WK, R"(
         H21 AnzL=1

@@ -2,7 +2,7 @@
 #include "archive/window/OLArchivBearbeiten.h"
 #include "data/rules/TableChanges.h"
 #include "entries/panels/SharedViews.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/grid/GridCells.h"
 
 void TOLArchivBearbeitenForm::BuildKatView() {

@@ -6,7 +6,7 @@
 #include "data/dialogs/GridSearch.h"
 #include "entries/panels/SharedViews.h"
 #include "entries/rules/LaeuferCheck.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"

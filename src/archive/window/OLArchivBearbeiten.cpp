@@ -5,7 +5,7 @@
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/SharedViews.h"
 #include "entries/panels/StoreDetails.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"

@@ -55,25 +55,36 @@ constexpr THeadLayout NewerHead{25, 22, 12, 16, 8, -1};
 constexpr int KindOffset = 24;
 
 struct TLayout {
+    int Kind; // of a newer card, in block 0
     int Version;
     THeadLayout Head;
     int Capacity;
-    std::vector<int> Blocks; // in the order in which they are read and filled with punches
-    int FirstPunch;          // the offset within those
-    int LeastBlocks;         // as every program reads them, and so readers store them
+    int BlockCount;
+    std::array<int, AllBlocks> Blocks; // as they are read and filled with punches
+    int FirstPunch;                    // the offset within those
+    int LeastBlocks;                   // that every program reads, and so readers store
+};
+constexpr TLayout Card6{-1, ChipTyp::SI6, Card6Head, 192, 7, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
+constexpr TLayout NewerCards[] = {
+    {1, ChipTyp::SI9, NewerHead, 50, 2, {0, 1}, 56, 2},
+    {2, ChipTyp::SI8, NewerHead, 30, 2, {0, 1}, 136, 2},
+    {4, ChipTyp::PCard, NewerHead, 20, 2, {0, 1}, 176, 2},
+    {15, ChipTyp::SI10, NewerHead, 128, 5, {0, 4, 5, 6, 7}, 128, 1},
 };
 
+// Else cards would be read beyond their end.
+constexpr bool HasRoom(const TLayout& layout) {
+    const int end = layout.FirstPunch + RecordSize * layout.Capacity;
+    return end <= SIBlockSize * layout.BlockCount && layout.LeastBlocks <= layout.BlockCount &&
+           layout.Blocks[layout.BlockCount - 1] > 0;
+}
+static_assert(HasRoom(Card6) && std::ranges::all_of(NewerCards, HasRoom));
+
 const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
-    static const TLayout card6{ChipTyp::SI6, Card6Head, 192, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
-    static const std::map<int, TLayout> newerByKind{
-        {1, {ChipTyp::SI9, NewerHead, 50, {0, 1}, 56, 2}},
-        {2, {ChipTyp::SI8, NewerHead, 30, {0, 1}, 136, 2}},
-        {4, {ChipTyp::PCard, NewerHead, 20, {0, 1}, 176, 2}},
-        {15, {ChipTyp::SI10, NewerHead, 128, {0, 4, 5, 6, 7}, 128, 1}},
-    };
-    if (family == TSICardFamily::Card6) return &card6;
-    const auto found = newerByKind.find(SINumber(block0, KindOffset) & 15);
-    return found == newerByKind.end() ? nullptr : &found->second;
+    if (family == TSICardFamily::Card6) return &Card6;
+    const int kind = SINumber(block0, KindOffset) & 15;
+    const auto* const found = std::ranges::find(NewerCards, kind, &TLayout::Kind);
+    return found == std::end(NewerCards) ? nullptr : found;
 }
 
 // Cards 10, 11 and SIAC differ only in their numbers.
@@ -181,7 +192,7 @@ TSICardBlocks NumberBlocks(TSICardFamily family, const QList<QByteArray>& stored
     if (!layout) return blocks;
     const int count = static_cast<int>(stored.size());
     const bool isKnown = count == UsedBlocks(*layout, stored[0]) || count == layout->LeastBlocks ||
-                         count == std::ssize(layout->Blocks);
+                         count == layout->BlockCount;
     for (int i = 1; i < count; ++i) {
         if (count == AllBlocks) blocks[i] = stored[i];
         if (isKnown) blocks[layout->Blocks[i]] = stored[i];

@@ -4,6 +4,9 @@
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
 
+const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Teiln::Num3,
+                                                 Teiln::Text1, Teiln::Text2, Teiln::Text3};
+
 static constexpr struct {
     TFeld Feld; // its caption is the key of the name that the user gave it
     QString TExtraFelder::*Text;
@@ -13,14 +16,17 @@ static constexpr struct {
     {Feld::Num2, &TExtraFelder::Num2},   {Feld::Num3, &TExtraFelder::Num3},
 };
 
+TExtraFelder ExtraFelderOf(const TExtraValues& values) {
+    const auto& [num1, num2, num3, text1, text2, text3] = values;
+    return {IntFeldToRptStrNull(num1), IntFeldToRptStrNull(num2), IntFeldToRptStrNull(num3),
+            text1.toString(),          text2.toString(),          text3.toString()};
+}
+
 void FillExtraFelder(TExtraFelder& felder, TDataSet& table) {
-    const auto value = [&](const char* field) { return table.FieldByName(field).Value(); };
-    felder.NUm1 = IntFeldToRptStrNull(value(Teiln::Num1));
-    felder.Num2 = IntFeldToRptStrNull(value(Teiln::Num2));
-    felder.Num3 = IntFeldToRptStrNull(value(Teiln::Num3));
-    felder.Text1 = value(Teiln::Text1).toString();
-    felder.Text2 = value(Teiln::Text2).toString();
-    felder.Text3 = value(Teiln::Text3).toString();
+    TExtraValues values;
+    std::ranges::transform(TeamExtraFields, values.begin(),
+                           [&](const char* field) { return table.FieldByName(field).Value(); });
+    felder = ExtraFelderOf(values);
 }
 
 void DefineExtraLabelFields(ILabelFieldDefs& labelLayout) {

@@ -5,9 +5,15 @@
 #include "data/export/LabelFields.h"
 #include "tables/dataset/Dataset.h"
 
+#include <array>
+
+extern const std::array<const char*, 6> TeamExtraFields; // three numbers, then three texts
+using TExtraValues = std::array<QVariant, 6>;            // theirs
+
 struct TExtraFelder {
     QString NUm1, Num2, Num3, Text1, Text2, Text3;
 };
+TExtraFelder ExtraFelderOf(const TExtraValues& values);
 void FillExtraFelder(TExtraFelder& felder, TDataSet& table); // of the active record
 
 void DefineExtraLabelFields(ILabelFieldDefs& labelLayout);

@@ -2,12 +2,14 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "framework/tabledb/DBTables.h"
+
+static constexpr int HighestKatTyp = 1000; // beyond it a number is damaged
 
 QStringList ReadKatTypList(TKarteiTable& katTypDB) {
     QStringList names;
-    for (OpenTable(katTypDB); !katTypDB.Eof(); katTypDB.Next()) {
+    for (katTypDB.Open(); !katTypDB.Eof(); katTypDB.Next()) {
         const int idNr = katTypDB.FieldByName(KatTyp::IdNr).AsInteger();
+        if (idNr < 1 || idNr > HighestKatTyp) continue;
         while (names.size() < idNr - 1) names << "???";
         names << katTypDB.FieldByName(KatTyp::Name).AsString();
     }

@@ -4,7 +4,7 @@
 
 #include "data/schema/TableUpgrade.h"
 
-// Their names, type n at place n - 1. Opens the table.
+// Their names, type n at place n - 1. Opens the table, and raises where that can't be read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
 // Gives the classes of an older version the present layout and the present types, which are in the

@@ -2,6 +2,7 @@
 
 #include "data/competition/ForeignLogs.h"
 #include "data/export/XMLWriter.h"
+#include "data/race/OpTyp.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/TableUpgrade.h"
@@ -48,12 +49,11 @@ struct TLogKind {
 const TLogKind ChipLogKind{Chip::TbNr, CreateChipLogDB, InitChipRec,
                            [](TDataSet&) { return QVariant(1); }};
 
-const TLogKind PunchLogKind{PunchLog::opTyp, CreatePunchLogDB, InitPunchLogRec, [](TDataSet& log) {
-                                constexpr int finishCode = 999, finish = 9, control = 0;
-                                const int code =
-                                    log.FieldByName(PunchLog::ChipStempelP).AsInteger();
-                                return QVariant(code == finishCode ? finish : control);
-                            }};
+const TLogKind PunchLogKind{
+    PunchLog::opTyp, CreatePunchLogDB, InitPunchLogRec, [](TDataSet& log) {
+        const int code = log.FieldByName(PunchLog::ChipStempelP).AsInteger();
+        return QVariant(code == ZielCodeNr ? OpTyp::Finish : OpTyp::Control);
+    }};
 
 bool HasField(TKarteiTable& log, const char* name) {
     log.FieldDefs().Updated = false;

@@ -6,14 +6,9 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
-#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/formats/ReportValues.h"
 
 #include <ranges>
-
-const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Teiln::Num3,
-                                                 Teiln::Text1, Teiln::Text2, Teiln::Text3};
 
 template <class Items, class Item>
 static const Item* FindBy(const Items& items, int Item::*key, int value) {
@@ -71,12 +66,6 @@ std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& ru
 }
 
 // --- Teams ---
-
-TExtraFelder TTeamInfo::ExtraFelder() const {
-    return {IntFeldToRptStrNull(Extra[0]), IntFeldToRptStrNull(Extra[1]),
-            IntFeldToRptStrNull(Extra[2]), Extra[3].toString(),
-            Extra[4].toString(),           Extra[5].toString()};
-}
 
 QString TRaceTeam::KatKurz() const {
     return Kat ? Kat->KatKurz : UnknownText(KatNr);

@@ -15,8 +15,6 @@
 #include <map>
 #include <optional>
 
-constexpr int ZielCodeNr = 999; // stands for the finish where a radio control is expected
-
 struct TRaceClub {
     int ClubNr = -1; // -1 for a team without one
     bool IsKnown = false;
@@ -84,11 +82,8 @@ struct TTeamInfo {
     QVariant StartNr;
     QString Staffel; // "OLG Altdorf 1"
     QString Nat;
-    std::array<QVariant, 6> Extra; // in the order of TeamExtraFields
-
-    TExtraFelder ExtraFelder() const;
+    TExtraValues Extra;
 };
-extern const std::array<const char*, 6> TeamExtraFields;
 
 struct TRaceTeam : TTeamInfo {
     QString StBez, NCKommentar;

@@ -12,7 +12,7 @@ void WriteStaffelFelder(ILabelFields& to, const TRaceTeam& staffel) {
     to.WriteFeld(staffel.StBez, Feld::StBez);
     to.WriteFeld(staffel.Staffel, Feld::Staffel);
     to.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
-    WriteExtraLabelFields(to, staffel.ExtraFelder());
+    WriteExtraLabelFields(to, ExtraFelderOf(staffel.Extra));
 }
 
 void WriteLaeuferFelder(ILabelFields& to, const TRaceRunner& laeufer, int index) {

@@ -1,5 +1,6 @@
 #include "data/rules/StaffelTexte.h"
 
+#include "data/race/OpTyp.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -26,17 +27,15 @@ QString FormatTeamBez(const QString& club, const QString& stBez) {
     return club.isEmpty() || stBez.isEmpty() ? club + stBez : club + ' ' + stBez;
 }
 
-static constexpr int ZielCode = 999;
-
 QString GetZielstempelText(int pos, int code) {
-    if (code == ZielCode) return MLText("Zielstempel");
+    if (code == ZielCodeNr) return MLText("Zielstempel");
     if (code <= 0) return {};
     return pos > 0 ? QString("%1 (%2)").arg(pos).arg(code) : QString::number(code);
 }
 
 void ParseZielstempelText(const QString& text, int& pos, int& code) {
     if (text == MLText("Zielstempel")) {
-        pos = code = ZielCode;
+        pos = code = ZielCodeNr;
         return;
     }
     const qsizetype bracket = text.indexOf('(');

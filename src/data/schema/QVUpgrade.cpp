@@ -2,12 +2,11 @@
 
 #include "data/competition/KatTypen.h"
 #include "data/competition/OLWKDaten.h"
+#include "data/race/OpTyp.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
 // --- V110BL to V120AA ---
-
-static constexpr int FinishCode = 999;
 
 template <class TWork>
 static void ForEachRecord(TDataSet& table, TWork work) {
@@ -26,18 +25,17 @@ static void SetTbNrDefault(TKarteiTable& chipDB) {
 }
 
 static void SetPunchOpTyp(TKarteiTable& spPunchDB) {
-    constexpr int finish = 9, control = 0;
     TField& codeNr = spPunchDB.FieldByName(SpPunch::CodeNr);
     ForEachRecord(spPunchDB, [&] {
         spPunchDB.FieldByName(SpPunch::opTyp)
-            .SetValue(codeNr.AsInteger() == FinishCode ? finish : control);
+            .SetValue(codeNr.AsInteger() == ZielCodeNr ? OpTyp::Finish : OpTyp::Control);
         spPunchDB.FieldByName(SpPunch::TransOK).SetValue(true);
     });
 }
 
 static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
     for (spKatDB.First(); !spKatDB.Eof();) {
-        if (spKatDB.FieldByName(SpKat::PNr).AsInteger() == FinishCode) {
+        if (spKatDB.FieldByName(SpKat::PNr).AsInteger() == ZielCodeNr) {
             spKatDB.Delete();
         } else {
             spKatDB.Next();

@@ -331,11 +331,21 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
         FLockManager.TransWriteLockDatabase();
     }
     TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
-    TKarteiTableManager::CommitTransaction(
+    const bool hasWritten = TKarteiTableManager::CommitTransaction(
         FRestrictedTransaction ? FTransactionTables : OpenTables(), forceFlush);
+    if (!hasWritten && forceFlush) FlushLastCommit();
     if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
     unlock.Run();
     if (releaseLocks) TransactionTrigger(ttCommit);
+}
+
+void TKarteiDatabaseManager::FlushLastCommit() {
+    if (IsCommitSafe()) return;
+    try {
+        FJournal.FlushEnd();
+    } catch (const EKarteiEngineError&) {
+        // Who wants to know asks IsCommitSafe.
+    }
 }
 
 void TKarteiDatabaseManager::RollbackTransaction() {

@@ -132,6 +132,9 @@ public:
     // has written nothing, and leaves it open with all its locks: commit again, or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
+    // Whether a power cut would leave what the last commit has flushed. When not, the next commit
+    // tries again, even one without changes. A server doesn't tell.
+    bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsEndFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open one, for what can't be part of it
     // Also one that was given up: whoever began it ends it too.
@@ -177,6 +180,7 @@ private:
 
     void CheckLocal() const;
     void OpenTransactionTables();
+    void FlushLastCommit();
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());
     void TransactionTrigger(int type);

@@ -166,6 +166,19 @@ void TKarteiJournal::Settle() {
     if (!FFile.IsOpen() || !IsEmpty()) WhileSettled([] {});
 }
 
+// The system takes what it couldn't flush for flushed, so it has to be written once more. Where
+// there is a write to take back, a server may have lost its power, and it may be the last one here.
+void TKarteiJournal::FlushEnd() {
+    Locked([&] {
+        Open();
+        const bool wasEmpty = IsEmpty();
+        TakeBack();
+        Clear();
+        Flush();
+        FIsEndFlushed = wasEmpty;
+    });
+}
+
 void TKarteiJournal::WhileSettled(const std::function<void()>& work) {
     if (FLocks.ReadOnly()) return work();
     Locked([&] {
@@ -207,11 +220,14 @@ void TKarteiJournal::TakeBack() {
 
 // A file whose name isn't on the disk yet is gone after a power cut, however often it was flushed.
 void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
+    FIsEndFlushed = false;
     others.push_back(&FFile);
     FlushTogether(others);
-    if (FIsNameFlushed || !FFile.IsOpen()) return;
-    FlushFolder();
-    FIsNameFlushed = true;
+    if (!FIsNameFlushed && FFile.IsOpen()) {
+        FlushFolder();
+        FIsNameFlushed = true;
+    }
+    FIsEndFlushed = true;
 }
 
 void TKarteiJournal::FlushFolder() {

@@ -39,7 +39,7 @@ public:
 
     // Writes what collect puts into the batch; the caller has these tables locked for writing.
     // After a failure they are as before, or will be once the journal is settled.
-    // With flush all this holds for a power cut too.
+    // With flush all this holds for a power cut too, unless IsEndFlushed says no.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
     // Renames what plan adds, all or nothing. Nobody opens a table meanwhile. The names are those
@@ -53,9 +53,12 @@ public:
     // The same, and no other write begins before the work is done.
     void WhileSettled(const std::function<void()>& work);
 
-    // Belongs to flushing a table: else a power cut could bring back the record of a write that was
-    // complete. The others are flushed beside it.
-    void Flush(std::vector<TKarteiEngineFile*> others = {});
+    // False when the last flush of a write has failed: a power cut could bring its record back, and
+    // so take the write back. That is no error, since who heard of one would write a second time.
+    // Before the first write nobody knows how the last user has left the file.
+    bool IsEndFlushed() const { return FIsEndFlushed; }
+    // Empties it anew and flushes that. Belongs to flushing a table, too.
+    void FlushEnd();
 
 private:
     template <class TWork>
@@ -67,6 +70,7 @@ private:
     TKarteiUndoRecord Load();
     void Clear();
     void Shrink();
+    void Flush(std::vector<TKarteiEngineFile*> others = {}); // side by side
     void TakeBack();
     void TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied);
     void FlushFolder();
@@ -77,6 +81,7 @@ private:
     TKarteiEngineFile FFile;
     TKarteiBytes FBytes; // of the last record saved
     bool FIsNameFlushed = false;
+    bool FIsEndFlushed = false;
 };
 
 } // namespace kartei

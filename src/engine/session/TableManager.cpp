@@ -463,7 +463,7 @@ void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
 
 bool TKarteiTableManager::PerformChangeDetection() {
     const bool changed = FDataFile.CheckForChanges();
-    if (!changed && !FCacheIsStale) return false;
+    if (!changed && !FCacheIsStale && !FMayBeTakenBack) return false;
     FCacheIsStale = true; // until all of it is read again
     // The writer may not have come to an end. Even when nothing is left to take back, the header
     // just read may be one that somebody else has taken back since.
@@ -471,6 +471,10 @@ bool TKarteiTableManager::PerformChangeDetection() {
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
     FCacheIsStale = false;
+    if (FMayBeTakenBack) {
+        ++FForgottenChanges; // who has written since may have given it the same stamp
+        FMayBeTakenBack = !FDatabaseManager.Journal().IsEndFlushed();
+    }
     return true;
 }
 
@@ -726,7 +730,7 @@ bool TKarteiTableManager::HasChanges() {
 
 // A new stamp in the data header tells others of every change, whichever file has it. After a
 // failure all changes wait to be written again.
-void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
+bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
     // The headers must not be on the disk before the blocks that they count.
     for (TKarteiTableManager* table : tables) {
@@ -734,7 +738,7 @@ void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
             table->FlushFiles();
     }
     std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasChanges(); });
-    if (tables.empty()) return;
+    if (tables.empty()) return false;
 
     std::vector<std::pair<TKarteiBufferedFile*, TKarteiBufferedFile::TChanges>> collected;
     TKarteiScopeGuard restore([&] {
@@ -754,9 +758,15 @@ void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
     };
     const bool flush =
         forceOSFlush || std::ranges::any_of(tables, &TKarteiTableManager::ForceBufferFlush);
-    tables.front()->FDatabaseManager.Journal().Write(flush, collect);
+    TKarteiJournal& journal = tables.front()->FDatabaseManager.Journal();
+    journal.Write(flush, collect);
     restore.Dismiss();
-    for (TKarteiTableManager* table : tables) table->FWriteHasFailed = false;
+    for (TKarteiTableManager* table : tables) {
+        table->FWriteHasFailed = false;
+        table->FMayBeTakenBack |= flush;
+        if (journal.IsEndFlushed()) table->FMayBeTakenBack = false;
+    }
+    return true;
 }
 
 void TKarteiTableManager::PrepareDirectWrite() {
@@ -793,7 +803,7 @@ void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool
 void TKarteiTableManager::FlushOSBuffers() {
     if (ReadOnly || (ForceBufferFlush() && !FHasDirectWrites)) return;
     FlushFiles();
-    FDatabaseManager.Journal().Flush();
+    FDatabaseManager.Journal().FlushEnd();
 }
 
 void TKarteiTableManager::FlushFiles() {
@@ -821,10 +831,10 @@ void TKarteiTableManager::StartTransaction() {
     FInTransaction = true;
 }
 
-void TKarteiTableManager::CommitTransaction(std::vector<TKarteiTableManager*> tables,
+bool TKarteiTableManager::CommitTransaction(std::vector<TKarteiTableManager*> tables,
                                             bool forceFlush) {
     std::erase_if(tables, [](const TKarteiTableManager* table) { return !table->FInTransaction; });
-    WriteChanges(std::move(tables), forceFlush);
+    return WriteChanges(std::move(tables), forceFlush);
 }
 
 void TKarteiTableManager::EndTransaction() {

@@ -161,8 +161,8 @@ public:
 
     // The table's part in a transaction of the database, which holds the locks between PCs.
     void StartTransaction();
-    // Writes the changes of all these tables as one; the transaction goes on.
-    static void CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
+    // Writes the changes of all these tables as one; the transaction goes on. False without any.
+    static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks(); // those kept for the records that it has written
     void EndTransaction();          // after the commit
     void RollbackTransaction();
@@ -211,7 +211,7 @@ private:
     void FlushFiles();
     void SettleFailedWrite();
     bool HasChanges();
-    static void WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
+    static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
     // Forgetting changes sets the stamp back, yet cursors must see a difference.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
@@ -231,6 +231,7 @@ private:
     bool FCacheIsStale = false;     // dropping it and reading the headers again didn't succeed
     unsigned FForgottenChanges = 0; // how many times
     bool FWriteHasFailed = false;   // and the journal may still have to take it back
+    bool FMayBeTakenBack = false;   // the last write, by others: see TKarteiJournal::IsEndFlushed
     bool FHasDirectWrites = false;  // that went past the journal and aren't flushed yet
     bool FIsWriting = false;        // between WriteLockTable and WriteUnlockTable
     int FMisses = 0;

@@ -147,25 +147,27 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
 
 // Taking back
 
+using THeader = std::array<std::uint8_t, FileHeaderSize>;
+static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
+
 // The header may have been cut off on its way from one to the other.
-static bool IsSameTable(const TKarteiUndoRecord::TTable& table, TKarteiEngineFile& dataFile) {
-    std::uint8_t header[FileHeaderSize];
-    dataFile.Seek(0);
-    if (dataFile.Read(header, FileHeaderSize, true) != FileHeaderSize) return false;
+static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
     return true;
 }
 
-// The file never gets longer by it.
+// The next writer's stamps get to the disk before his own record does.
+static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
+    return std::equal(header.begin() + StampSize, header.end(),
+                      table.NewHeader.begin() + StampSize);
+}
+
+// Also what is there already: the disk doesn't have it when a flush has failed, and a second one
+// does nothing without a new write.
 static void PutBack(TKarteiEngineFile& file, std::int64_t position, TByteSpan bytes) {
-    TKarteiBytes there(bytes.size());
     file.Seek(position);
-    there.resize(file.Read(there.data(), static_cast<int>(there.size()), true));
-    const TByteSpan part = ChangedPart(bytes.first(there.size()), there);
-    if (part.empty()) return;
-    file.Seek(position + (part.data() - bytes.data()));
-    file.Write(part.data(), static_cast<int>(part.size()));
+    file.Write(bytes.data(), static_cast<int>(bytes.size()));
 }
 
 static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& file) {
@@ -175,20 +177,30 @@ static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& 
         file.Truncate();
     }
     for (const auto& [position, bytes] : old.Patches | std::views::reverse) {
-        if (position >= size) continue;
-        const std::int64_t stampEnd = sizeof(TKarteiDataHeader::UpdateStamp);
-        const auto ofStamp = std::clamp<std::int64_t>(stampEnd - position, 0, std::ssize(bytes));
-        PutBack(file, position + ofStamp, TByteSpan(bytes).subspan(ofStamp));
-        PutBack(file, position, TByteSpan(bytes).first(ofStamp));
+        if (position >= size) continue; // the file never gets longer by it
+        const auto part = TByteSpan(bytes).first(std::min(std::ssize(bytes), size - position));
+        const auto ofStamp = std::clamp<std::int64_t>(StampSize - position, 0, std::ssize(part));
+        PutBack(file, position + ofStamp, part.subspan(ofStamp));
+        PutBack(file, position, part.first(ofStamp));
     }
     file.Flush();
 }
 
 void TKarteiUndoRecord::Restore(const TOpenFile& openFile) const {
+    std::vector<const TTable*> written;
     for (const TTable& table : Tables) {
         const auto dataFile = openFile(table.Files.front().Name);
-        if (!dataFile || !IsSameTable(table, *dataFile)) continue;
-        for (const TFile& old : table.Files | std::views::reverse)
+        THeader header;
+        if (!dataFile || dataFile->Read(header.data(), FileHeaderSize, true) != FileHeaderSize)
+            continue;
+        if (IsSameTable(table, header)) {
+            written.push_back(&table);
+        } else if (HasNewerStamp(table, header)) {
+            return;
+        }
+    }
+    for (const TTable* table : written) {
+        for (const TFile& old : table->Files | std::views::reverse)
             if (const auto file = openFile(old.Name)) RestoreFile(old, *file);
     }
 }

@@ -51,8 +51,9 @@ struct TKarteiUndoRecord {
 
     // Null when there is no file of that name.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Writes only what differs, and so it may be cut off and run again. The stamp of a table's data
-    // header comes last: until then others see that something has happened to it.
+    // May be cut off and run again. The stamp of a table's data header comes last: until then
+    // others see that something has happened to it. Nothing is taken back once somebody has written
+    // one of the tables again: then the write had ended.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -1,5 +1,6 @@
 #include "entries/import/TeamImport.h"
 
+#include "data/competition/ExtraFelder.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
@@ -42,10 +43,10 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
     stated.Int(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
     stated.Int(Teiln::StBlock, TeamFeld::StBlock);
     stated.Text(Teiln::StBez, TeamFeld::StBez);
-    int number = TeamFeld::Num1;
-    for (const char* name : {Teiln::Num1, Teiln::Num2, Teiln::Num3}) stated.Int(name, number++);
-    int text = TeamFeld::Text1;
-    for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) stated.Text(name, text++);
+    for (int i = 0; i < 3; ++i) {
+        stated.Int(TeamExtraFields[i], TeamFeld::Num1 + i);
+        stated.Text(TeamExtraFields[3 + i], TeamFeld::Text1 + i);
+    }
     stated.IsX(Teiln::AKKen, TeamFeld::AKKen);
     if (line.IsX(TeamFeld::Bezahlt)) teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

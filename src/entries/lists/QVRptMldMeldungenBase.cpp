@@ -225,15 +225,10 @@ void TBase::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int 
         {Feld::StartgeldXtra, xtra == 0 ? QString() : BetragText(xtra)},
         {Feld::Bezahlt, BoolFeldToX(staffel.Bezahlt)},
         {Feld::StBlock, IntFeldToRptStrNull(staffel.StBlock)},
-        {Feld::Text1, staffel.Text[0]},
-        {Feld::Text2, staffel.Text[1]},
-        {Feld::Text3, staffel.Text[2]},
-        {Feld::Num1, IntFeldToRptStrNull(staffel.Num[0])},
-        {Feld::Num2, IntFeldToRptStrNull(staffel.Num[1])},
-        {Feld::Num3, IntFeldToRptStrNull(staffel.Num[2])},
     };
     WriteStaffelFelder(zeile, staffel);
     for (const auto& [feld, text] : felder) zeile.WriteFeld(text, feld);
+    WriteExtraLabelFields(zeile, ExtraFelderOf(staffel.Extra));
 }
 
 // --- Labels ---

@@ -97,9 +97,9 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
-    for (TRecords record(teilnDB, {IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt,
-                                   IstStartgeld, Text1, Text2, Text3, Num1, Num2, Num3});
-         record.Next();) {
+    QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
+    for (const char* field : TeamExtraFields) fields += field;
+    for (TRecords record(teilnDB, fields); record.Next();) {
         // Another PC may move a team ahead of the reader, which then meets it again.
         const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
         if (!isNew) continue;
@@ -111,9 +111,8 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
         staffel.AKKen = record[AKKen].toBool();
         staffel.Bezahlt = record[Bezahlt].toBool();
         staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
-        staffel.Text = {record[Text1].toString(), record[Text2].toString(),
-                        record[Text3].toString()};
-        staffel.Num = {record[Num1], record[Num2], record[Num3]};
+        std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
+                               [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;
         Join(staffel, record[KatNr], record[ClubNr]);
     }

@@ -2,6 +2,7 @@
 // read in one pass each, from which entries are listed and counted and fees are worked out.
 #pragma once
 
+#include "data/competition/ExtraFelder.h"
 #include "data/rules/Strecken.h"
 #include "entries/rules/Startgeld.h"
 #include "framework/basics/WKZeit.h"
@@ -36,8 +37,7 @@ struct TMldStaffel {
     QString StBez;
     bool AKKen = false, Bezahlt = false;
     TCents IstStartgeld = 0;
-    std::array<QString, 3> Text;
-    std::array<QVariant, 3> Num;
+    TExtraValues Extra;
     bool IsReserve = false; // or of an additional chip
     // Never null. One that isn't in its table has no teams, and "???" as its name.
     const TMldKat* Kat = nullptr;

@@ -1,10 +1,11 @@
 #include "entries/rules/XtraLaeufer.h"
 
+#include "data/competition/ExtraFelder.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/DatasetGuards.h"
@@ -156,11 +157,8 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
     for (const char* field : {Teiln::Bezahlt, Teiln::AKKen})
         teams.FieldByName(field).SetValue(false);
-    for (TField* field :
-         teams.FieldList(Keys(Teiln::IstStartgeld, Teiln::Num1, Teiln::Num2, Teiln::Num3,
-                              Teiln::Text1, Teiln::Text2, Teiln::Text3))) {
-        field->Clear();
-    }
+    teams.FieldByName(Teiln::IstStartgeld).Clear();
+    for (const char* field : TeamExtraFields) teams.FieldByName(field).Clear();
     teams.Post();
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     const std::map<int, QVariantList> kombis = KombisOf(staffeln.TeilnSt, team);

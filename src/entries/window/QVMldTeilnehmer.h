@@ -33,7 +33,7 @@
 #include "entries/panels/SharedViews.h"
 #include "entries/rules/Bezahlt.h"
 #include "entries/rules/LaeuferCheck.h"
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/work/BaseWork.h"
 #include "framework/work/MenuToggle.h"

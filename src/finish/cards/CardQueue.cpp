@@ -3,7 +3,9 @@
 #include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
+#include "tables/engine/SafeCommit.h"
 
 #include <QElapsedTimer>
 #include <QScopeGuard>
@@ -12,6 +14,8 @@
 static constexpr int RetryTime = 300;   // after which the reader has its turn again
 static constexpr int HangTime = 4000;   // more than a slow disk takes for a card
 static constexpr int LeaveAlone = 1500; // enough to read a card
+
+static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
 
 // Back to the times of day, so that it is right whatever the zero time is when it is stored.
 static TBaseControlCard ToControlCard(const TChipSatz& chip) {
@@ -120,6 +124,11 @@ void TCardQueue::WithFolder(const std::function<void()>& work) {
     work();
 }
 
+// As the first try has left it, and what that one said is still to be told.
+static bool IsStillStored(const std::optional<TStoredCard>& first, const TStoredCard& now) {
+    return first && first->IdNr == now.IdNr && (now.IsOutdated || now.IsSecondCard);
+}
+
 bool TCardQueue::TryToStore(TWaiting& waiting) {
     const bool hasWaited = waiting.Tries++ > 0;
     std::optional<TStoredCard> stored;
@@ -128,9 +137,12 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (!db_->Teiln.Active()) db_->Refresh();
         TCardTables::TTransaction transaction(*db_);
         wk_.FetchWKCfg(); // nobody can move the zero time from here on
-        const TStoredCard card = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
-                                          {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
+        TStoredCard card = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
+                                    {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
+        if (IsStillStored(waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
         transaction.Commit();
+        waiting.Unconfirmed = card;
+        if (!IsCommitSafe(db_->Teiln)) throw EError(MLText(NotConfirmed).toStdString());
         stored = card;
     });
     if (!stored) {

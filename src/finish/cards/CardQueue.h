@@ -8,7 +8,8 @@
 // First it goes into the chip log on this PC, marked as waiting. Then card and result are stored
 // together. The log gets its runner with the next card, or with Store(true): a commit of its own
 // would hold up this card on a slow disk. What can't be stored waits while later cards go by, and
-// what still waits when the program ends is found in the log by the next Recover.
+// what still waits when the program ends is found in the log by the next Recover. A card
+// that is stored, but not confirmed by the disk, waits too: trying again stores nothing twice.
 //
 // Nothing here raises, shows a box, lets events through or waits long for a lock. But while a share
 // hangs, a single call of the system can take ten seconds. Behind one the folder is left alone for
@@ -61,7 +62,8 @@ private:
         TBaseControlCard Card;
         int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
         int Tries = 0;
-        bool IsLocked = false; // it was somebody's lock, at the last try
+        bool IsLocked = false;                  // it was somebody's lock, at the last try
+        std::optional<TStoredCard> Unconfirmed; // what a power cut could still undo
     };
 
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);

@@ -1,6 +1,7 @@
 #include "finish/cards/StationClocks.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/OpTyp.h"
 #include "data/rules/RaceDay.h"
 #include "finish/cards/CardIntake.h"
 #include "framework/basics/ZNML.h"
@@ -19,7 +20,7 @@ TClockErrors ClockErrorsOf(const TChipSatz& card) {
     }
     // Also one that seems to be old: it may be the clock.
     if (card.ZielStempel.CodeZeit < Zeit::Keine)
-        way.emplace_back(ZielCode, card.GetRealZeit(card.ZielStempel));
+        way.emplace_back(ZielCodeNr, card.GetRealZeit(card.ZielStempel));
 
     TClockErrors errors;
     for (std::size_t i = 1; i < way.size(); ++i) {
@@ -49,7 +50,7 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
             continue;
         station.IsTold = true;
         const QString text =
-            codeNr == ZielCode
+            codeNr == ZielCodeNr
                 ? MLText("Die Uhr im Ziel geht falsch:")
                 : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +
                       ' ' + QString::number(codeNr);

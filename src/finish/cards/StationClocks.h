@@ -8,10 +8,8 @@
 
 #include <map>
 
-constexpr int ZielCode = 999; // of the finish, whatever its station has
-
-// By the codes of the controls that were due: how far the clock is ahead (or behind, below zero) of
-// those before and after it. 0 when it fits between them.
+// By the codes of the controls that were due, and ZielCodeNr: how far the clock is ahead (or
+// behind, below zero) of those before and after it. 0 when it fits between them.
 using TClockErrors = std::map<int, int>;
 TClockErrors ClockErrorsOf(const TChipSatz& card); // a checked one
 

@@ -1,5 +1,7 @@
 #include "online/client/QVSpMonOnlineClientTCP.h"
 
+#include "data/race/OpTyp.h"
+
 namespace {
 
 constexpr TListenerGroup::TKind Receiver{
@@ -39,7 +41,7 @@ void TQVSpMonOnlineClientTCPForm::InitClient() {
 
 int TQVSpMonOnlineClientTCPForm::GetReceivedOpTyp(int codeNr) {
     if (const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr)) return *fixed;
-    return codeNr == FinishLogCode ? OpTyp::Finish : DefinedOpTyp(codeNr);
+    return codeNr == ZielCodeNr ? OpTyp::Finish : DefinedOpTyp(codeNr);
 }
 
 void TQVSpMonOnlineClientTCPForm::ProcessPunches() {

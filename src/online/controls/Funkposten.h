@@ -13,8 +13,6 @@
 #include <map>
 #include <optional>
 
-constexpr int FinishLogCode = 999; // of finishes that a time-taking PC sends; no control has it
-
 // The finish punch of a radio control is the official finish time.
 inline bool HasRadioFinish(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 1;

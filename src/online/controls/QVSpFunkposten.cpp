@@ -1,6 +1,7 @@
 #include "online/controls/QVSpFunkposten.h"
 
 #include "chips/punches/OnlineStempel.h"
+#include "data/race/OpTyp.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -133,8 +134,7 @@ int TQVSpFunkpostenForm::CheckedCodeNr(bool allowFinish) {
     const int codeNr = fld_CodeNr->Value().toInt();
     if (fld_CodeNr->IsNull()) {
         SetFehler(fld_CodeNr, "Geben Sie eine Codenummer ein!");
-    } else if (!(allowFinish && codeNr == FinishLogCode) &&
-               !TFunkposten(*AktWK()).IsPosten(codeNr)) {
+    } else if (!(allowFinish && codeNr == ZielCodeNr) && !TFunkposten(*AktWK()).IsPosten(codeNr)) {
         SetFehler(fld_CodeNr, "Code-Nr. unbekannt");
     }
     CheckFehler();

@@ -66,7 +66,7 @@ struct TPunchIntake::TPunch : TOnlineStempelRec {
         return {Number(teilnDB, Teiln::IdNr), leg, opTyp, CodeNr, ChipNr, WKZeit};
     }
     // A time-taking PC has taken a finish back.
-    bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == FinishLogCode; }
+    bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == ZielCodeNr; }
 };
 
 TPunchIntake::TPunchIntake(TQVWKDaten& wk)

@@ -55,8 +55,12 @@ void TBaseReportForm::ReadLayouts() {
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
 
     fld_KatTyp->ClearCheckItems();
-    if (!AktWK()) return;
-    for (const QString& typ : AktWK()->GetKatTypList()) fld_KatTyp->AddCheckItem(typ, false);
+    if (!AktWK() || mp_KatTyp->isHidden()) return;
+    try {
+        for (const QString& typ : AktWK()->GetKatTypList()) fld_KatTyp->AddCheckItem(typ, false);
+    } catch (const EDatabaseError&) {
+        mp_KatTyp->hide(); // classes can still be selected one by one
+    }
 }
 
 // Those that ship since the user's files were made.

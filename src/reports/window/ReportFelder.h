@@ -16,8 +16,13 @@ public:
         : report_(report), layout_(layout), zeile_(Columns().InitRptZeile()) {}
 
     void WriteFeld(const QString& text, int feldId, int index = 0) override {
+        if (watcher_) watcher_(report_, layout_, feldId);
         Columns().WriteRptColumn(zeile_, text, feldId, index);
     }
+    // For tests, which look for fields that no layout has a column for. An empty one ends it.
+    using TWatcher = std::function<void(const TZNReportWriter& report, int layout, int feldId)>;
+    static void Watch(TWatcher watcher) { watcher_ = std::move(watcher); }
+
     void WriteList(int idNr) { // into the report
         if (layout_ == Header) {
             report_.WriteHeader(zeile_, idNr);
@@ -31,6 +36,7 @@ private:
         return layout_ == Header ? report_.HeaderLabelListe : report_.RptLabelListe[layout_];
     }
 
+    static inline TWatcher watcher_;
     TZNReportWriter& report_;
     const int layout_;
     QString zeile_;

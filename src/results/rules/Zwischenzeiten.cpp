@@ -45,7 +45,7 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgStart& start) {
         before = codeZeit;
     };
     for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
-    add(TZwischenzeit::Ziel, start.Laeufer->Ziel);
+    add(ZielCodeNr, start.Laeufer->Ziel);
     return zeiten;
 }
 
@@ -57,7 +57,7 @@ void TZwischenzeiten::ReadGruppe(int gruppe) {
     for (const TErgStart& start : ergebnisse_.Laeufer(isOfGruppe)) {
         std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
         if (start.Laeufer->Ergebnis.Pl == 0) continue;
-        int from = TZwischenzeit::Start;
+        int from = 0; // the start
         for (TZwischenzeit& zeit : zeiten) {
             ways[{from, zeit.CodeNr}].Add(zeit.Teilzeit);
             from = zeit.CodeNr;

@@ -11,9 +11,7 @@
 #include <set>
 
 struct TZwischenzeit {
-    static constexpr int Start = 0, Ziel = 999; // in place of a code
-
-    int CodeNr = 0;
+    int CodeNr = 0;             // ZielCodeNr: the finish
     int CodeZeit = Zeit::Keine; // as the card has it; Zeit::Keine: the control is missing
     int Laufzeit = Zeit::Keine; // from the runner's start
     TErgWert Teilzeit = {};     // from the control before

@@ -53,7 +53,12 @@ QHash<int, QString> TStartPlanListForm::ReadNames(const QString& tableName, cons
 }
 
 void TStartPlanListForm::FillAuswahl() {
-    typNames_ = ReadNames(KatTyp::Table, KatTyp::IdNr, KatTyp::Name);
+    typNames_.clear();
+    try {
+        typNames_ = ReadNames(KatTyp::Table, KatTyp::IdNr, KatTyp::Name);
+    } catch (const EDatabaseError&) {
+        // Where the table is damaged the classes are shown without them.
+    }
     TListForm::FillAuswahl();
 }
 

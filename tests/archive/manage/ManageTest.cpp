@@ -9,6 +9,7 @@
 #include "data/backup/Sicherung.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/TableLayout.h"
+#include "engine/storage/TableFormats.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "platform/Files.h"
 #include "support/archive/Archive.h"
@@ -236,6 +237,24 @@ TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
     EXPECT_THAT(ShownBoxes().last(), Has("Namen und sein Datum"));
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
     EXPECT_EQ(archiv.Stored("WKCfg", "WKApp;WKDBVersion;WKBez"), "AM V120AC Archiv");
+}
+
+TEST_F(Archives, RepairOpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
+    const Archive archiv(wk);
+    archiv.AddRunner("Zeller");
+    for (const char* table : {"ArAdress", "ArClub", "ArKat", "ArKatTyp", "ArTeiln"}) {
+        CloseAllTables();
+        const QString file = FindPath(archiv.Verz + '/' + table + ".dat");
+        QByteArray data = ReadWholeFile(file);
+        data[kartei::FileHeaderSize + 4] = 'x'; // of the first one
+        ReplaceFile(file, data);
+        EXPECT_TRUE(TFormPtr(CreateForm<TOLRptArchivReparierenForm>(&Main))) << table;
+    }
+    const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
+    form->show();
+    Click(form->btn_Start);
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
+    EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
 TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {

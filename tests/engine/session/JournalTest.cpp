@@ -19,9 +19,9 @@ using TFiles = std::map<std::string, std::string>;
 const char* const JournalName = "kartei.lck.jnl";
 
 // Splits pages, rewrites memos and makes all files longer.
-void ChangeBoth(TUser& user) {
+void ChangeBoth(TUser& user, const std::string& name = "Zell") {
     for (const char* table : {"Teiln", "Zeiten"}) {
-        user.Put(table, 2, "Zell", 1500);
+        user.Put(table, 2, name, 1500);
         user.Delete(table, 3);
         for (const int nr : {20, 21}) user.Put(table, nr, "Neudorf", 10);
     }
@@ -184,8 +184,26 @@ TEST_F(Journal, TakingBackCanBeCutOffToo) {
         dies = Dies("Open", std::to_string(call));
         ASSERT_EQ(other.ReadBoth(), OldText);
         ASSERT_TRUE(Tables() == OldFiles);
+        TUser(Folder).Open("Kat"); // only the journal may still be as it was
     }
     EXPECT_GT(call, 10);
+}
+
+// A disk that has failed to flush keeps the new bytes, though the files already read as before.
+TEST_F(Journal, TakingBackWritesEverythingAgainWhenItsFlushHasFailed) {
+    LeaveUnfinished();
+    std::set<std::string> written;
+    for (const bool fails : {true, false}) {
+        written.clear();
+        const TFileCalls disk([&](const TFileCall& call) {
+            if (call.Kind == TFileCall::Write) written.insert(call.FileName);
+            return fails && call.Kind == TFileCall::Flush ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        EngineErrorOf([&] { TUser(Folder).Open("Kat"); });
+    }
+    EXPECT_THAT(written, testing::IsSupersetOf({"Teiln.dat", "Teiln.idx", "Teiln.blb", "Zeiten.dat",
+                                                "Zeiten.idx", "Zeiten.blb"}));
+    EXPECT_TRUE(Tables() == OldFiles);
 }
 
 TEST_F(Journal, TableIsEmptyOrAsItWas) {
@@ -252,6 +270,23 @@ TEST_F(Journal, TableFromABackupIsLeftAlone) {
     TUser(Folder).Open("Kat");
     backup.merge(OldFiles);
     EXPECT_TRUE(Tables() == backup);
+}
+
+// The writer died with his journal emptied but not flushed, and the power failed within the next
+// one's first flush: his stamp is on the disk, and his record isn't.
+TEST_F(Journal, NothingOfAWriteIsTakenBackOnceItsTablesWereWrittenAgain) {
+    LeaveUnfinished();
+    const std::string journal = ContentOfFile(Folder + JournalName);
+    const TFiles written = Tables();
+    for (const char* table : {"Teiln.dat", "Zeiten.dat"}) {
+        SCOPED_TRACE(table);
+        TFiles cut = written;
+        ++cut[table][0];
+        Store(cut);
+        Store({{JournalName, journal}});
+        TUser(Folder).Open("Kat");
+        EXPECT_TRUE(Tables() == cut);
+    }
 }
 
 TEST_F(Journal, HoldsNothingReadableOfAnEncipheredTable) {
@@ -451,6 +486,86 @@ TEST_F(Journal, OthersWriteWhileItsEndIsOnTheWayToTheDisk) {
     EXPECT_GE(flushes, 2);
     EXPECT_NE(TUser(Folder).ReadBoth(), OldText);
     EXPECT_THAT(TUser(Folder).Read("Kat"), testing::HasSubstr("1H21"));
+}
+
+// A commit whose journal was emptied, which the disk never gets to know.
+class JournalWithoutEnd : public Journal {
+protected:
+    // What fails once isn't written by a second flush alone.
+    void CommitWithoutEnd(TUser& user) {
+        int flushes = 0;
+        bool isChanged = false;
+        FDisk.emplace([=, this](const TFileCall& call) mutable {
+            if (call.FileName != JournalName) return TFileCalls::Pass;
+            const bool isFlush = call.Kind == TFileCall::Flush;
+            const bool fails = isFlush && ++flushes == 2;
+            if (isFlush && isChanged && !fails) OnDisk = ContentOfFile(Folder + JournalName);
+            isChanged = !isFlush;
+            return fails ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        user.Database().StartTransaction({"Teiln", "Zeiten"});
+        ChangeBoth(user);
+        user.Database().CommitTransaction(true);
+        NewText = user.ReadBoth();
+    }
+    void CutPower() {
+        FDisk.reset();
+        Store({{JournalName, OnDisk}});
+    }
+
+    std::string OnDisk; // the journal
+    std::string NewText;
+
+private:
+    std::optional<TFileCalls> FDisk;
+};
+
+TEST_F(JournalWithoutEnd, IsKnownToBeUnsafeUntilTheNextCommit) {
+    for (const bool isSafe : {false, true}) {
+        SCOPED_TRACE(isSafe);
+        Store(OldFiles);
+        TUser user(Folder);
+        CommitWithoutEnd(user);
+        EXPECT_FALSE(user.Database().IsCommitSafe());
+        if (isSafe) { // nothing has changed
+            user.Database().StartTransaction();
+            user.Database().CommitTransaction(true);
+            EXPECT_TRUE(user.Database().IsCommitSafe());
+        }
+        CutPower();
+        EXPECT_EQ(TUser(Folder).ReadBoth(), isSafe ? NewText : OldText);
+    }
+}
+
+// Another PC comes first, and its write gives the tables the very stamps that they had.
+TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
+    TUser user(Folder);
+    CommitWithoutEnd(user);
+    CutPower();
+    {
+        TUser other(Folder);
+        other.Database().StartTransaction({"Teiln", "Zeiten"});
+        ChangeBoth(other, "Chur");
+        other.Database().CommitTransaction(true);
+    }
+    const std::string text = TUser(Folder).ReadBoth();
+    EXPECT_NE(text, NewText);
+    EXPECT_EQ(user.ReadBoth(), text);
+    user.Put("Teiln", 30, "Neu", 700);
+    EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));
+}
+
+// The folder is back, and nobody has used it since.
+TEST_F(JournalWithoutEnd, TakenBackItCanBeDoneAgain) {
+    TUser user(Folder);
+    CommitWithoutEnd(user);
+    user.Database().StartTransaction({"Teiln"});
+    CutPower();
+    user.Database().CommitTransaction(true);
+    EXPECT_FALSE(user.Database().IsCommitSafe());
+    EXPECT_EQ(user.ReadBoth(), OldText);
+    Transact(user, {"Teiln", "Zeiten"});
+    EXPECT_EQ(TUser(Folder).ReadBoth(), NewText);
 }
 
 // The server loses its power between two flushes, while a PC goes on that had the old tables open.

@@ -119,6 +119,35 @@ TEST_F(Queue, FolderThatFailsLosesNothing) {
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
+// It counts, but a power cut could undo it.
+TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
+    QStringList stored;
+    Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
+    Read("21 31 32 33 @31");
+    std::vector cards{Card("11 31 32 33 @30")};
+    EXPECT_TRUE(Cards.Log(cards));
+    {
+        int flushes = 0;
+        const TFileCalls calls([&](const TFileCall& call) {
+            const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
+            return isJournal && ++flushes > 1 ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        Cards.Store(false);
+        EXPECT_EQ(Legs(A, 1), "30");
+        Cards.Store(true);
+    }
+    EXPECT_EQ(Cards.WaitingChipNrs(), QList{8000011});
+    EXPECT_EQ(LogEntries(), "8000021>4 8000011>-2");
+    EXPECT_EQ(Told.size(), 1);
+    EXPECT_EQ(stored.size(), 1);
+
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(LogEntries(), "8000021>4 8000011>1");
+    EXPECT_EQ(stored, QStringList({"neu eingetragen", "neu eingetragen"}));
+    EXPECT_EQ(Wk.Count("Chip"), 2);
+    EXPECT_EQ(Told.size(), 1);
+}
+
 // A call to a share that hangs takes ten seconds, and each card would wait for its own.
 TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
     Read("21 31 32 33 @31");

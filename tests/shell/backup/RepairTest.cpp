@@ -1,5 +1,7 @@
 #include "FilledCompetition.h"
 #include "base/Abort.h"
+#include "data/schema/FieldNames.h"
+#include "engine/storage/TableFormats.h"
 #include "shell/QVWKAuswaehlen.h"
 
 namespace {
@@ -62,6 +64,39 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
     Stop();
     const TLoeschRest rest = DeleteWKVerz(WettkampfVerz, Verz);
     EXPECT_THAT(rest.NotDeleted + rest.Others, IsEmpty());
+}
+
+// The folder opens with it, and only what reads that field fails.
+TEST_F(Repair, OpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
+    const QStringList before = Contents(Verz);
+    const QStringList tables = QStringList{WKCfg::Table} + AktWK()->WKDBList;
+    const auto open = [&](const QStringList& damaged) {
+        Stop();
+        for (const QString& table : damaged) {
+            QByteArray data = ReadWholeFile(Verz + '/' + table + ".dat");
+            char& letter = data[kartei::FileHeaderSize + 4]; // of the first one
+            letter = static_cast<char>(letter + 1);
+            ReplaceFile(Verz + '/' + table + ".dat", data);
+        }
+        SetErrorHandler(ShowInternalError);
+        Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
+        AppCfg().LAstWKVerz = Verz;
+        if (damaged.contains(WKCfg::Table)) AnswerNextBox("OK");
+        Start();
+        return Open();
+    };
+    for (const QString& table : tables) {
+        const QByteArray sound = ReadWholeFile(Verz + '/' + table + ".dat");
+        EXPECT_TRUE(open({table})) << qPrintable(table);
+        Stop();
+        ReplaceFile(Verz + '/' + table + ".dat", sound);
+    }
+    auto* form = open(tables);
+    ASSERT_TRUE(form);
+    Click(form->btn_Start);
+    EXPECT_THAT(Log(form), testing::AllOf(Has("war beschaedigt"), testing::Not(Has("***"))));
+    ASSERT_TRUE(AktWK());
+    EXPECT_EQ(Contents(Verz), before);
 }
 
 // Half a record is lost, and nothing else.

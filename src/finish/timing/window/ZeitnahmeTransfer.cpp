@@ -1,12 +1,11 @@
 // Times that count go on to another PC, as punches of the finish.
 #include "chips/punches/OnlineStempelRec.h"
+#include "data/race/OpTyp.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "platform/System.h"
 
-static constexpr int FinishCode = 999;
-
 static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
-    return TOnlineStempelRec{ComputerName(), OpTyp::Finish, FinishCode, chipNr, codeTag, codeZeit}
+    return TOnlineStempelRec{ComputerName(), OpTyp::Finish, ZielCodeNr, chipNr, codeTag, codeZeit}
         .ToBytes();
 }
 

@@ -1,4 +1,4 @@
-#include "entries/window/MldChecks.h"
+#include "entries/rules/MldChecks.h"
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/TableChanges.h"

@@ -1,0 +1,8 @@
+#include "tables/engine/SafeCommit.h"
+
+#include "engine/session/DatabaseManager.h"
+#include "tables/engine/KarteiTable.h"
+
+bool IsCommitSafe(const TKarteiTable& table) {
+    return table.Database()->Handle()->IsCommitSafe();
+}
