@@ -44,7 +44,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     AddPunch(wk, "Unchosen", 1, 31, "11");
     AddPunch(wk, "C", 1, 32, "11");
     Load(31, "25");
-    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 1. +0"));
 
     AddPunch(wk, "C", 1, 31, "24");
     AddPunch(wk, "C", 1, 31, "25");
@@ -57,7 +57,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     for (const TQuickRow& row : list.BuildQuickResult(Read(), list.Rows[0], 1)) {
         quick += QString("%1 %2.").arg(row.Name).arg(row.Zeit.Pl) + (row.Sel ? "!" : "");
     }
-    EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!"));
+    EXPECT_THAT(quick, ElementsAre("A1 1.", "B1 1.", "C1 4.!"));
 
     AddPunch(wk, "D", 1, 31, "30");
     EXPECT_TRUE(Tick(At("30")));

@@ -35,8 +35,8 @@ struct TErgStaffel : TRaceTeam {
         return Strecken.at(laeufer.Leg() - 1);
     }
     int BahnOf(const TErgLaeufer& laeufer) const { return OfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int LegsDone() const;   // after which it has a total time
-    bool HasResult() const; // on any leg
+    int LegsDone() const; // after which it has a total time
+    bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
 struct TErgStart { // a runner with his team

@@ -110,7 +110,7 @@ void TQVSpDisplayForm::BuildGrid() {
              [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
              [](Row r) { return PlaceText(r.Zeit.Pl, r.ImNotstart); }},
             {{"Zeit", "Zeit", 70, cvShown, ftInteger},
-             [](Row r) { return r.Zeit.SortWert(); },
+             [](Row r) { return r.Zeit.SortPlatz(); },
              [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
             {{"Staffel", "Staffel", 160, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
             {{"Nat", "Nat", 45, cvShown, ftString}, [](Row r) { return r.Team.Nat; }},

@@ -19,7 +19,7 @@ QString ControlColumn(int control) {
 int ZeitOrder(Row row) {
     constexpr int room = 100'000; // for more teams than any class has
     if (row.Zeit.NCKen != 0) return row.Zeit.SortWert() + room;
-    return row.Zeit.Wert < Zeit::Keine ? row.Zeit.Wert : Zeit::Keine + row.Lage;
+    return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.Lage;
 }
 
 // Since the changeover.
