@@ -122,7 +122,7 @@ std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TR
     row.Zeit = TErgWert::Of(StandAt(team, row.LNr, row.Ziel).Gesamt, team.AK);
     const bool isRecorded = runner->Ziel < Zeit::Keine;
     row.ZeitOffz = !IsFinish() || (isRecorded && (row.Zeit.NCKen != 0 || runner->IsChipRead));
-    row.ImNotStart = team.Leg(punch.LNr).ImNotstart;
+    row.ImNotStart = team.UsedNotstart(punch.LNr);
     return row;
 }
 
@@ -252,7 +252,7 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
         }
         zeit.Diff = SubWKZeit(zeit.Wert, list.Leader);
         rows.push_back({int(rows.size()), *item.Team, item.Runner->Name, row.KatKurz, zeit, isOwn,
-                        item.Team->Leg(row.LNr).ImNotstart});
+                        item.Team->UsedNotstart(row.LNr)});
     }
     return rows;
 }
