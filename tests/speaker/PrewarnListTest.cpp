@@ -108,6 +108,18 @@ TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("Out1 0. +-", "A1 1. +0?"));
 }
 
+TEST_F(PrewarnList, MassStartsComeLastWhenTheCompetitionSaysSo) {
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -");
+    AddPunch(wk, "A", 2, 31, "55");
+    AddPunch(wk, "Late", 2, 31, "52");
+    TPrewarnRules rules = At("56");
+    list = {Read(), 31, rules};
+    EXPECT_THAT(Rows(), ElementsAre("Late2 1. +0", "A2 2. +3"));
+    rules.NotstartAmEnde = true;
+    list = {Read(), 31, rules};
+    EXPECT_THAT(Rows(), ElementsAre("Late2 2. +-3", "A2 1. +0"));
+}
+
 TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
     AddRace(wk, "H21 AnzL=1\nA -");
     const int punch = AddPunch(wk, "A", 1, 999, "20");

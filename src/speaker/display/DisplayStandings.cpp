@@ -23,7 +23,8 @@ TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
     // As for the speaker: with extra runners the chip says whose a punch is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.Punch(aktLNr, codeNr_, chipNr);
-    return {{punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine}};
+    if (!punch) return {};
+    return {{Kat.KatZeit(punch->WKZeit, Restart)}, team.UsedNotstart(aktLNr)};
 }
 
 // Late entries come in, and who runs in another class or out of competition now leaves.
@@ -54,13 +55,12 @@ bool TDisplayStandings::Update(const TRace& race) {
         const TRaceRunner& runner = *team.Runner(aktLNr);
         const TRaceLeg& leg = team.Leg(aktLNr);
         const TRaceStand stand = StandAtPoint(team);
-        const bool imNotstart = notstartAmEnde_ && stand.UsedNotstart;
-        changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != imNotstart ||
+        changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
         row.Team = team;
         row.Runner = runner; // an extra runner who comes in first takes his place
         row.Zeit.Set(stand.Gesamt);
-        row.ImNotstart = imNotstart;
+        row.ImNotstart = stand.UsedNotstart;
         row.StrStart = leg.Start;
         row.Ziel = leg.Ziel;
         row.Str.Set(leg.Einzel);

@@ -14,7 +14,7 @@ struct TDisplayRow {
     TTeamInfo Team;
     TRaceRunner Runner;
     TErgWert Zeit;           // at the point
-    bool ImNotstart = false; // and therefore ranked behind the others
+    bool ImNotstart = false; // on the leg or one before, once it has a time here
     int StrStart = Zeit::Keine;
     int Ziel = Zeit::Keine;
     TErgWert Str; // of the leg alone

@@ -111,7 +111,9 @@ int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) con
 // At a control it is the class's clock, whenever the leg was started.
 TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, int lNr, int ziel) const {
     if (IsFinish()) return team.StandWith(lNr, ziel);
-    return {{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen}, false, ziel};
+    return {{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
+            team.UsedNotstart(lNr),
+            ziel};
 }
 
 std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TRaceRunner* runner,

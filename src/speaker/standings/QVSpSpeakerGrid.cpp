@@ -142,7 +142,8 @@ QString TQVSpSpeakerForm::ChangeoverText(Row row) const {
 }
 
 QString TQVSpSpeakerForm::ControlText(const TErgWert& zeit) const {
-    return zeit.Pl == 1 ? Texts().Time(zeit.Wert) : Texts().Plus(zeit.Diff);
+    const bool hasGap = zeit.Pl != 1 && zeit.Diff < Zeit::Keine;
+    return hasGap ? Texts().Plus(zeit.Diff) : Texts().Time(zeit.Wert);
 }
 
 // Later rules win.

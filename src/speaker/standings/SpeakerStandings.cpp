@@ -157,7 +157,8 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     TErgRangliste liste;
     for (TSpeakerRow& row : Rows) {
-        liste.Add(row.Zw[control], row.Zeit.NCKen != 0 ? TRang::OhnePlatz : TRang::Normal);
+        liste.Add(row.Zw[control],
+                  row.Zeit.NCKen != 0 ? TRang::OhnePlatz : RangOf(row.ImNotstart, notstartAmEnde_));
     }
     const int leader = liste.Rechne();
     for (TSpeakerRow& row : Rows) {
