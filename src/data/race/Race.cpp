@@ -89,7 +89,7 @@ bool TRaceTeam::IsLeererPlatz() const {
     return IsVakant() && !Legs.HasZiel();
 }
 
-bool TRaceTeam::IsUnbesetzt() const {
+bool TRaceTeam::IsVakantGeblieben() const {
     return IsVakant() && !Legs.HasErgebnis() && Punches.empty();
 }
 

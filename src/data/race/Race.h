@@ -110,8 +110,8 @@ struct TRaceTeam : TTeamInfo {
     QString KatKurz() const;
     QString KatLang() const;
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
-    bool IsLeererPlatz() const; // a vacant one that nobody has taken
-    bool IsUnbesetzt() const;   // the same for results: there is no result code and no punch either
+    bool IsLeererPlatz() const;     // a vacant one that nobody has taken
+    bool IsVakantGeblieben() const; // and there is no result code and no punch either
     bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     void KeepListed(); // of the runners, those of ListedRunners

@@ -13,8 +13,8 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
 }
 
 bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.AK && !team.IsUnbesetzt() && team.Runner(aktLNr) &&
-           team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
+    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantGeblieben() &&
+           team.Runner(aktLNr) && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
@@ -31,7 +31,7 @@ TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
 bool TDisplayStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TDisplayRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsUnbesetzt() ||
+        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantGeblieben() ||
                !team->Runner(aktLNr);
     };
     bool changed = std::erase_if(Rows, isGone) > 0;

@@ -85,7 +85,7 @@ TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
         race.Restart(kat, lNr, TRace::LastTeam, [](const TRaceTeam&) { return true; });
     for (const auto& [idNr, team] : race.Teams) {
         const TRaceRunner* const runner = team.KatNr == kat.KatNr ? team.Runner(lNr) : nullptr;
-        if (!runner || team.IsUnbesetzt()) continue;
+        if (!runner || team.IsVakantGeblieben()) continue;
         ++result.AnzInKat;
         const TRaceLeg& leg = team.Leg(lNr);
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};

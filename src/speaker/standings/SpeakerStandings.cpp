@@ -14,7 +14,7 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
 }
 
 bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.IsUnbesetzt() &&
+    return team.KatNr == Kat.KatNr && !team.IsVakantGeblieben() &&
            team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
@@ -28,7 +28,7 @@ TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->IsUnbesetzt();
+        return !team || team->KatNr != Kat.KatNr || team->IsVakantGeblieben();
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
     for (const auto& [idNr, team] : race.Teams) {
