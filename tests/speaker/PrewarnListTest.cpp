@@ -170,6 +170,11 @@ TEST_F(PrewarnList, ExtraRunners) {
     Load(31, "60");
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0", "A2 -1. +1", "B2 2. +2"));
 
+    AddPunch(wk, "A", 2, 33, "40", 4711);
+    AddPunch(wk, "A", 2, 33, "51", 7);
+    Load(33, "60");
+    EXPECT_THAT(Rows(), ElementsAre("A2 1. +0"));
+
     Load(ZielCodeNr, "61");
     EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?"));
     wk.Set("TeilnSt", extra, {{"Ziel", RaceTime("63")}});

@@ -2,6 +2,8 @@
 
 #include "data/rules/XtraLNr.h"
 
+#include <span>
+
 namespace {
 
 constexpr int LastXtraNr = 9;
@@ -201,6 +203,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
         const int counting = IsFinish() ? team.Stand(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
+        const std::size_t before = list.Items.size();
         bool hasPlace = false;
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
             if (punch.LNr != lNr || (!kat->HasXtra(lNr) && first && punch != *first)) continue;
@@ -214,6 +217,12 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
+        // The first one may have had a chip that nobody knows.
+        const auto ofTeam = std::span(list.Items).subspan(before);
+        if (hasPlace || ofTeam.empty()) continue;
+        std::ranges::min_element(ofTeam, {}, [](const TItem& item) {
+            return item.Zeit.SortWert();
+        })->BringsPlace = true;
     }
 
     TErgRangliste rangliste;
