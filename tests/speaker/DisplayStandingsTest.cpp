@@ -45,7 +45,7 @@ TEST_F(DisplayStandings, AtTheFinish) {
     TDisplayStandings standings = At(FinishPoint, 3);
     // The mass start of an earlier leg counts too.
     EXPECT_THAT(Ranked(standings),
-                ElementsAre("Late3 0. 72 +0", "A3 1. 90 +0", "B3 1. 90 +0", "Radio3 3. 95 +5",
+                ElementsAre("A3 1. 90 +0", "B3 1. 90 +0", "Radio3 3. 95 +5", "Late3 4. 72 +-",
                             "Slow3 0. - +-", "Broke3 0. - +-"));
     EXPECT_EQ(standings.Leader()->Runner.Name, "A3");
     EXPECT_EQ(standings.AnzFertig, 4);

@@ -44,7 +44,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     AddPunch(wk, "Unchosen", 1, 31, "11");
     AddPunch(wk, "C", 1, 32, "11");
     Load(31, "25");
-    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 1. +0"));
 
     AddPunch(wk, "C", 1, 31, "24");
     AddPunch(wk, "C", 1, 31, "25");
@@ -57,7 +57,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     for (const TQuickRow& row : list.BuildQuickResult(Read(), list.Rows[0], 1)) {
         quick += QString("%1 %2.").arg(row.Name).arg(row.Zeit.Pl) + (row.Sel ? "!" : "");
     }
-    EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!"));
+    EXPECT_THAT(quick, ElementsAre("A1 1.", "B1 1.", "C1 4.!"));
 
     AddPunch(wk, "D", 1, 31, "30");
     EXPECT_TRUE(Tick(At("30")));
@@ -106,6 +106,18 @@ TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
     AddRace(wk, "H21 AnzL=1\nOut 29 AKKen=True\nA 30");
     Load(ZielCodeNr, "30");
     EXPECT_THAT(Rows(), ElementsAre("Out1 0. +-", "A1 1. +0?"));
+}
+
+TEST_F(PrewarnList, MassStartsComeLastWhenTheCompetitionSaysSo) {
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -");
+    AddPunch(wk, "A", 2, 31, "55");
+    AddPunch(wk, "Late", 2, 31, "52");
+    TPrewarnRules rules = At("56");
+    list = {Read(), 31, rules};
+    EXPECT_THAT(Rows(), ElementsAre("Late2 1. +0", "A2 2. +3"));
+    rules.NotstartAmEnde = true;
+    list = {Read(), 31, rules};
+    EXPECT_THAT(Rows(), ElementsAre("Late2 2. +-3", "A2 1. +0"));
 }
 
 TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
@@ -157,6 +169,11 @@ TEST_F(PrewarnList, ExtraRunners) {
     AddPunch(wk, "B", 2, 31, "52");
     Load(31, "60");
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0", "A2 -1. +1", "B2 2. +2"));
+
+    AddPunch(wk, "A", 2, 33, "40", 4711);
+    AddPunch(wk, "A", 2, 33, "51", 7);
+    Load(33, "60");
+    EXPECT_THAT(Rows(), ElementsAre("A2 1. +0"));
 
     Load(ZielCodeNr, "61");
     EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?"));

@@ -78,7 +78,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
             Other  10 20 30
     )");
     Build(2);
-    EXPECT_THAT(Totals(), ElementsAre("A 1. 60 +0", "B 1. 60 +0", "Late 0. 61 +1", "C 3. 65 +5",
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 60 +0", "B 1. 60 +0", "Late 4. 61 +1", "C 3. 65 +5",
                                       "Slow 0. - +-", "Broke 0. nc3 +-", "Out 0. nc10 +-"));
     EXPECT_EQ(Row("Broke").Zeit.SortWert(), 360000004);
     EXPECT_EQ(Row("C").Vor.Pl, 3);
@@ -98,7 +98,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
     SetRaceTeam(wk, "C", "Start3=65 Ziel3=90");
     Build(3);
     EXPECT_EQ(Row("C").Zeit.Pl, 1);
-    EXPECT_EQ(Row("Late").Zeit.Pl, 0);
+    EXPECT_EQ(Row("Late").Zeit.Pl, 2);
 }
 
 TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {

@@ -1,6 +1,7 @@
 #include "courses/rules/Verteilung.h"
 
 #include "courses/rules/Kombis.h"
+#include "data/rules/FirstZiel.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -26,17 +27,13 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
     TOwnTable teams(teilnDB);
     teams.SetIndexName(Teiln::ByStartNr);
     QStringList fields{Teiln::KatNr, Teiln::IdNr};
-    const auto firstZiel = static_cast<int>(fields.size());
     for (int leg = 1; leg <= MaxLegs; ++leg) fields += Teiln::Ziel(leg);
 
     TKatStaffeln staffeln;
     for (TRecordReader team(teams, fields); team.Next();) {
         if (team.Value(0) != katNr) continue;
         staffeln.IdNrs += team.Value(1).toInt();
-        for (int i = firstZiel; i < fields.size(); ++i) {
-            const QVariant ziel = team.Value(i);
-            if (!ziel.isNull() && ziel.toInt() != Zeit::Keine) staffeln.HasZielzeit = true;
-        }
+        staffeln.HasZielzeit |= FirstZielLNr([&](int leg) { return team.Value(1 + leg); }) > 0;
     }
     return staffeln;
 }

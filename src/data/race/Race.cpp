@@ -79,6 +79,10 @@ bool TRaceTeam::IsLeererPlatz() const {
     return IsVakant() && !Legs.HasZiel();
 }
 
+bool TRaceTeam::IsVakantGeblieben() const {
+    return IsVakant() && !Legs.HasErgebnis() && Punches.empty();
+}
+
 void TRaceTeam::KeepListed() {
     std::vector<TRaceRunner> listed;
     for (const TRaceRunner* runner : ListedRunners(Runners)) listed.push_back(*runner);
@@ -157,9 +161,36 @@ const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) con
     return first;
 }
 
-TRaceZeit TRaceTeam::GesamtOrAK(int lNr) const {
-    const TRaceZeit& gesamt = Leg(lNr).Gesamt;
-    return {gesamt.Wert, AK ? Wertung::AK : gesamt.NCKen};
+TRaceStand TRaceTeam::Stand(int lNr) const {
+    const TRaceLeg& leg = Leg(lNr);
+    if (leg.Gesamt != TRaceZeit()) return {leg.Gesamt, leg.UsedNotstart, leg.Ziel};
+    const TRacePunch* const punch = leg.Ziel < Zeit::Keine ? nullptr : FinishPunch(lNr);
+    return StandWith(lNr, punch ? punch->WKZeit : leg.Ziel);
+}
+
+// Where a leg before has no finish, nobody knows when he went. Who didn't wait for a start has run
+// on as if both were one leg.
+TRaceStand TRaceTeam::StandWith(int lNr, int ziel) const {
+    if (!Kat || ziel >= Zeit::Keine) return {};
+    if (Leg(lNr).Gesamt.NCKen != 0) return {Leg(lNr).Gesamt, false, ziel};
+    int first = lNr;
+    while (first > 1 && Leg(first - 1).Gesamt == TRaceZeit() && WentAtHandover(first, ziel)) {
+        --first;
+    }
+    const TRaceLegs legs = Legs.WithZiel(*Kat, first, ziel);
+    return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
+}
+
+bool TRaceTeam::UsedNotstart(int lNr) const {
+    const TRaceStand stand = Stand(lNr);
+    if (stand.Gesamt.Counts()) return stand.UsedNotstart;
+    return Leg(lNr).ImNotstart || Leg(lNr - 1).UsedNotstart;
+}
+
+// As far as anything tells.
+bool TRaceTeam::WentAtHandover(int lNr, int ziel) const {
+    const int massStart = Leg(lNr).MassStart;
+    return !Kat->IsRestartLeg(lNr) && (massStart >= ziel || Begin(lNr) < massStart);
 }
 
 // --- Controls ---

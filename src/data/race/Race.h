@@ -85,6 +85,13 @@ struct TTeamInfo {
     TExtraValues Extra;
 };
 
+// A team after a leg.
+struct TRaceStand {
+    TRaceZeit Gesamt;
+    bool UsedNotstart = false; // on this leg or one before
+    int Ziel = Zeit::Keine;    // the leg's finish, recorded or punched
+};
+
 struct TRaceTeam : TTeamInfo {
     QString StBez, NCKommentar;
     bool AK = false;
@@ -98,7 +105,8 @@ struct TRaceTeam : TTeamInfo {
     QString KatKurz() const;
     QString KatLang() const;
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
-    bool IsLeererPlatz() const;                              // a vacant one that nobody has taken
+    bool IsLeererPlatz() const;     // a vacant one that nobody has taken
+    bool IsVakantGeblieben() const; // and there is no result code and no punch either
     bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     void KeepListed(); // of the runners, those of ListedRunners
@@ -113,11 +121,16 @@ struct TRaceTeam : TTeamInfo {
     const TRacePunch* FinishPunch(int lNr) const;
     // Who waits for the handover may walk over the finish.
     bool IsBeforeRun(const TRacePunch& finish) const;
-    // The total; being out of competition goes before any result code.
-    TRaceZeit GesamtOrAK(int lNr) const;
+    // As the results have it. From the finish punch on until that is recorded it is what they will
+    // have, and not what the class's clock shows: who waited for a mass start was on it meanwhile.
+    TRaceStand Stand(int lNr) const;
+    TRaceStand StandWith(int lNr, int ziel) const; // if the leg's finish is that one
+    // On the leg or one before, also for who is still under way.
+    bool UsedNotstart(int lNr) const;
 
 private:
     int Begin(int lNr) const;
+    bool WentAtHandover(int lNr, int ziel) const;
     int Handover(int lNr) const;
 };
 

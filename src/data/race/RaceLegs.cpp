@@ -57,7 +57,8 @@ static int MitStrafeUndGutschrift(int zeit, const TStoredTeam& team) {
     return zeit;
 }
 
-TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team) : anzL_(kat.AnzL) {
+TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
+    : stored_(team), anzL_(kat.AnzL) {
     int sum = 0;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TStoredLeg& stored = team.Legs[lNr];
@@ -86,8 +87,20 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team) : anzL_(kat.A
     }
 }
 
+TRaceLegs TRaceLegs::WithZiel(const TRaceKat& kat, int lNr, int ziel) const {
+    TStoredTeam team = stored_;
+    team.Legs.at(lNr).Ziel = ziel;
+    return {kat, team};
+}
+
 bool TRaceLegs::HasZiel() const {
     return std::ranges::any_of(legs_, [](const auto& leg) { return leg.Ziel < Zeit::Keine; });
+}
+
+bool TRaceLegs::HasErgebnis() const {
+    return std::any_of(legs_.begin() + 1, legs_.begin() + 1 + anzL_, [](const TRaceLeg& leg) {
+        return leg.Ziel < Zeit::Keine || leg.Einzel.NCKen != 0;
+    });
 }
 
 bool TRaceLegs::IsOutBefore(int lNr) const {

@@ -57,11 +57,15 @@ public:
 
     const TRaceLeg&
     operator[](int lNr) const; // one without times when there is none of that number
+    // As they are once the leg has that finish.
+    TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
     bool HasZiel() const;                                   // on any leg
+    bool HasErgebnis() const;        // a finish or a result code, on any leg of the class
     bool IsOutBefore(int lNr) const; // an earlier leg has a result code: he has given up, say
 
 private:
+    TStoredTeam stored_;
     TByLeg<TRaceLeg> legs_;
     int anzL_ = 0;
 };

@@ -191,12 +191,11 @@ TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
             value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
 }
 
-static void ReadPunches(TRace& race, TDataSet& spPunchDB, std::optional<int> codeNr) {
+static void ReadPunches(TRace& race, TDataSet& spPunchDB) {
     std::vector<TRacePunch> punches;
     for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
         if (!race.Teams.contains(record.Value(1).toInt())) continue;
-        const TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        if (!codeNr || punch.IsAt(*codeNr)) punches.push_back(punch);
+        punches.push_back(PunchOf([&](int field) { return record.Value(field); }));
     }
     std::ranges::sort(punches, {}, [](const TRacePunch& p) {
         return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
@@ -220,7 +219,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) SortRunners(team);
-    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CodeNr);
+    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch);
     return race;
 }
 

@@ -19,8 +19,7 @@ struct TRaceSources { // open, and without filters
 
 // What is wanted.
 struct TRaceScope {
-    std::optional<int> KatNr;  // the teams of one class only
-    std::optional<int> CodeNr; // the punches at one point only
+    std::optional<int> KatNr; // the teams of one class only
     bool WithCards = false;
     int NameLayout = 0;
     bool AllTeams = false; // also those of the reserve class, and of a class that is gone

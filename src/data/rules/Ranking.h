@@ -18,6 +18,8 @@ struct TErgWert : TRaceZeit {
     bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
     bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
     bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
+    // For lists in the order of places. Whoever has a time and no result code has a place.
+    int SortPlatz() const { return Pl > 0 ? Pl : std::max(SortWert(), Zeit::Keine); }
 
     QString ZeitText(TWKZeitFormat format) const; // or the word of the result code
     QString PlatzText() const;                    // "3", "AK" or nothing
@@ -28,8 +30,13 @@ struct TErgWert : TRaceZeit {
 enum class TRang : std::uint8_t {
     Normal,
     NachAllen, // behind all others
-    OhnePlatz, // with a gap only, which is 0 ahead of the first
+    OhnePlatz, // with a gap only
 };
+
+// Of a team's total, with the competition's rule "Notstart hinten klassieren".
+constexpr TRang RangOf(bool usedNotstart, bool notstartAmEnde) {
+    return usedNotstart && notstartAmEnde ? TRang::NachAllen : TRang::Normal;
+}
 
 // Gives places and gaps to times that outlive it. Equal ones share a place, and the next one leaves
 // a gap: 1, 1, 3.

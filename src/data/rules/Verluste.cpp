@@ -1,6 +1,7 @@
 #include "data/rules/Verluste.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/FirstZiel.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -211,12 +212,11 @@ int StaffelnMitZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& 
     TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
     teilnDB.Open();
     QStringList fields{Teiln::KatNr};
-    for (int lNr = std::max(fromLeg, 1); lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
     int count = 0;
     for (TRecordReader team(teilnDB, fields); team.Next();) {
-        bool hasZiel = false;
-        for (int i = 1; i < fields.size(); ++i) hasZiel |= IsErgebnis(team.Value(i), {});
-        count += hasZiel && kats(team.Value(0).toInt());
+        const int lNr = FirstZielLNr([&](int leg) { return team.Value(leg); }, fromLeg);
+        count += lNr > 0 && kats(team.Value(0).toInt());
     }
     return count;
 }

@@ -1,5 +1,6 @@
 #include "entries/import/TeamFolgen.h"
 
+#include "data/rules/FirstZiel.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -11,12 +12,8 @@ static std::map<int, int> KatsOfResults(TDataSet& teilnDB) {
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
     std::map<int, int> kats;
     for (TRecordReader team(teilnDB, fields); team.Next();) {
-        for (int i = 2; i < fields.size(); ++i) {
-            const QVariant ziel = team.Value(i);
-            if (ziel.isNull() || ziel.toInt() >= Zeit::Keine) continue;
-            kats[team.Value(0).toInt()] = team.Value(1).toInt();
-            break;
-        }
+        if (FirstZielLNr([&](int lNr) { return team.Value(1 + lNr); }) == 0) continue;
+        kats[team.Value(0).toInt()] = team.Value(1).toInt();
     }
     return kats;
 }

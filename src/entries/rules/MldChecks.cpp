@@ -1,6 +1,7 @@
 #include "entries/rules/MldChecks.h"
 
 #include "data/rules/ClubSearch.h"
+#include "data/rules/FirstZiel.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
@@ -47,11 +48,7 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
 }
 
 bool HasErgebnis(const TDataSet& teilnDB) {
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
-        if (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) return true;
-    }
-    return false;
+    return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
 const char* const KatCaption = "Kategorien";

@@ -43,6 +43,11 @@ struct TZielStaffel : TRaceTeam {
     bool IsUnbesetzt = false;
     std::vector<TZielLaeufer> Laeufer;
 
+    // They would find nobody: the runners are in Laeufer.
+    const TRaceRunner* Runner(int) const = delete;
+    const TRaceRunner* RunnerById(int) const = delete;
+    int ZielOf(int) const = delete;
+
     // The legs on which the class allows extra runners beside that of an earlier one.
     std::vector<int> XtraLegs() const;
 };

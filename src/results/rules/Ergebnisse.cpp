@@ -8,12 +8,6 @@ int TErgStaffel::LegsDone() const {
     return legs;
 }
 
-bool TErgStaffel::HasResult() const {
-    return std::ranges::any_of(Strecken, [](const TErgStrecke& strecke) {
-        return strecke.Ziel <= Zeit::Max || strecke.Einzel.HasNCKen();
-    });
-}
-
 // --- Reading ---
 
 TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
@@ -75,9 +69,8 @@ void TErgebnisse::RechneErgebnisse() {
         int leg = 0;
         for (TErgStrecke& strecke : staffel.Strecken) {
             ++leg;
-            gesamt[{gruppe, leg}].Add(strecke.Gesamt, strecke.ImNotstart && options_.NotstartAmEnde
-                                                          ? TRang::NachAllen
-                                                          : TRang::Normal);
+            gesamt[{gruppe, leg}].Add(strecke.Gesamt,
+                                      RangOf(strecke.ImNotstart, options_.NotstartAmEnde));
             einzel[{GruppeOf(staffel, leg), leg}].Add(strecke.Einzel);
         }
     }

@@ -30,13 +30,18 @@ struct TErgStaffel : TRaceTeam {
     std::vector<TErgStrecke> Strecken; // one for each leg of the class
     std::vector<TErgLaeufer> Laeufer;  // by leg; extra runners only with a result
 
+    // They would find nobody: the runners are in Laeufer.
+    const TRaceRunner* Runner(int) const = delete;
+    const TRaceRunner* RunnerById(int) const = delete;
+    int ZielOf(int) const = delete;
+
     const TErgWert& Gesamt() const { return Strecken.back().Gesamt; }
     const TErgStrecke& StreckeOf(const TErgLaeufer& laeufer) const {
         return Strecken.at(laeufer.Leg() - 1);
     }
     int BahnOf(const TErgLaeufer& laeufer) const { return OfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int LegsDone() const;   // after which it has a total time
-    bool HasResult() const; // on any leg
+    int LegsDone() const; // after which it has a total time
+    bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
 struct TErgStart { // a runner with his team

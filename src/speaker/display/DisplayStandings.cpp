@@ -13,26 +13,26 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
 }
 
 bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.AK && team.Runner(aktLNr) &&
-           team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
+    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantGeblieben() &&
+           team.Runner(aktLNr) && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
-TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
+TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
-    const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
-    if (Point == FinishPoint && gesamt != TRaceZeit()) return gesamt;
-    // As for the speaker: any finish punch stands in for a total, and with extra runners the chip
-    // says whose a punch is.
+    if (Point == FinishPoint) return team.Stand(aktLNr);
+    // As for the speaker: with extra runners the chip says whose a punch is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.Punch(aktLNr, codeNr_, chipNr);
-    return {punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine};
+    if (!punch) return {};
+    return {{Kat.KatZeit(punch->WKZeit, Restart)}, team.UsedNotstart(aktLNr)};
 }
 
 // Late entries come in, and who runs in another class or out of competition now leaves.
 bool TDisplayStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TDisplayRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->AK || !team->Runner(aktLNr);
+        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantGeblieben() ||
+               !team->Runner(aktLNr);
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
     std::set<int> known;
@@ -54,14 +54,13 @@ bool TDisplayStandings::Update(const TRace& race) {
         const TRaceTeam& team = *race.Team(row.Key());
         const TRaceRunner& runner = *team.Runner(aktLNr);
         const TRaceLeg& leg = team.Leg(aktLNr);
-        const TRaceZeit zeit = ZeitAtPoint(team);
-        const bool imNotstart = notstartAmEnde_ && Point == FinishPoint && leg.UsedNotstart;
-        changed |= !row.Zeit.Is(zeit) || row.ImNotstart != imNotstart ||
+        const TRaceStand stand = StandAtPoint(team);
+        changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
         row.Team = team;
         row.Runner = runner; // an extra runner who comes in first takes his place
-        row.Zeit.Set(zeit);
-        row.ImNotstart = imNotstart;
+        row.Zeit.Set(stand.Gesamt);
+        row.ImNotstart = stand.UsedNotstart;
         row.StrStart = leg.Start;
         row.Ziel = leg.Ziel;
         row.Str.Set(leg.Einzel);
@@ -71,19 +70,20 @@ bool TDisplayStandings::Update(const TRace& race) {
 }
 
 void TDisplayStandings::CalcKatPlaetze() {
-    std::ranges::sort(
-        Rows, {}, [](const TDisplayRow& row) { return std::pair(row.Zeit.SortWert(), row.Key()); });
     TErgRangliste str, atPoint;
     KatLegStartZ = aktLNr == 1 ? Kat.StartZ1 : Zeit::Keine;
     AnzFertig = 0;
     for (TDisplayRow& row : Rows) {
         str.Add(row.Str);
-        atPoint.Add(row.Zeit, row.ImNotstart ? TRang::OhnePlatz : TRang::Normal);
+        atPoint.Add(row.Zeit, RangOf(row.ImNotstart, notstartAmEnde_));
         KatLegStartZ = std::min(KatLegStartZ, row.StrStart);
         if (row.Zeit.Counts()) ++AnzFertig;
     }
     str.Rechne();
     KatAktLeader = atPoint.Rechne();
+    std::ranges::sort(Rows, {}, [](const TDisplayRow& row) {
+        return std::pair(row.Zeit.SortPlatz(), row.Key());
+    });
 }
 
 const TDisplayRow* TDisplayStandings::Leader() const {

@@ -14,7 +14,7 @@ struct TDisplayRow {
     TTeamInfo Team;
     TRaceRunner Runner;
     TErgWert Zeit;           // at the point
-    bool ImNotstart = false; // and has no place for that
+    bool ImNotstart = false; // on the leg or one before, once it has a time here
     int StrStart = Zeit::Keine;
     int Ziel = Zeit::Keine;
     TErgWert Str; // of the leg alone
@@ -32,7 +32,7 @@ public:
     bool Update(const TRace& race); // true when a list of them would be another one
     const TDisplayRow* Leader() const;
 
-    std::vector<TDisplayRow> Rows; // by their time at the point
+    std::vector<TDisplayRow> Rows; // by their place at the point
     TRaceKat Kat;
     int aktLNr = 1;
     int Point = FinishPoint;
@@ -44,7 +44,7 @@ public:
 private:
     bool IsListed(const TRaceTeam& team) const;
     bool UpdateTeams(const TRace& race); // true when it has other teams now
-    TRaceZeit ZeitAtPoint(const TRaceTeam& team) const;
+    TRaceStand StandAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 
     int codeNr_ = ZielCodeNr;

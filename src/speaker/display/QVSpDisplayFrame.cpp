@@ -1,6 +1,7 @@
 // The controls and columns of the display board's window.
 #include "speaker/display/QVSpDisplay.h"
 
+#include "framework/formats/ReportValues.h"
 #include "platform/Library.h"
 
 namespace {
@@ -108,9 +109,13 @@ void TQVSpDisplayForm::BuildGrid() {
             {{"StartNr", "Stnr", 50, cvShown, ftInteger}, [](Row r) { return r.Team.StartNr; }},
             {{"Pl", "Platz", 50, cvShown, ftInteger},
              [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
-             [](Row r) { return PlaceText(r.Zeit.Pl, r.ImNotstart); }},
+             [this](Row r) {
+                 // The class's clock went on while they waited.
+                 const bool isByClock = standings_.Point >= FirstControlPoint && r.ImNotstart;
+                 return (isByClock ? "*" : "") + IntFeldToRptStr(r.Zeit.Pl);
+             }},
             {{"Zeit", "Zeit", 70, cvShown, ftInteger},
-             [](Row r) { return r.Zeit.SortWert(); },
+             [](Row r) { return r.Zeit.SortPlatz(); },
              [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
             {{"Staffel", "Staffel", 160, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
             {{"Nat", "Nat", 45, cvShown, ftString}, [](Row r) { return r.Team.Nat; }},

@@ -22,7 +22,7 @@ void RechnePlaetze(TRows& rows, int controlCount) {
     std::vector<TErgRangliste> listen(controlCount + 1);
     for (TIntermediateRow& row : rows) {
         if (row.Gesamt.NCKen != 0) continue;
-        const TRang rang = row.ImNotstart ? TRang::NachAllen : TRang::Normal;
+        const TRang rang = RangOf(row.ImNotstart, true);
         listen[controlCount].Add(row.Gesamt, rang);
         for (int i = 0; i < controlCount; ++i) {
             listen[i].Add(row.Controls[i].KatZeit, rang);
@@ -50,25 +50,29 @@ std::pair<int, int> Progress(const TIntermediateRow& row, const std::vector<int>
 }
 
 void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
-    const auto zeit = [&](const TIntermediateRow& row) {
-        return std::min(row.Column(result.Columns.SortIndex).Wert, Zeit::Keine);
-    };
-    const auto isRanked = [&](const TIntermediateRow& row) {
-        return row.Gesamt.NCKen == 0 && zeit(row) < Zeit::Keine;
-    };
     const std::vector<int> stages = Stages(result.Columns);
+    const auto place = [&](const TIntermediateRow& row) {
+        return row.Column(result.Columns.SortIndex).Pl;
+    };
     TRows& rows = result.Rows;
     std::ranges::stable_sort(rows, {}, [&](const TIntermediateRow& row) {
-        enum { Ranked, MassStart, Others };
-        const int group = !isRanked(row) ? Others : row.ImNotstart ? MassStart : Ranked;
-        const TRaceZeit gesamt{row.Gesamt.Wert, row.Gesamt.NCKen};
-        return std::tuple(group, zeit(row), gesamt.SortWert(), Progress(row, stages));
+        const TErgWert& ranked = row.Column(result.Columns.SortIndex);
+        const int zeit = std::min(ranked.Wert, Zeit::Keine);
+        return std::tuple(place(row) > 0 ? place(row) : INT_MAX, zeit, row.Gesamt.SortWert(),
+                          Progress(row, stages));
     });
-    int place = 0;
-    for (int& i = result.AnzRanked; i < std::ssize(rows) && isRanked(rows[i]); ++i) {
-        if (i == 0 || zeit(rows[i]) != zeit(rows[i - 1])) place = i + 1;
-        if (lastPlace && place > *lastPlace) return rows.resize(i);
+    for (int& i = result.AnzRanked; i < std::ssize(rows) && place(rows[i]) > 0; ++i) {
+        if (lastPlace && place(rows[i]) > *lastPlace) return rows.resize(i);
     }
+}
+
+// The finish punch shows the team's own total, all other controls the class's clock.
+TErgWert ZeitAt(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code, int punch,
+                const TRestart& restart) {
+    if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {
+        return {team.StandWith(lNr, punch).Gesamt};
+    }
+    return {{kat.KatZeit(punch, restart)}};
 }
 
 } // namespace
@@ -81,20 +85,18 @@ TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
         race.Restart(kat, lNr, TRace::LastTeam, [](const TRaceTeam&) { return true; });
     for (const auto& [idNr, team] : race.Teams) {
         const TRaceRunner* const runner = team.KatNr == kat.KatNr ? team.Runner(lNr) : nullptr;
-        if (!runner) continue;
+        if (!runner || team.IsVakantGeblieben()) continue;
         ++result.AnzInKat;
         const TRaceLeg& leg = team.Leg(lNr);
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
         row.AK = team.AK;
         row.Gesamt = TErgWert::Of(leg.Gesamt, team.AK);
-        // As long as he is under way the total doesn't tell it.
-        const bool isMassStart = leg.UsedNotstart || (leg.Ziel >= Zeit::Keine && leg.ImNotstart);
-        row.ImNotstart = isMassStart && options.NotstartAmEnde && row.Gesamt.NCKen == 0;
+        row.ImNotstart = options.NotstartAmEnde && row.Gesamt.NCKen == 0 && team.UsedNotstart(lNr);
         for (const int code : codes) {
             // Extra runners punch under the same team and leg.
             const TRacePunch* punch = team.Punch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
             const int zeit = punch ? punch->WKZeit : Zeit::Keine;
-            row.Controls.push_back({zeit, {{kat.KatZeit(zeit, restart)}}});
+            row.Controls.push_back({zeit, ZeitAt(kat, team, lNr, code, zeit, restart)});
         }
         if (IsListed(row, options)) result.Rows.push_back(std::move(row));
     }

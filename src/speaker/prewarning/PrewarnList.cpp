@@ -1,7 +1,8 @@
 #include "speaker/prewarning/PrewarnList.h"
 
-#include "chips/punches/OnlineStempel.h"
 #include "data/rules/XtraLNr.h"
+
+#include <span>
 
 namespace {
 
@@ -104,20 +105,28 @@ int TPrewarnList::RunningTime(const TRaceKat& kat, int lNr, int zeit) const {
 
 // --- Rows ---
 
-std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceKat& kat, const TRaceTeam& team,
-                                                 const TRaceRunner* runner,
+// A recorded finish goes before the punch.
+int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) const {
+    return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
+}
+
+// At a control it is the class's clock, whenever the leg was started.
+TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, int lNr, int ziel) const {
+    if (IsFinish()) return team.StandWith(lNr, ziel);
+    return {{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
+            team.UsedNotstart(lNr),
+            ziel};
+}
+
+std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
                                                  const TRacePunch& punch) const {
     if (!runner) return std::nullopt;
-    const TRaceZeit gesamt = team.GesamtOrAK(punch.LNr);
-    const int recorded = IsFinish() ? runner->Ziel : Zeit::Keine;
-    const bool isRecorded = recorded < Zeit::Keine;
-
-    TPrewarnRow row{-1, team, *runner, kat.KatKurz, punch.LNr, team.Leg(1).Start};
-    row.Ziel = isRecorded ? recorded : punch.WKZeit;
-    row.Zeit.Set({isRecorded && !runner->Xtra ? gesamt.Wert : RunningTime(kat, row.LNr, row.Ziel),
-                  gesamt.NCKen});
-    row.ZeitOffz = !IsFinish() || (isRecorded && (gesamt.NCKen != 0 || runner->IsChipRead));
-    row.ImNotStart = team.Leg(punch.LNr).ImNotstart;
+    TPrewarnRow row{-1, team, *runner, team.Kat->KatKurz, punch.LNr, team.Leg(1).Start};
+    row.Ziel = ZielOf(*runner, punch);
+    row.Zeit = TErgWert::Of(StandAt(team, row.LNr, row.Ziel).Gesamt, team.AK);
+    const bool isRecorded = runner->Ziel < Zeit::Keine;
+    row.ZeitOffz = !IsFinish() || (isRecorded && (row.Zeit.NCKen != 0 || runner->IsChipRead));
+    row.ImNotStart = team.UsedNotstart(punch.LNr);
     return row;
 }
 
@@ -125,12 +134,13 @@ bool TPrewarnList::Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow
                          const TRacePunch& punch) const {
     if (row.Team.IdNr != punch.StIdNr) return false; // a deleted punch's number was given again
     if (!IsFinish()) return row.Ziel == punch.WKZeit;
-    return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.NCKen == row.Zeit.NCKen &&
+    return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.Is(row.Zeit) &&
            fresh->ZeitOffz == row.ZeitOffz;
 }
 
 std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
     FindRestarts(race);
+    notstartAmEnde_ = rules.NotstartAmEnde;
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
@@ -146,7 +156,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             const int key = KeyOf(punch, runner, finished);
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
-            std::optional<TPrewarnRow> row = MakeRow(kat, team, runner, punch);
+            std::optional<TPrewarnRow> row = MakeRow(team, runner, punch);
             if (row) row->IdNr = key;
             if (old && Stays(*old, row, punch)) {
                 if (old->Ziel < rules.Since()) continue;
@@ -185,68 +195,75 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
                                                            int lNr) const {
     const TRaceKat* const kat = race.Kat(katNr);
     if (!kat) return {};
-    TZeitListe items;
-    TWKZeitListe order;
+    TZeitListe list;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
         // He may have tried his chip there, or come by once more: that takes no further place.
-        const TRacePunch* const counting = kat->HasXtra(lNr) ? nullptr : team.Punch(lNr, aktCodeNr);
+        const TRacePunch* const first = team.Punch(lNr, aktCodeNr);
+        const int counting = IsFinish() ? team.Stand(lNr).Ziel
+                             : first    ? first->WKZeit
+                                        : Zeit::Keine;
+        const std::size_t before = list.Items.size();
+        bool hasPlace = false;
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
-            if (punch.LNr != lNr || (counting && punch != *counting)) continue;
+            if (punch.LNr != lNr || (!kat->HasXtra(lNr) && first && punch != *first)) continue;
             const TRaceRunner* const runner =
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
-            const TRaceZeit& gesamt = team.Leg(lNr).Gesamt;
-            TRaceZeit zeit{RunningTime(*kat, lNr, punch.WKZeit),
-                           gesamt.NCKen == 0 && team.AK ? Wertung::AK : gesamt.NCKen};
-            if (!runner || zeit.Wert >= Zeit::Keine) continue;
-            if (IsFinish() && !runner->Xtra && gesamt.Wert < Zeit::Keine) zeit.Wert = gesamt.Wert;
-            order.AddObject(int(items.size()), zeit.Wert, zeit.NCKen);
-            items.push_back({&team, runner, {zeit}});
+            if (!runner) continue;
+            const int ziel = ZielOf(*runner, punch);
+            const TRaceStand stand = StandAt(team, lNr, ziel);
+            if (stand.Gesamt == TRaceZeit()) continue;
+            const bool bringsPlace = ziel == counting && !std::exchange(hasPlace, true);
+            list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
+                                  RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
+        // The first one may have had a chip that nobody knows.
+        const auto ofTeam = std::span(list.Items).subspan(before);
+        if (hasPlace || ofTeam.empty()) continue;
+        std::ranges::min_element(ofTeam, {}, [](const TItem& item) {
+            return item.Zeit.SortWert();
+        })->BringsPlace = true;
     }
-    order.SortList();
 
-    TZeitListe list;
-    std::set<int> placedTeams;
-    int counted = 0;
-    for (const TWKZeitItem& sorted : order) {
-        TItem& item = list.emplace_back(items[sorted.IdNr]);
-        if (item.Zeit.Counts()) {
-            const bool bringsPlace =
-                !kat->HasXtra(lNr) ||
-                (!(IsFinish() && item.Runner->Xtra) && placedTeams.insert(item.Team->IdNr).second);
-            item.Zeit.Pl = bringsPlace ? ++counted : PlacedByOther;
-        }
-        item.Counted = counted;
+    TErgRangliste rangliste;
+    for (TItem& item : list.Items) {
+        if (item.BringsPlace) rangliste.Add(item.Zeit, item.Rang);
     }
+    list.Leader = rangliste.Rechne();
+    for (TItem& item : list.Items) {
+        if (!item.BringsPlace && item.Zeit.Counts()) item.Zeit.Pl = PlacedByOther;
+    }
+    std::ranges::stable_sort(list.Items, {}, [](const TItem& item) {
+        return std::tuple(WKZeitStatusRang(item.Zeit.NCKen), item.Rang, item.Zeit.Wert);
+    });
     return list;
 }
 
 void TPrewarnList::CalcRowPlatz(TPrewarnRow& row, const TZeitListe& list) {
-    const auto item = std::ranges::find(list, row.Runner.IdNr,
+    if (!row.Zeit.Counts()) return;
+    const auto item = std::ranges::find(list.Items, row.Runner.IdNr,
                                         [](const TItem& each) { return each.Runner->IdNr; });
-    row.Zeit.Pl = item == list.end() ? PlacedByOther : item->Zeit.Pl;
-    if (row.Zeit.Pl == 0 || list.empty()) return;
-    // Where a leg before has no finish there is no total, and the punch was ranked instead.
-    if (row.Zeit.Wert >= Zeit::Keine && item != list.end()) row.Zeit.Wert = item->Zeit.Wert;
-    row.Zeit.Diff = SubWKZeit(row.Zeit.Wert, list.front().Zeit.Wert);
+    row.Zeit.Pl = item == list.Items.end() ? PlacedByOther : item->Zeit.Pl;
+    row.Zeit.Diff = SubWKZeit(row.Zeit.Wert, list.Leader);
 }
 
 std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const TPrewarnRow& row,
                                                       int places) const {
     std::vector<TQuickRow> rows;
     const TZeitListe list = LoadPostenZeitListe(race, row.Team.KatNr, row.LNr);
-    for (const TItem& item : list) {
+    int place = 0; // the last one so far
+    for (const TItem& item : list.Items) {
         const bool isOwn = item.Runner->IdNr == row.Runner.IdNr;
-        if (item.Counted > places && !isOwn) continue;
+        place = std::max(place, item.Zeit.Pl);
+        if (place > places && !isOwn) continue;
         TErgWert zeit = item.Zeit;
         if (zeit.NCKen != 0 && zeit.NCKen != Wertung::AK) zeit.Wert = Zeit::Keine;
         if (zeit.NCKen == Wertung::AK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
             zeit.Pl = PlacedByOther;
         }
-        zeit.Diff = SubWKZeit(zeit.Wert, list.front().Zeit.Wert);
+        zeit.Diff = SubWKZeit(zeit.Wert, list.Leader);
         rows.push_back({int(rows.size()), *item.Team, item.Runner->Name, row.KatKurz, zeit, isOwn,
-                        item.Team->Leg(row.LNr).ImNotstart});
+                        item.Team->UsedNotstart(row.LNr)});
     }
     return rows;
 }

@@ -1,7 +1,7 @@
 // Who has just passed one point, a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// A row keeps the place and gap that it got when it came. Equal times don't share a place.
+// A row keeps the place and gap that it got when it came, for as long as its time is the same.
 //
 // At the finish a recorded time counts as a punch, for as long as it is recorded; none is stored
 // for it, which others would take for a finish when the time has gone to somebody else.
@@ -47,6 +47,7 @@ struct TQuickRow {
 struct TPrewarnRules : TMarkerRules {
     int WatchTime = 15 * Zeit::Minute;
     std::set<int> KatListe; // the classes whose punches get a row from now on
+    bool NotstartAmEnde = false;
 
     int Since() const { return Now - WatchTime; }
 };
@@ -74,19 +75,26 @@ private:
         const TRaceTeam* Team;
         const TRaceRunner* Runner;
         TErgWert Zeit;
-        int Counted; // the places given up to and with this one
+        TRang Rang;
+        bool BringsPlace; // of the leg's runners only one does
     };
-    using TZeitListe = std::vector<TItem>;
+    struct TZeitListe { // in the order of the ranking
+        std::vector<TItem> Items;
+        int Leader = Zeit::Keine;
+    };
     using TKatLeg = std::pair<int, int>;
 
     void FindRestarts(const TRace& race);
     int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
-    std::optional<TPrewarnRow> MakeRow(const TRaceKat& kat, const TRaceTeam& team,
-                                       const TRaceRunner* runner, const TRacePunch& punch) const;
+    int ZielOf(const TRaceRunner& runner, const TRacePunch& punch) const;
+    TRaceStand StandAt(const TRaceTeam& team, int lNr, int ziel) const;
+    std::optional<TPrewarnRow> MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
+                                       const TRacePunch& punch) const;
     bool Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
                const TRacePunch& punch) const;
     TZeitListe LoadPostenZeitListe(const TRace& race, int katNr, int lNr) const;
     static void CalcRowPlatz(TPrewarnRow& row, const TZeitListe& list);
 
     std::map<TKatLeg, TRestart> restarts_;
+    bool notstartAmEnde_ = false;
 };

@@ -188,13 +188,11 @@ void TQVSpPrewarnForm::ShowKatCount() {
 // --- The list ---
 
 TPrewarnRules TQVSpPrewarnForm::Rules() const {
-    return {MarkerRules(Now()), aktWatchTime, KatListe()};
+    return {MarkerRules(Now()), aktWatchTime, KatListe(), AktWK()->NotstartAmEnde};
 }
 
 TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
-    return {.CodeNr = codeNr,
-            .WithCards = codeNr == ZielCodeNr,
-            .NameLayout = fld_NameLayout->NameLayout()};
+    return {.WithCards = codeNr == ZielCodeNr, .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 void TQVSpPrewarnForm::Rebuild() {

@@ -16,8 +16,8 @@ QString TRaceTexts::Moment(int wert) const {
 
 QString TRaceTexts::TimeOrGap(const TErgWert& zeit) const {
     if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
-    if (zeit.Diff == 0 || zeit.NCKen != 0) return Time(zeit.Wert, zeit.NCKen);
-    return zeit.Diff > 0 ? Plus(zeit.Diff) : QString();
+    const bool hasGap = zeit.Diff > 0 && zeit.Diff < Zeit::Keine;
+    return hasGap && zeit.NCKen == 0 ? Plus(zeit.Diff) : Time(zeit.Wert, zeit.NCKen);
 }
 
 QString TRaceTexts::TimeAndPlace(const TErgWert& zeit) const {

@@ -12,7 +12,8 @@ struct TRaceTexts {
     QString Time(int wert, int ncKen = 0) const; // or the word of the result code
     QString Plus(int diff) const;
     QString Moment(int wert) const;
-    // The whole time of the first, the gap of the others, the word for a result code.
+    // The whole time of the first and of who is ranked behind it for his mass start though it is
+    // better, the gap of the others, the word for a result code.
     QString TimeOrGap(const TErgWert& zeit) const;
     QString TimeAndPlace(const TErgWert& zeit) const; // "31:05 (2)"
 
@@ -26,5 +27,5 @@ struct TRaceTexts {
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 
-QString PlaceText(int pl, bool imNotstart); // "---" for who has none for his mass start
+QString PlaceText(int pl, bool imNotstart); // "---" for who has none yet after a mass start
 QString ClockText();                        // the time of day now

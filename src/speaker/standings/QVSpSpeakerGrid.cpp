@@ -19,7 +19,7 @@ QString ControlColumn(int control) {
 int ZeitOrder(Row row) {
     constexpr int room = 100'000; // for more teams than any class has
     if (row.Zeit.NCKen != 0) return row.Zeit.SortWert() + room;
-    return row.Zeit.Wert < Zeit::Keine ? row.Zeit.Wert : Zeit::Keine + row.Lage;
+    return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.Lage;
 }
 
 // Since the changeover.
@@ -142,7 +142,8 @@ QString TQVSpSpeakerForm::ChangeoverText(Row row) const {
 }
 
 QString TQVSpSpeakerForm::ControlText(const TErgWert& zeit) const {
-    return zeit.Pl == 1 ? Texts().Time(zeit.Wert) : Texts().Plus(zeit.Diff);
+    const bool hasGap = zeit.Pl != 1 && zeit.Diff < Zeit::Keine;
+    return hasGap ? Texts().Plus(zeit.Diff) : Texts().Time(zeit.Wert);
 }
 
 // Later rules win.

@@ -1,11 +1,5 @@
 #include "speaker/standings/SpeakerStandings.h"
 
-// In this leg or one before, as the results rank it. Without a total only the legs themselves tell.
-static bool UsedNotstart(const TRaceTeam& team, int lNr) {
-    const TRaceLeg& leg = team.Leg(lNr);
-    return leg.ImNotstart || leg.UsedNotstart || team.Leg(lNr - 1).UsedNotstart;
-}
-
 TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
                                      const std::vector<TRaceControl>& controls, bool notstartAmEnde)
     : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
@@ -20,7 +14,8 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
 }
 
 bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
+    return team.KatNr == Kat.KatNr && !team.IsVakantGeblieben() &&
+           team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
@@ -33,15 +28,15 @@ TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr;
+        return !team || team->KatNr != Kat.KatNr || team->IsVakantGeblieben();
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
     for (const auto& [idNr, team] : race.Teams) {
         auto row = std::ranges::lower_bound(Rows, idNr, {}, &TSpeakerRow::Key);
         if (row == Rows.end() || row->Key() != idNr) {
             if (!IsListed(team)) continue;
-            row = Rows.insert(row, TSpeakerRow{.ImNotstart = UsedNotstart(team, aktLNr),
-                                               .VorImNotStart = UsedNotstart(team, aktLNr - 1)});
+            row = Rows.insert(row, TSpeakerRow{.ImNotstart = team.UsedNotstart(aktLNr),
+                                               .VorImNotStart = team.UsedNotstart(aktLNr - 1)});
             changed = true;
         }
         row->Team = team;
@@ -93,22 +88,21 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     row.IdNr = runner.IdNr;
     row.Name = runner.Name;
     row.ChipNr = runner.ChipNr;
-    const TRacePunch* const punch = FindPunch(row, team, ZielCodeNr);
-    const int zwZiel = punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine;
+    const TRacePunch* const punch = team.FinishPunch(aktLNr);
+    const int zwZiel = punch ? team.StandWith(aktLNr, punch->WKZeit).Gesamt.Wert : Zeit::Keine;
 
-    TRaceZeit zeit = team.GesamtOrAK(aktLNr);
+    const TRaceLeg& leg = team.Leg(aktLNr);
+    TRaceZeit zeit = TErgWert::Of(team.Stand(aktLNr).Gesamt, team.AK);
     bool confirmed = runner.IsChipRead;
     if (zeit.NCKen != 0) {
         zeit.Wert = Zeit::Keine;
         confirmed = true;
-    } else if (zeit.Wert >= Zeit::Keine && zwZiel < Zeit::Keine) {
-        zeit.Wert = zwZiel;
+    } else if (zeit.Wert != leg.Gesamt.Wert) {
         confirmed = false;
     }
 
-    const TRaceLeg& leg = team.Leg(aktLNr);
     const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
-    const bool imNotstart = UsedNotstart(team, aktLNr);
+    const bool imNotstart = team.UsedNotstart(aktLNr);
     const bool changed = isOther || !row.Str.Is(leg.Einzel) || row.ImNotstart != imNotstart;
     if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
         row.Marker = {TMarker::Finish, now};
@@ -121,10 +115,10 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
 }
 
 bool TSpeakerStandings::UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now) {
-    const TRaceZeit vor = team.GesamtOrAK(aktLNr - 1);
+    const TRaceZeit vor = TErgWert::Of(team.Leg(aktLNr - 1).Gesamt, team.AK);
     if (row.Vor.Is(vor)) return false;
     row.Vor.Set(vor);
-    row.VorImNotStart = UsedNotstart(team, aktLNr - 1);
+    row.VorImNotStart = team.UsedNotstart(aktLNr - 1);
     if (vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
     return true;
 }
@@ -143,14 +137,11 @@ void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, 
 // --- Places ---
 
 void TSpeakerStandings::RankRows(int maxHighlight) {
-    const auto rang = [this](bool imNotstart) {
-        return notstartAmEnde_ && imNotstart ? TRang::OhnePlatz : TRang::Normal;
-    };
     TErgRangliste vor, str, gesamt;
     for (TSpeakerRow& row : Rows) {
-        vor.Add(row.Vor, rang(row.VorImNotStart));
+        vor.Add(row.Vor, RangOf(row.VorImNotStart, notstartAmEnde_));
         str.Add(row.Str);
-        gesamt.Add(row.Zeit, rang(row.ImNotstart));
+        gesamt.Add(row.Zeit, RangOf(row.ImNotstart, notstartAmEnde_));
     }
     KatVorLeader = aktLNr > 1 ? vor.Rechne() : 0;
     str.Rechne();
@@ -166,7 +157,8 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     TErgRangliste liste;
     for (TSpeakerRow& row : Rows) {
-        liste.Add(row.Zw[control], row.Zeit.NCKen != 0 ? TRang::OhnePlatz : TRang::Normal);
+        liste.Add(row.Zw[control],
+                  row.Zeit.NCKen != 0 ? TRang::OhnePlatz : RangOf(row.ImNotstart, notstartAmEnde_));
     }
     const int leader = liste.Rechne();
     for (TSpeakerRow& row : Rows) {

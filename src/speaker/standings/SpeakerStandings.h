@@ -16,7 +16,7 @@ struct TSpeakerRow {
     int ChipNr = 0;
     QString Name, Name2; // his and the next one's
 
-    TErgWert Zeit; // the total; without one, the time of the finish punch
+    TErgWert Zeit; // the total, also while only the finish punch tells it
     bool ZeitOffz = true;
     bool ImNotstart = false;
     TErgWert Vor; // the total at the changeover

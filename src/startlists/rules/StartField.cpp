@@ -1,5 +1,6 @@
 #include "startlists/rules/StartField.h"
 
+#include "data/rules/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
@@ -88,10 +89,7 @@ std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB) {
         TStartTeam team{record.Value(0).toInt(), record.Value(1).toInt(),
                         ToNumber(record.Value(2)).value_or(-1), ToNumber(record.Value(3)),
                         ToNumber(record.Value(4))};
-        for (int lNr = 1; lNr <= MaxLegs && team.FirstZielLNr == 0; ++lNr) {
-            const auto ziel = ToNumber(record.Value(beforeZiel + lNr));
-            if (ziel && *ziel != Zeit::Keine) team.FirstZielLNr = lNr;
-        }
+        team.FirstZielLNr = FirstZielLNr([&](int lNr) { return record.Value(beforeZiel + lNr); });
         teams.push_back(team);
     }
     return teams;

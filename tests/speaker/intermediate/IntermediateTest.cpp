@@ -27,6 +27,7 @@ protected:
                 F  -/1  -    -
                 G  34   -    -
                 H  50   M55  -
+                V  -    -    -  ClubNr=0
         )");
         const int katNr = WK.Find("Kat", "KatKurz", "H21");
         Leg2 = katNr * 100 + 2;
@@ -116,6 +117,16 @@ TEST_F(IntermediateList, RanksByTheTotalOrByAControl) {
     Choose(Leg2Key, "1;1;3 (33);");
     OpenList();
     EXPECT_THAT(Runners(Leg2), ElementsAre("B2", "A2", "G2", "H2", "", "D2", "E2", "C2"));
+}
+
+TEST_F(IntermediateList, AFinishPunchShowsTheTeamsTotal) {
+    AddRace(WK, "D21 AnzL=2 NotStartZ12=45\nJ 40 -\nK 50 -");
+    AddRadioControls(WK, "D21", 2, {999});
+    AddPunch(WK, "J", 2, 999, "66");
+    AddPunch(WK, "K", 2, 999, "65");
+    OpenList();
+    EXPECT_THAT(Rows(WK.Find("Kat", "KatKurz", "D21") * 100 + 2, 1),
+                ElementsAre("|J2||66:00|1", "|K2||70:00|2"));
 }
 
 TEST_F(IntermediateList, OnlyClassifiedOrOnlyTheFirst) {
