@@ -9,6 +9,7 @@
 #include "imports/OLImportBaseDlg.h"
 #include "imports/OLRptImportBase.h"
 #include "platform/Files.h"
+#include "reports/export/ExportFile.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWKDaten.h"
 #include "services/oris/OMWKDaten.h"
@@ -251,6 +252,72 @@ protected:
         return text;
     }
 
+    // --- The program's own lists ---
+
+    // The list whose CSV files the import reads.
+    struct TOwnList {
+        const char* Label;
+        const char* Entry; // of the menu
+        int ZTyp = ztListe + 1;
+    };
+    const TOwnList* OwnList() {
+        static constexpr TOwnList lists[]{
+            {"QV0001_V12", "miMldRptMeldungenTeilnehmer"},
+            {"QV0003_V12", "miMldRptKategorien"},
+            {"QV0004", "miMldRptClubs"},
+            {"QV0015", "miBahnRptBahnen"},
+            {"QV0018_V12", "miMldRptMeldungenTeilnehmer", ztListe + 2},
+            {"QV0020", "miBahnRptBahnVerteilung"},
+            {"AM0009a", "miRptArchivTeilnehmer"},
+            {"AM0010", "miRptArchivClubs"},
+            {"AM0011_V12", "miRptArchivKategorien"},
+        };
+        QString label;
+        InNextDialog([&](TZNForm* form) {
+            auto& dialog = dynamic_cast<TOLImportBaseForm&>(*form);
+            if (dialog.rb_CSV->isEnabled()) Click(dialog.rb_CSV);
+            label = dialog.CSVLabel();
+            Click(dialog.btn_Cancel);
+        });
+        Choose(GetParam().Name);
+        const auto* const list = std::ranges::find(lists, label, &TOwnList::Label);
+        return list == std::end(lists) ? nullptr : list;
+    }
+    QByteArray Exported(const TOwnList& own) {
+        auto* const list = Open<TBaseReportForm>(own.Entry);
+        list->rpt_ztExport = own.ZTyp;
+        list->ReportWriter.ExportTyp = TExportTyp::CSV;
+        list->ReportWriter.CSVFilename = files_.filePath("own.csv");
+        WriteReportExport(*list);
+        const QByteArray content = ReadWholeFile(list->LastExportDateiName);
+        list->Close();
+        Settle();
+        return content;
+    }
+    // Of everything that people may type as they like.
+    static void BeginTextsWith(QChar letter, const QString& folder) {
+        const QStringList plain{"Var", "ImportVar"};
+        for (const QString& name : TablesOf(folder)) {
+            if (name == "WKCfg") continue;
+            TKarteiTable table(folder, name);
+            for (table.Open(); !table.Eof(); table.Next()) {
+                table.Edit();
+                for (int i = 1; i < table.FieldCount(); ++i) {
+                    TField& field = table.Fields(i);
+                    const bool isFree = field.DataType() == ftString && !field.AsString().isEmpty();
+                    if (isFree && !plain.contains(field.FieldName())) {
+                        field.SetValue(letter + field.AsString());
+                    } else if (field.FieldName() == "KatTyp1") {
+                        field.SetValue({}); // its name would be "???"
+                    } else if (field.FieldName() == "Jgg") {
+                        field.SetValue(1980);
+                    }
+                }
+                table.Post();
+            }
+        }
+    }
+
     QString Protocol;
     TServiceServer Server;
 
@@ -287,6 +354,25 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
         }
     }
     EXPECT_GT(files, 0) << "ImportSamples.cpp has no file for this import";
+}
+
+// Spreadsheets take a name like "=A1" for a formula, so it is exported with a blank. In files of
+// former versions it has none, their times have no hours, and some heads were others.
+TEST_P(EveryImport, TakesBackItsOwnList) {
+    for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) BeginTextsWith('=', folder);
+    Start();
+    const TOwnList* const own = IsDownload() ? nullptr : OwnList();
+    if (!own) return;
+    const TRecords before = Everything();
+    for (const bool isFormer : {false, true}) {
+        SCOPED_TRACE(isFormer);
+        AppCfg().ExcelFormat = !isFormer;
+        QByteArray content = Exported(*own);
+        EXPECT_TRUE(content.contains("\" =")) << content.toStdString();
+        if (isFormer) content.replace("\" =", "\"=").replace(";Vereinsname;", ";Ort;");
+        EXPECT_TRUE(Import({own->Label, "own list", content, {}}));
+        EXPECT_THAT(Changes(before, Everything(), {}), IsEmpty()) << Protocol.toStdString();
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryImport, testing::ValuesIn(Imports()),

@@ -299,7 +299,7 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
                                        "31.3=#2 K12", "27.3=Kurz", "31.4=BB"}));
 }
 
-TEST_F(Verteilung, CountsOnlyCombinationsThatAreRun) {
+TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "AB");
     AddTeam({"AB", "#2", "AB"});
     AddTeam({"AC", "#13", "A"});
@@ -310,8 +310,10 @@ TEST_F(Verteilung, CountsOnlyCombinationsThatAreRun) {
     QStringList lines = Lines();
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
     EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|1|0|2+1*|4",
-                                   "BA|3,000|1|0|0|1", Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1",
-                                   "#10|0,000|0|1|0|0|1", Says("3|Gross|"),
+                                   "BA|3,000|1|0|0|1", "- ohne Kombination -|1|0|1|2",
+                                   Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1",
+                                   "#10|0,000|0|1|0|0|1", "- ohne Kombination -|0|1|0|0|1",
+                                   Says("3|Gross|"),
                                    "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));
 }
 

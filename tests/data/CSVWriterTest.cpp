@@ -43,6 +43,12 @@ TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
     }
 }
 
+TEST(CSVWriter, NoTextIsAFormula) {
+    const ExportSettings settings;
+    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "-", "@x", "a=b"}) + CSVValues({"-0:12", "-----"}),
+              "\" =A1\";\" +41 41 870\";\" -\";\" @x\";\"a=b\";-0:12;-----;");
+}
+
 TEST(CSVWriter, ALineStaysOneLine) {
     const ExportSettings settings;
     EXPECT_EQ(CSVTexts({"Sturz\r\nam Posten 3"}), "\"Sturz am Posten 3\";");

@@ -109,14 +109,14 @@ TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {
     Open(ErgCode::Kat);
     EXPECT_EQ(Columns(Export(TExportTyp::CSV), "Altdorf1",
                       {"Stnr", "Zeit", "Pl_Place", "Nachname3", "Zeit3", "Platz"}),
-              "1|1:35:00|2|Gast|27:00|2");
+              "1|1:35:00|2|Gast|0:27:00|2");
     Open(ErgCode::KatSplit);
     EXPECT_EQ(
         Columns(Export(TExportTyp::CSV), "Davos2",
                 {"Wertung", "Staffel", "Platz", "Stempel1", "Posten2", "Stempel2", "Posten4"}),
-        "3|Linz & Co Davos||6:00|32|-----|");
+        "3|Linz & Co Davos||0:06:00|32|-----|");
     Open(ErgCode::KatStrecken);
     EXPECT_EQ(
         Columns(Export(TExportTyp::CSV), "Frick2", {"Zeit", "Platz", "Gesamtzeit", "Gesamtplatz"}),
-        "30:00|3|1:02:00|3");
+        "0:30:00|3|1:02:00|3");
 }

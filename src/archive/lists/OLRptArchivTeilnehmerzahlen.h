@@ -4,6 +4,7 @@
 
 #include "archive/lists/OLRptArchivClubs.h"
 #include "archive/lists/OLRptArchivKategorien.h"
+#include "data/race/ListClub.h"
 
 // Writes the counts of either list. The runners' table is in the order of what they are counted by.
 // Texts are native and go into the column of the group's name.
@@ -31,7 +32,7 @@ public:
     explicit TOLRptArchivTeilnehmerzahlenClubForm(QWidget* owner);
 
 protected:
-    void BeforeWrite() override { zahlen_.Begin("- ohne Verein -"); }
+    void BeforeWrite() override { zahlen_.Begin(OhneClubText); }
     void WriteRecord(int clubNr, TGridRecord row) override;
     void AfterWrite() override { zahlen_.WriteTotals("Anzahl Vereine", ClubDB.RecordCount()); }
 

@@ -42,8 +42,12 @@ void TQVRptBahnVerteilungTzForm::WriteKombiLine(int bahnNr, const TKombiAnz& cou
     const TKombiLaenge laenge =
         CalcKombiLaenge(bahnNr, BahnTeilDB, count.Kombi.Var, count.Kombi.TbNr);
     TReportFelder zeile(ReportWriter, 1);
-    zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
-    zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
+    if (count.Kombi.Var.isEmpty()) {
+        zeile.WriteFeld(MLText("- ohne Kombination -"), Feld::Kombi);
+    } else {
+        zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
+        zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
+    }
     QStringList cells;
     int total = 0;
     for (const auto& [anz, xtra] : count.Legs) {

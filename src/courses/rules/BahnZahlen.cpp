@@ -48,8 +48,10 @@ std::pair<QString, int> TBahnZahlen::LegKombi(int stIdNr, int leg, const TBahnDe
     for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
         if (runner.Leg() != leg) continue;
         if (text.isEmpty()) text = KombiToText(runner.Kombi, bahn);
-        if (!text.isEmpty()) ++runners;
+        ++runners;
     }
+    if (text.isEmpty() && bahn.HasSingleKombi()) text = SingleKombi(bahn);
+    if (!GetKombiFehler(text, bahn).isEmpty()) text.clear();
     return {text, runners};
 }
 
@@ -64,7 +66,7 @@ QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
         for (const int leg : kat.LegsOn(bahn.BahnNr)) {
             for (const int stIdNr : staffeln_.value(kat.KatNr)) {
                 const auto [text, runners] = LegKombi(stIdNr, leg, bahn);
-                if (runners == 0 || !GetKombiFehler(text, bahn).isEmpty()) continue;
+                if (runners == 0) continue;
                 const TKombi kombi = TextToKombi(text);
                 TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];
                 count.Kombi = kombi;
@@ -74,5 +76,8 @@ QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
             }
         }
     }
-    return counts.values();
+    QList<TKombiAnz> result = counts.values();
+    const auto hasNone = [](const TKombiAnz& count) { return count.Kombi.Var.isEmpty(); };
+    std::ranges::stable_partition(result, std::not_fn(hasNone));
+    return result;
 }

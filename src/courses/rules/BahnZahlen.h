@@ -32,11 +32,12 @@ public:
 
     QList<TKatAnz> CountKats(int bahnNr); // that run it, in the order of their numbers
     QHash<int, TPostenAnz> CountPosten(TDataSet& bahnTeilDB); // by code
-    // Those of the course that anybody runs: letters by text, simple variants by number.
+    // Those of the course that anybody runs: letters by text, simple variants by number. Behind
+    // them, with an empty one, those who have none that the course has.
     QList<TKombiAnz> CountKombis(const TBahnDef& bahn);
 
 private:
-    // The first combination on the leg, and how many run it: extra runners follow their leg.
+    // The first combination on the leg, and how many run there: extra runners follow their leg.
     std::pair<QString, int> LegKombi(int stIdNr, int leg, const TBahnDef& bahn);
 
     const TKatBahnenListe kats_;

@@ -13,11 +13,6 @@ QString SimpleText(int tbNr) {
     return SimpleMark + QString::number(tbNr);
 }
 
-// Of the single combination that a course has.
-QString SingleText(const TBahnDef& bahn) {
-    return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
-}
-
 // 0 when it can't be read.
 int SimpleNumber(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
@@ -76,6 +71,10 @@ QString NormalizeKombi(const QString& text, const TBahnDef& bahn) {
     if (typed.isEmpty() || !bahn.SimpleModus) return typed;
     const QString marked = typed.startsWith(SimpleMark) ? typed : SimpleMark + typed;
     return SimpleNumber(marked) > 0 ? SimpleText(SimpleNumber(marked)) : marked;
+}
+
+QString SingleKombi(const TBahnDef& bahn) {
+    return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
 }
 
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
@@ -152,7 +151,7 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         const bool isSingle = runner.Kombi == TKombi() && bahn.HasSingleKombi();
         if (!isSingle && KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
         if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
-            texts[runner.LNr - 1] = isSingle ? SingleText(bahn) : KombiAsChecked(runner.Kombi);
+            texts[runner.LNr - 1] = isSingle ? SingleKombi(bahn) : KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

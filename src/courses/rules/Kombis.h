@@ -20,6 +20,9 @@ TKombi TextToKombi(const QString& text);     // of one that was checked
 // As people type it: "ab" is "AB"; in simple mode "2" and "#2 K12" are "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 
+// That of a course which has only one.
+QString SingleKombi(const TBahnDef& bahn);
+
 // Why the course has no such combination, translated; empty when it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 

@@ -12,13 +12,18 @@ static QString OnOneLine(QString text) {
     return text;
 }
 
+// Spreadsheets would calculate it. Imports trim what they read.
+static QString NoFormula(const QString& text) {
+    return !text.isEmpty() && QString("=+-@").contains(text[0]) ? ' ' + text : text;
+}
+
 static QString Columns(const QStringList& values, bool areTexts) {
     const QChar delimiter = GetCSVDelimiter();
     const QString chosen = GetCSVStringDelimiter();
     const QChar quote = chosen.isEmpty() ? QChar('"') : chosen[0];
     QString columns;
     for (const QString& value : values) {
-        QString column = OnOneLine(value);
+        QString column = areTexts ? NoFormula(OnOneLine(value)) : OnOneLine(value);
         const bool isQuoted = (areTexts && !chosen.isEmpty()) || column.contains(delimiter) ||
                               column.startsWith(quote);
         if (isQuoted) column = quote + column.replace(quote, QString(2, quote)) + quote;

@@ -9,6 +9,7 @@
 #include <QStringList>
 
 // In text delimiters; without any only where the text needs them, and these are double quotes then.
+// What a spreadsheet would take for a formula begins with a blank.
 QString CSVTexts(const QStringList& texts);
 // Numbers, times and marks: in text delimiters only where they need them.
 QString CSVValues(const QStringList& values);

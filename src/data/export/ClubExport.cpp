@@ -37,7 +37,8 @@ static QVariantList AdressIdNrs(TDataSet& clubDB) {
 // --- CSV ---
 
 QString ClubCSVLabel(bool mitAdresse) {
-    const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
+    const QString club =
+        CSVLabels({"Club-Nr.", "Abk", "Vereinsname", "Nat", "Club_Location", "Region"});
     if (!mitAdresse) return club;
     return club + CSVLabels({"Club_Num1", "Club_Num2", "Club_Text1", "Club_Text2"}) +
            AdressCSVLabel("1") + AdressCSVLabel("2") + AdressCSVLabel("3");
@@ -56,8 +57,8 @@ QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB
 // --- Labels ---
 
 void ClubLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDefs(
-        {Feld::ClubNr, Feld::Verein, Feld::Ort, Feld::Abk, Feld::Nat, Feld::ClubOrt, Feld::Region});
+    labelLayout.InsertFeldDefs({Feld::ClubNr, Feld::Verein, Feld::Ort.As("Vereinsname"), Feld::Abk,
+                                Feld::Nat, Feld::ClubOrt, Feld::Region});
 }
 
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB) {

@@ -24,6 +24,7 @@ TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMld
              .Name = Club::Ort,
              .Vorname = Club::Abk},
             ClubColumns());
+    AuswahlOhneVerein();
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;
@@ -32,7 +33,7 @@ TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMld
 
 TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
     TReportFelder header(ReportWriter, TReportFelder::Header);
-    header.WriteFeld(QString::number(club.ClubNr), Feld::ClubNr);
+    header.WriteFeld(club.NrText(), Feld::ClubNr);
     header.WriteFeld(WithCount(FormatClubAbkOrt(club.Ort, club.Abk), club.Staffeln), Feld::Verein);
     header.WriteFeld(club.Nat, Feld::Nat);
     header.WriteFeld(club.ClubOrt, Feld::ClubOrt);

@@ -81,7 +81,7 @@ void TQVRptMldStartgeldForm::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return;
     const std::pair<TFeld, QString> felder[]{
-        {Feld::ClubNr, QString::number(clubNr)},
+        {Feld::ClubNr, club->NrText()},
         {Feld::Verein, FormatClubAbkOrt(club->Ort, club->Abk)},
         {Feld::Ort, club->Ort},
         {Feld::Abk, club->Abk},

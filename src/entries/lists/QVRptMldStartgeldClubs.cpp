@@ -141,13 +141,17 @@ void TStatements::WriteLabelFields(int clubNr) {
     ILabelPrint& label = *LabelPrintout;
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     const TMldClub* const club = Meldungen().FindClub(clubNr);
-    if (!club || !ClubLabelLoad(label, clubNr, ClubDB)) return;
+    if (!club) return;
+    if (ClubLabelLoad(label, clubNr, ClubDB)) {
+        AdressLabelLoad(label, ClubDB.FieldByName(Club::AdressIdNr(1)).Value(), &AdressDB, 0,
+                        Style().NameLayout);
+    } else {
+        label.WriteFeld(club->Ort, Feld::Verein);
+    }
     label.WriteFeld(IntFeldToRptStrNull(club->Num1), Feld::Num1);
     label.WriteFeld(IntFeldToRptStrNull(club->Num2), Feld::Num2);
     label.WriteFeld(club->Text1, Feld::Text1);
     label.WriteFeld(club->Text2, Feld::Text2);
-    AdressLabelLoad(label, ClubDB.FieldByName(Club::AdressIdNr(1)).Value(), &AdressDB, 0,
-                    Style().NameLayout);
 
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     WritePostenNamen(label);
@@ -166,7 +170,7 @@ void TStatements::WriteLabelFields(int clubNr) {
 QString TStatements::GetCSVHeader() {
     QString header =
         AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
-    for (const QString& name : PostenNamen()) header += CSVLabels({"Anz"}) + CSVValues({name});
+    for (const QString& name : PostenNamen()) header += CSVLabels({"Anz"}) + CSVTexts({name});
     return header;
 }
 

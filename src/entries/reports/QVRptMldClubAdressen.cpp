@@ -55,7 +55,7 @@ void TQVRptMldClubAdressenForm::DeclareAuswahl() {
                {.Key = Adress::IdNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
                {
                    {Club::ClubNr, "Nr", 50},
-                   {ClubAdresse::Club, "Ort", 150},
+                   {ClubAdresse::Club, "Vereinsname", 150},
                    {Club::Abk, "", 75},
                    {Club::Nat, "", 40},
                    {ClubAdresse::AdressTyp, "Typ", 75},

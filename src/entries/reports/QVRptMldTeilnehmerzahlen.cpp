@@ -1,6 +1,6 @@
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
 
-#include "data/schema/OLTables.h"
+#include "data/race/ListClub.h"
 #include "reports/window/WithoutLabels.h"
 
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
@@ -23,7 +23,7 @@ void TTeilnehmerzahlen::WriteCountLine(TReportFelder zeile, int idNr,
     zeile.WriteList(idNr);
     staffeln_ += static_cast<int>(staffeln.size());
     laeufer_ += laeufer;
-    ++groups_;
+    groups_ += idNr != TReportZeile::KeinSatz;
 }
 
 void TTeilnehmerzahlen::WriteTotals(TZNReportWriter& report, TFeld column,
@@ -40,11 +40,19 @@ TQVRptMldTeilnehmerzahlenClubForm::TQVRptMldTeilnehmerzahlenClubForm(QWidget* ow
     spReportLeft->hide();
     HideLabels(*this);
     miExport->setEnabled(false);
+    AuswahlOhneVerein();
 }
 
 void TQVRptMldTeilnehmerzahlenClubForm::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = zahlen_->Meldungen.FindClub(clubNr);
-    if (club && FindRecord(clubNr)) zahlen_->WriteCountLine(MakeLine(1), clubNr, club->Staffeln);
+    if (!club) return;
+    if (clubNr == OhneClubNr) {
+        TReportFelder zeile(ReportWriter, 1);
+        zeile.WriteFeld(club->Ort, Feld::Verein);
+        zahlen_->WriteCountLine(std::move(zeile), TReportZeile::KeinSatz, club->Staffeln);
+    } else if (FindRecord(clubNr)) {
+        zahlen_->WriteCountLine(MakeLine(1), clubNr, club->Staffeln);
+    }
 }
 
 void TQVRptMldTeilnehmerzahlenClubForm::AfterWrite() {

@@ -17,7 +17,8 @@ public:
 
     const TMeldungen Meldungen;
 
-    // Puts the counts of these teams into the line of their group, and that into the report.
+    // Puts the counts of these teams into the line of their group, and that into the report. Those
+    // in no group have no number.
     void WriteCountLine(TReportFelder zeile, int idNr, const TMldStaffeln& staffeln);
     // The texts go into that column; groupsText is native.
     void WriteTotals(TZNReportWriter& report, TFeld column, const QString& groupsText,

@@ -1,5 +1,6 @@
 #include "entries/rules/Meldungen.h"
 
+#include "data/race/ListClub.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
@@ -33,6 +34,10 @@ auto* Find(TMap& map, int key) {
 }
 
 } // namespace
+
+QString TMldClub::NrText() const {
+    return ClubNr == OhneClubNr ? QString() : QString::number(ClubNr);
+}
 
 QString TMldStaffel::Name() const {
     return FormatTeamBez(FormatClubAbkOrt(Club->Ort, Club->Abk), StBez);
@@ -126,6 +131,12 @@ void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVarian
     };
     staffel.Kat = join(kats_, VarToInt(katNr), noKat_, unknownKat_);
     staffel.Club = join(clubs_, VarToInt(clubNr), noClub_, unknownClub_);
+    const bool hasClub = staffel.Club != &noClub_ && staffel.Club != &unknownClub_;
+    if (hasClub || staffel.IsReserve) return;
+    TMldClub& ohneVerein = clubs_[OhneClubNr];
+    ohneVerein.ClubNr = OhneClubNr;
+    ohneVerein.Ort = MLText(OhneClubText);
+    ohneVerein.Staffeln.push_back(&staffel);
 }
 
 void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {

@@ -29,6 +29,8 @@ struct TMldClub {
     std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee it owes
     TCents SG1 = 0;                           // what it has paid beside its teams
     TMldStaffeln Staffeln;
+
+    QString NrText() const;
 };
 
 struct TMldStaffel {
@@ -55,7 +57,7 @@ public:
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 
-    // Null for what isn't there.
+    // Null for what isn't there. OhneClubNr has the teams without a club, if there are any.
     const TMldKat* FindKat(int katNr) const;
     const TMldClub* FindClub(int clubNr) const;
     const TMldStaffel* FindStaffel(int idNr) const;

@@ -62,7 +62,7 @@ TAppCfg::TAppCfg() {
         {"GeneralWork", "TimeAbs", &WorkStdZeitAbs, sgStdFormat, true},
         {"GeneralWork", "NameLayout", &WorkStdNameLayout, sgStdFormat},
 
-        {"Files", "ExcelFormat", &ExcelFormat, sgGeneral},
+        {"Files", "ExcelFormat", &ExcelFormat, sgGeneral, true},
         {"Files", "CSVDelim", &CSVDelimiter, sgGeneral, DefaultCSVDelimiter},
         {"Files", "CSVDelimChar", &CSVDelimiterChar, sgGeneral, "\\"},
         {"Files", "CSVStringDelim", &CSVStringDelimiter, sgGeneral},

@@ -19,8 +19,9 @@ QString ExtensionOf(const QString& fileName) {
 
 } // namespace
 
+// "Herbst_2025.pdf" is none.
 bool IsNumberedCopy(const QString& fileName) {
-    static const QRegularExpression copy(R"(_\d{4}\.[^.]*$)");
+    static const QRegularExpression copy(R"(_(?!19|20)\d{4}\.[^.]*$)");
     return copy.match(fileName).hasMatch();
 }
 

@@ -376,11 +376,14 @@ int TReportLayouts::INsertNewDefaults() {
     return saved ? count : 0;
 }
 
-// The new standard layout takes its place; the user keeps the old one under the new number.
+// The new standard layout takes its place; the user keeps the old one under the new number. Both
+// have his logos, paper and margins.
 void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
     const QString standard = LayoutKey(0);
     ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));
     ini.WriteString(Dates, target, ini.ReadString(Dates, standard, RelDatum));
-    CopySections(ini, standard, ini, target, kind_.Parts);
+    const QStringList shared{"PDF", "Pictures"};
+    for (const QString& part : shared) ini.EraseSection(target + '_' + part); // of a deleted one
+    CopySections(ini, standard, ini, target, kind_.Parts + shared);
     for (const QString& part : kind_.Parts) ini.EraseSection(standard + '_' + part);
 }

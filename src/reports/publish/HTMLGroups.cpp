@@ -44,7 +44,7 @@ THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile
         return StripCount(TrimField(report.GetHeaderColumnText(headerZeile, feldId)));
     };
     THTMLLink link{text(kind.CaptionFeld), text(kind.KeyFeld)};
-    if (kind.KeyIsNumber) link.Caption += " - " + link.Target;
+    if (kind.KeyIsNumber && !link.Target.isEmpty()) link.Caption += " - " + link.Target;
     if (link.Target.isEmpty()) link.Target = link.Caption;
     // A link without a word couldn't be clicked.
     if (link.Caption.isEmpty()) link.Caption = link.Target;

@@ -24,25 +24,39 @@ QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int
     return line;
 }
 
+// A heading is never cut.
+void WidenForHeadings(TRptLabelListe& liste) {
+    if (!liste.HeaderAusgeben) return;
+    for (TRptLabel& column : liste) {
+        column.AnzSpalten = std::max(column.AnzSpalten, static_cast<int>(column.Caption.size()));
+    }
+}
+
 // The characters for each column. A text that is too long goes on in what is free behind it: empty
-// columns, and the room in front of a number.
+// columns, and the room in front of a number. Nothing is left out of a number, nor of the last text
+// of a line.
 std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
+    const auto sizeOf = [&](int column) { return static_cast<int>(fields.value(column).size()); };
     std::vector<int> widths;
-    for (const TRptLabel& column : liste) widths.push_back(column.AnzSpalten);
+    for (int i = 0; i < liste.Count(); ++i) {
+        const int least = liste[i].Format == pmLeft ? 0 : sizeOf(i);
+        widths.push_back(std::max(liste[i].AnzSpalten, least));
+    }
     const std::vector<int> order = ColumnsInPageOrder(liste);
     for (auto column = order.begin(); column != order.end(); ++column) {
         int& width = widths[*column];
         if (liste[*column].Format != pmLeft) continue;
-        for (auto next = column + 1; next != order.end(); ++next) {
-            const int missing = static_cast<int>(fields.value(*column).size()) - width;
-            const int used = static_cast<int>(fields.value(*next).size());
+        bool isLast = true;
+        for (auto next = column + 1; next != order.end() && isLast; ++next) {
+            const int used = sizeOf(*next);
             const bool hasRoom = used == 0 || liste[*next].Format == pmRight;
             const int room = hasRoom ? std::max(0, widths[*next] - used) : 0;
-            const int taken = std::clamp(missing, 0, room);
+            const int taken = std::clamp(sizeOf(*column) - width, 0, room);
             width += taken;
             widths[*next] -= taken;
-            if (used > 0) break;
+            isLast = used == 0;
         }
+        if (isLast) width = std::max(width, sizeOf(*column));
     }
     return widths;
 }
@@ -62,7 +76,8 @@ TZNReportTxt::TZNReportTxt(TZNReportWriter& reportWriter, TReportHead head)
     : ReportWriter(reportWriter),
       Head(std::move(head)),
       ZeilenBreite(std::max(LeastWidth, reportWriter.HeaderLabelListe.GetSpaltenAnz())) {
-    for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
+    for (TRptLabelListe& liste : ReportWriter.RptLabelListe) {
+        WidenForHeadings(liste);
         ZeilenBreite = std::max(ZeilenBreite, liste.GetSpaltenAnz());
     }
     ReportWriter.UploadFiles.clear();

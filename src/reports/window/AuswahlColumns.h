@@ -7,7 +7,7 @@
 inline std::vector<TGridColumnDef> ClubColumns() {
     return {{Club::ClubNr, "Nr", 60},
             {Club::Abk, "", 90},
-            {Club::Ort, "", 200},
+            {Club::Ort, "Vereinsname", 200},
             {Club::Nat, "", 50},
             {Club::ClubOrt, "Club_Location", 175},
             {Club::Region, "", 140}};

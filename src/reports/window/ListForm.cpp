@@ -1,10 +1,12 @@
 #include "reports/window/ListForm.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/ListClub.h"
 #include "data/rules/XtraLNr.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBTables.h"
 #include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
 
@@ -143,19 +145,59 @@ void TListForm::ShowAsLeg(const QString& column) {
 }
 
 void TListForm::FillAuswahl() {
-    if (storedAuswahl_) return OpenTable(*storedAuswahl_);
+    if (storedAuswahl_ && !memAuswahl_) return OpenTable(*storedAuswahl_);
     if (!memAuswahl_) return TBaseReportForm::FillAuswahl();
     const TGridUpdate still(*tvReportAuswahl);
-    const auto close = qScopeGuard([this] { CloseTables(); });
-    OpenTables(); // first: what can't be read leaves the rows as they are
+    const auto close = qScopeGuard([this] {
+        if (storedAuswahl_) CloseTable(*storedAuswahl_);
+        CloseTables();
+    });
+    // First: what can't be read leaves the rows as they are.
+    if (storedAuswahl_) {
+        OpenTable(*storedAuswahl_);
+    } else {
+        OpenTables();
+    }
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
     auto broken = qScopeGuard([this] { // half of the rows must not pass for all
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();
     });
-    AppendAuswahlRows();
+    storedAuswahl_ ? AppendClubRows() : AppendAuswahlRows();
     broken.dismiss();
+}
+
+void TListForm::AuswahlOhneVerein() {
+    memAuswahl_ =
+        std::make_unique<TMemTable>("AuswMem", std::vector<TFieldDef>{{Club::ClubNr, ftInteger},
+                                                                      {Club::Abk, ftString},
+                                                                      {Club::Ort, ftString},
+                                                                      {Club::Nat, ftString},
+                                                                      {Club::ClubOrt, ftString},
+                                                                      {Club::Region, ftString}});
+    tvReportAuswahl->SetDataSet(memAuswahl_.get());
+    tvReportAuswahl->Column(Club::ClubNr).OnGetDisplayText = [this](TGridRecord row,
+                                                                    QString& text) {
+        if (tvReportAuswahl->Value(row, Club::ClubNr) == OhneClubNr) text.clear();
+    };
+}
+
+void TListForm::AppendClubRows() {
+    QSet<int> known{VakantClubNr, BckClubNr}; // also where they have no row
+    TKarteiTable& clubs = *storedAuswahl_;
+    for (clubs.First(); !clubs.Eof(); clubs.Next()) {
+        known += clubs.FieldByName(Club::ClubNr).AsInteger();
+        AppendAuswahlRow({&clubs}, {});
+    }
+    TKarteiTable teams = Daten().CreateWKTable(Teiln::Table);
+    OpenTable(teams);
+    for (TRecordReader team(teams, QStringList{Teiln::ClubNr, Teiln::KatNr}); team.Next();) {
+        const bool hasClub = !team.Value(0).isNull() && known.contains(team.Value(0).toInt());
+        if (hasClub || team.Value(1) == ReserveKatNr) continue;
+        return AppendAuswahlRow({},
+                                {{Club::ClubNr, OhneClubNr}, {Club::Ort, MLText(OhneClubText)}});
+    }
 }
 
 void TListForm::AppendAuswahlRows() {

@@ -84,6 +84,9 @@ protected:
     // or rows with these fields, which AppendAuswahlRows makes.
     TMemTable& MemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                           const std::vector<TGridColumnDef>& columns);
+    // After that of clubs: a row for the teams without one, if there are any. WriteRecord gets
+    // OhneClubNr (data/race/ListClub.h).
+    void AuswahlOhneVerein();
     void ShowAsLeg(const QString& column); // it holds SortLNr and shows "2" or "*2"
     // A box above the selection with "Alle" and these native entries. It selects the rows whose
     // entry is ticked; entryOf counts them from 1.
@@ -159,6 +162,7 @@ private:
     void ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
                      const std::vector<TGridColumnDef>& columns);
     bool FindJoined();
+    void AppendClubRows();
 
     TListInfo info_;
     std::list<TListTable> tables_;

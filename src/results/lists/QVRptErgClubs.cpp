@@ -1,7 +1,6 @@
 #include "results/lists/QVRptErgClubs.h"
 
-#include "data/rules/LookupTexts.h"
-#include "data/schema/OLTables.h"
+#include "data/race/ListClub.h"
 #include "reports/window/MailItems.h"
 
 static constexpr int MailCode = 5500200;
@@ -11,21 +10,22 @@ TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int rep
     Auswahl(Club::Table,
             {.Key = Club::ClubNr, .Without = VakantClubNr, .SortBy = {Club::Ort, Club::Abk}},
             {{Club::ClubNr, "Nr", 60},
-             {Club::Ort, "Ort", 220},
+             {Club::Ort, "Vereinsname", 220},
              {Club::Abk, "Abk", 120},
              {Club::Nat, "Nat", 60},
              {Club::Region, "Region", 160}});
+    AuswahlOhneVerein();
     ReportWriter.TeilnReportTyp = trtClub;
     OfferEMails(*this, MailCode);
 }
 
 void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
-    const TErgebnisse::TStaffeln staffeln =
-        NachKategorien([&](const TErgStaffel& staffel) { return staffel.Club->ClubNr == clubNr; });
+    const TErgebnisse::TStaffeln staffeln = NachKategorien(
+        [&](const TErgStaffel& staffel) { return ListClubNr(*staffel.Club) == clubNr; });
     if (staffeln.empty()) return;
     const TRaceClub& club = *staffeln.front()->Club;
     WriteStaffeln({.IdNr = clubNr,
-                   .Names = {{Feld::Verein, club.Text(true)}},
+                   .Names = {{Feld::Verein, ListClubText(club)}},
                    .Felder = {{Feld::ClubNr, club.NrText()},
                               {Feld::Nat, club.Nat},
                               {Feld::Region, club.Region}}},

@@ -6,6 +6,7 @@
 #include "data/export/QVExportCSV.h"
 #include "data/export/QVExportXMLV3.h"
 #include "data/export/QVLabels.h"
+#include "data/race/ListClub.h"
 #include "data/race/RaceFelder.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/StaffelTexte.h"
@@ -62,10 +63,11 @@ void TQVRptStlBaseForm::AuswahlClubs() {
              .Vorname = Club::Abk},
             {{Club::ClubNr, "Nr", 60},
              {Club::Abk, "Abk", 100},
-             {Club::Ort, "Ort", 200},
+             {Club::Ort, "Vereinsname", 200},
              {Club::Nat, "Nat", 60},
              {Club::ClubOrt, "Club_Location", 140},
              {Club::Region, "Region", 140}});
+    AuswahlOhneVerein();
     ReportWriter.TeilnReportTyp = trtClub;
 }
 
@@ -113,12 +115,13 @@ TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TRaceKat& kat, con
 
 TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::ClubGruppe(const TRaceTeam& staffel,
                                                          std::size_t anz) {
-    return {staffel.Club->ClubNr,
-            {{Feld::ClubNr, QString::number(staffel.Club->ClubNr)},
-             {Feld::Verein, WithAnzahl(staffel.Club->Text(true), anz)},
-             {Feld::Nat, staffel.Club->Nat},
-             {Feld::ClubOrt, staffel.Club->ClubOrt},
-             {Feld::Region, staffel.Club->Region}}};
+    const TRaceClub& club = *staffel.Club;
+    return {ListClubNr(club),
+            {{Feld::ClubNr, club.NrText()},
+             {Feld::Verein, WithAnzahl(ListClubText(club), anz)},
+             {Feld::Nat, club.Nat},
+             {Feld::ClubOrt, club.ClubOrt},
+             {Feld::Region, club.Region}}};
 }
 
 void TQVRptStlBaseForm::WriteGruppe(const TGruppe& gruppe, int linesToKeep) {

@@ -1,5 +1,6 @@
 #include "startlists/lists/QVRptStlClubs.h"
 
+#include "data/race/ListClub.h"
 #include "reports/window/MailItems.h"
 
 static constexpr int MailCode = 4090202;
@@ -12,7 +13,7 @@ TQVRptStlClubsForm::TQVRptStlClubsForm(QWidget* owner)
 }
 
 void TQVRptStlClubsForm::WriteRecord(int clubNr, TGridRecord) {
-    const auto staffeln = Liste().Staffeln(
-        [&](const TRaceTeam& s) { return s.Club->IsKnown && s.Club->ClubNr == clubNr; });
+    const auto staffeln =
+        Liste().Staffeln([&](const TRaceTeam& s) { return ListClubNr(*s.Club) == clubNr; });
     if (!staffeln.empty()) WriteStaffeln(ClubGruppe(*staffeln.front(), staffeln.size()), staffeln);
 }

@@ -661,6 +661,11 @@ TEST_F(Intake, SlowerExtraRunnerKeepsHisOwnResult) {
     EXPECT_EQ(Wk.Value("TeilnSt", 7, "NCKen"), 3);
 }
 
+TEST_F(Intake, TeamsWithoutAClubAreNotVacant) {
+    Wk.Set("Teiln", A, {{"ClubNr", {}}, {"StBez", "Frei"}});
+    EXPECT_EQ(ReadCardList(Db).front().Staffel, "Frei");
+}
+
 // --- Corrections ---
 
 TEST_F(Intake, CorrectionChecksAgainAndLeavesOtherCodes) {

@@ -177,6 +177,7 @@ TEST_F(Choosers, ListLeavesNumberedCopiesOut) {
         EXPECT_EQ(form->fld_Dateiname->text(), "20240301_101500_Lauf.znb");
     });
     EXPECT_FALSE(IsNumberedCopy("ohne_0001"));
+    EXPECT_FALSE(IsNumberedCopy("Herbst_2025.pdf"));
 }
 
 TEST_F(Choosers, EnterInTheListOpensFoldersAndTakesFiles) {

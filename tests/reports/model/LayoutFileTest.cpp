@@ -170,6 +170,21 @@ TEST_F(LayoutFile, NewDefaultsComeBesideTheUsersLayouts) {
     }
 }
 
+TEST_F(LayoutFile, TheFormerStandardKeepsItsLogoAndPaper) {
+    UserHas("20220101", 1);
+    IniFile ini(folders.User(File));
+    ini.WriteString("L0_Pictures", "Pic0", "logo.jpg,1,2,3,0,");
+    ini.WriteInteger("L0_PDF", "Orientation", 1);
+    ini.Save();
+    MakeFile(folders.Shipped(File), "20230201", {{"New0", "20230101"}});
+    EXPECT_EQ(writer.INsertNewDefaults(), 1);
+    for (const int layout : {0, 1}) {
+        EXPECT_TRUE(writer.ReadFromFile({}, layout, false));
+        EXPECT_EQ(writer.GrafikListe.size(), 1u);
+        EXPECT_EQ(writer.PdfOrientation, poLandscape);
+    }
+}
+
 TEST_F(LayoutFile, LayoutsAreAddedChosenAndDeleted) {
     UserHas("20200101", 2);
     EXPECT_TRUE(writer.AddNewLayout());

@@ -283,7 +283,7 @@ TEST_F(Published, TextInColumnsOrWithTabs) {
     EXPECT_TRUE(lines[4].contains("--" + GetProgCaption() + "--"));
     EXPECT_EQ(lines[4].size(), 62);
     const QString header = QString("Herren").leftJustified(58) + " ab   ";
-    EXPECT_EQ(lines.mid(5), QStringList({"", "  Nr Name   ", "", header, "  12 Mü…ser ", "",
+    EXPECT_EQ(lines.mid(5), QStringList({"", "  Nr Name   ", "", header, "  12 Müller-Moser ", "",
                                          QString(60, '-') + ' ', "Eine lange Meldung ", ""}));
     EXPECT_EQ(Uploads(), "Liste.txt");
 

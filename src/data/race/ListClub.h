@@ -1,0 +1,18 @@
+// Lists by club have all teams: those without a club, and those whose club is gone, stand together
+// under a name and a number of their own.
+#pragma once
+
+#include "data/race/Race.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/ZNML.h"
+
+constexpr int OhneClubNr = BckClubNr + 1; // never stored, and never shown
+constexpr auto OhneClubText = "- ohne Verein -";
+
+inline int ListClubNr(const TRaceClub& club) {
+    return club.IsKnown ? club.ClubNr : OhneClubNr;
+}
+
+inline QString ListClubText(const TRaceClub& club) {
+    return club.IsKnown ? club.Text(true) : MLText(OhneClubText);
+}
