@@ -189,9 +189,8 @@ TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
 TEST_F(MainMenu, LiveResultsComeBackTogether) {
     Register<TSampleReportForm>("TQVRptErgLiveKategorienForm");
     Start();
-    Choose("miErgLiveShow");
-    EXPECT_EQ(OpenWindows(), "");
-    Choose("miErgLiveAdd");
+    Choose("miErgLiveShow"); // the first one
+    EXPECT_EQ(OpenWindows(), "Bericht 5530001");
     Choose("miErgLiveAdd");
     EXPECT_TRUE(IsShown("miErgLiveClose"));
     EXPECT_FALSE(IsShown("miErgLiveShow"));
