@@ -54,7 +54,7 @@ std::vector<TZNMenuItem*> TMenuKeys::Menus() const {
     }
     menus.insert(menus.end(), title_.begin(), title_.end());
     std::erase_if(menus, [](const TZNMenuItem* menu) {
-        return !menu || !menu->isVisible() || !menu->isEnabled() || !menu->SubMenu();
+        return !menu || !menu->isVisible() || !menu->isEnabled();
     });
     return menus;
 }
@@ -64,8 +64,9 @@ bool TMenuKeys::KeyDown(const QKeyEvent& e) {
     if (menus.empty() || (e.modifiers() & ~Qt::KeypadModifier)) return false;
     QWidget* const focused = bar_.window()->focusWidget();
     const auto open = std::ranges::find_if(menus, [&](const TZNMenuItem* menu) {
-        return menu == focused || menu->SubMenu()->isAncestorOf(focused) ||
-               menu->SubMenu() == focused;
+        const TZNSubMenu* const subMenu = menu->SubMenu();
+        return menu == focused ||
+               (subMenu && (subMenu == focused || subMenu->isAncestorOf(focused)));
     });
     if (open == menus.end()) {
         if (e.key() != Qt::Key_F10) return false;
@@ -92,6 +93,7 @@ void TMenuKeys::StepMenu(TZNMenuItem* from, int step, bool open) {
 }
 
 void TMenuKeys::Open(TZNMenuItem* menu) {
+    if (!menu->SubMenu()) return;
     menu->OpenSubMenu();
     const std::vector<QWidget*> entries = EntriesOf(menu->SubMenu());
     if (!entries.empty()) entries.front()->setFocus();
@@ -107,7 +109,8 @@ bool TMenuKeys::MenuKey(TZNMenuItem* menu, int key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
-        Open(menu);
+        // One has no entries and is a command itself.
+        menu->SubMenu() ? Open(menu) : key == Qt::Key_Down ? void() : menu->Click();
         return true;
     case Qt::Key_Escape:
         bar_.setFocus();

@@ -197,7 +197,6 @@ TEST_F(Vorlagen, AreThoseThatHaveCombinations) {
         EXPECT_EQ(static_cast<TQVKombiAutoForm*>(dialog)->fld_Anz->Value(), 3);
         Press(dialog, "Enter");
     });
-    AnswerNextBox("Ja"); // an extra runner has another one
     Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
 
