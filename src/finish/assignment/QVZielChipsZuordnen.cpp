@@ -138,7 +138,7 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
                                          ' ' + PeriodOf(*card, card->Stempel));
         }
         if (card->Sollposten.isEmpty()) {
-            return fld_Passt->SetCaption(db.Bahnen.IsEmpty() ? QString() : MLText("Keine Bahn"));
+            return fld_Passt->SetCaption(db.HasNoCourses() ? QString() : MLText("Keine Bahn"));
         }
         fld_Passt->SetFill(card->IsFehlstempel ? ZeitnahmeColor::Bad : ZeitnahmeColor::Good);
         fld_Passt->SetCaption(card->IsFehlstempel

@@ -121,7 +121,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
     stored.Clocks = ClockErrorsOf(card);
     // A race without any courses lacks none.
-    stored.HasCourse = !card.Sollposten.isEmpty() || db.Bahnen.IsEmpty();
+    stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
     stored.IsDayOff =
