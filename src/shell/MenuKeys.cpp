@@ -77,6 +77,7 @@ bool TMenuKeys::KeyDown(const QKeyEvent& e) {
         bar_.setFocus();
         return true;
     }
+    if (e.isAutoRepeat() && IsEnter(e)) return true; // what it has opened isn't chosen with it
     return focused == *open ? MenuKey(*open, e.key()) : EntryKey(*open, focused, e.key());
 }
 
@@ -106,11 +107,12 @@ bool TMenuKeys::MenuKey(TZNMenuItem* menu, int key) {
         StepMenu(menu, key == Qt::Key_Left ? -1 : 1, false);
         return true;
     case Qt::Key_Down:
+        Open(menu);
+        return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
-        // One has no entries and is a command itself.
-        menu->SubMenu() ? Open(menu) : key == Qt::Key_Down ? void() : menu->Click();
+        menu->SubMenu() ? Open(menu) : menu->Click(); // one is a command itself
         return true;
     case Qt::Key_Escape:
         bar_.setFocus();
