@@ -28,8 +28,8 @@ QString WhoIs(const TKarteiTable& runners) {
     return text;
 }
 
-// Who has the chip in another team. The first runner with the number
-// decides, in the order of teams and legs: in one team several may share a chip.
+// Who has the chip in another team. The first runner with the number decides, in the order of teams
+// and legs: in one team several may share a chip.
 std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
     TOwnTable runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
