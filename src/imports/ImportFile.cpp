@@ -5,6 +5,15 @@
 
 #include <QFile>
 
+// The label is there, but something else follows: people have to choose that delimiter. Without it
+// the file is another one, or somebody has renamed its first caption.
+static QString WayOutOfFormat(const QString& first, const QString& label) {
+    return first.startsWith(label) || first.startsWith('"' + label + '"')
+               ? MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!")
+               : MLText("Die erste Ueberschrift der Datei muss bleiben, wie sie exportiert wird:") +
+                     ' ' + label;
+}
+
 QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter) {
     constexpr int ShownLength = 30;
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
@@ -18,7 +27,8 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, QChar 
     // A spreadsheet may have put all texts in quotes.
     if (!label.isEmpty() && !first.startsWith(label + delimiter) &&
         !first.startsWith('"' + label + '"' + delimiter)) {
-        fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) + "...");
+        fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
+             "...\n" + WayOutOfFormat(first, label));
     }
     // What a crash or a broken copy leaves in a file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {

@@ -331,7 +331,7 @@ void TQVMainForm::miErgLiveAddClick() {
 }
 
 void TQVMainForm::miErgLiveShowClick() {
-    const int count = AppCfg().ErgLiveAnzFenster;
+    const int count = std::max(1, AppCfg().ErgLiveAnzFenster);
     for (int i = 0; i < count; ++i) miErgLiveAddClick();
 }
 

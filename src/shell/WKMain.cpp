@@ -183,7 +183,7 @@ bool TWKMainForm::AskAllFormsClosed() {
     if (OpenForms().empty()) return true;
     return FrageIstOK(this, "Hinweis",
                       "Um diese Funktion ausfuehren zu koennen, muessen alle Fenster geschlossen "
-                      "werden.") &&
+                      "werden. OK schliesst sie.") &&
            CloseForms();
 }
 
@@ -348,6 +348,10 @@ void TWKMainForm::FitMenu() {
 void TWKMainForm::ResizeEvent(QResizeEvent* e) {
     TZNTitleForm::ResizeEvent(e);
     FitMenu();
+}
+
+bool TWKMainForm::FormKeyDown(QKeyEvent* e) {
+    return menuKeys_->KeyDown(*e) || TZNTitleForm::FormKeyDown(e);
 }
 
 void TWKMainForm::ApplyLanguage() {

@@ -11,6 +11,7 @@
 #include "framework/dialogs/TitleForm.h"
 #include "framework/work/MainMessages.h"
 #include "framework/work/WorkServices.h"
+#include "shell/MenuKeys.h"
 
 class TSplashForm;
 class TWKMainFensterForm;
@@ -107,6 +108,7 @@ protected:
     void FormActivate() override;
     void ChangeEvent(QEvent* e) override;
     void ResizeEvent(QResizeEvent* e) override;
+    bool FormKeyDown(QKeyEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
 
 private:
@@ -136,6 +138,7 @@ private:
     void StepAside(QWidget* form) const;
 
     QHash<QString, TZNMenuItem*> menuItems_;
+    std::optional<TMenuKeys> menuKeys_;
     std::vector<QWidget*> wkFields_; // of the status line; only with an open competition
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;

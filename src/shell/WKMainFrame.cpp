@@ -33,6 +33,7 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     mnHauptMenue = Named("mnHauptMenue", new TZNMenuBar(this));
     mnHauptMenue->setEnabled(false);
     Whole->addWidget(mnHauptMenue);
+    menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
 }

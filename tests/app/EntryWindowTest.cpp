@@ -126,16 +126,18 @@ TEST_F(Entries, FullEditTakesWhatReplacesItsSelection) {
     EXPECT_EQ(Wk.Value("Club", First, "Nat"), "GER");
 }
 
-TEST_F(Entries, TabStaysInARowThatIsNotSaved) {
+// A number that was typed there would otherwise land in the field for searching.
+TEST_F(Entries, TabBehindARunnersLastFieldSavesHimAndGoesOn) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");
-    Press(Window, "9001", "Tab", "Tab");
-    EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
-    EXPECT_EQ(Runners().FocusedColumn(), Runners().VisibleColumns().front());
-    Press(Window, "Shift+Tab");
+    Press(Window, "9001", "Tab");
     EXPECT_EQ(Runners().FocusedColumn(), Runners().VisibleColumns().back());
-    Press(Window, "Enter");
+    const int row = Runners().FocusedRow();
+    Press(Window, "Tab");
     EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
+    EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
+    EXPECT_EQ(Runners().FocusedRow(), row + 1);
+    EXPECT_EQ(Runners().FocusedColumn(), &Runners().Column("Name"));
 }
 
 TEST_F(Entries, KeysWorkWhereverTheFocusIs) {

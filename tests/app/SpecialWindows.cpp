@@ -47,7 +47,7 @@ static const TSpecialWindow SpecialWindows[]{
              WithoutPorts(program);
          },
      .Boxes = {NoDevice, NoReceiver, EndMonitor}},
-    {.Window = "TQVSpMonOnlineClientIPForm", .Boxes = {NoReceiver, EndMonitor}},
+    {.Window = "TQVSpMonOnlineClientIPForm", .Boxes = {EndMonitor}},
     {.Window = "TQVStlErstellenKatForm",
      .Boxes = {{"Einige Teilnehmer haben bereits Zielzeiten."}}},
     {.Window = "TQVZielChipsLesenForm",

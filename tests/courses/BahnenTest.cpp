@@ -28,8 +28,10 @@ protected:
 
 TEST_F(BahnenWindow, ControlsAndCoursesAreDefinedWithKeys) {
     Open();
-    Press(window, "Ctrl+Tab", "Ins", "Enter", "Enter", "45", "Tab", "Fels", "Enter", "Esc");
-    EXPECT_EQ(Stored("PosBes", "CodeNr;PTyp;PBes"), "31 0 Posten 31, 32 0 Posten 32, 45 0 Fels");
+    Press(window, "Ctrl+Tab", "Ins", "Enter", "Enter", "45", "Tab", "Fels", "Enter");
+    Press(window, "50", "Enter", "Esc"); // the name follows the number
+    EXPECT_EQ(Stored("PosBes", "CodeNr;PTyp;PBes"),
+              "31 0 Posten 31, 32 0 Posten 32, 45 0 Fels, 50 0 Posten 50");
 
     Press(window, "Ctrl+Tab", "Ins", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt", "Eingabe fehlt"));
@@ -329,6 +331,19 @@ TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
         Click(dialog.btn_OK);
     });
     EXPECT_EQ(Teile(1), "1A");
+}
+
+// Whichever list has the focus: 35 isn't the control that it stands on.
+TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        Press(&dialog, "35", "Enter", "32", "Enter");
+        EXPECT_EQ(Codes(dialog), "35 32 31 32 33 34");
+        dialog.tvBahn->setFocus();
+        Press(&dialog, "33", "Enter");
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(Teile(1), "1A 35 32 33 31 32 33 34");
 }
 
 TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {

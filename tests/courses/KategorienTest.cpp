@@ -66,6 +66,15 @@ TEST_F(KatBahnen, UnsuitableVariantsAreAskedAbout) {
     EXPECT_EQ(Legs(), "3 1 1");
 }
 
+TEST_F(KatBahnen, UnforkedCourseIsEverybodys) {
+    const int bahn = AddBahn("Ungegabelt", 1, 1);
+    AddKat("H21", {bahn, bahn, 0});
+    Open<TQVBahnKategorienForm>();
+    Type("BahnNr3", "Ungegabelt", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre());
+    EXPECT_EQ(wk.Value("Kat", 1, "BahnNr3"), bahn);
+}
+
 using Ersatzposten = CoursesTest;
 
 TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {

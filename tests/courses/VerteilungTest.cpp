@@ -162,7 +162,7 @@ protected:
     void Distribute(const QString& count, const QString& answers) {
         InNextDialog([=](TZNForm* dialog) {
             EXPECT_EQ(static_cast<TQVKombiAutoForm*>(dialog)->fld_Kat->text(), "H21");
-            Press(dialog, "Enter", count, "Enter"); // at first it is empty
+            Press(dialog, count, "Enter");
         });
         for (const QString& answer : answers.split(' ')) AnswerNextBox(answer);
         Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
@@ -186,6 +186,26 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
     EXPECT_EQ(wk.Value("TeilnSt", wk.Find("TeilnSt", "LNr", 201), "TbNr"), 2);
     Distribute("0", "Ja");
     EXPECT_EQ(Legs(), "#1, #1, #1, #1, #1 BB, #1, #1, #9");
+}
+
+TEST_F(Vorlagen, AreThoseThatHaveCombinations) {
+    for (int runner = 1; runner <= 8; ++runner) { // start numbers 7 to 4
+        wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
+    }
+    Open<TQVBahnVerteilungForm>();
+    InNextDialog([](TZNForm* dialog) {
+        EXPECT_EQ(static_cast<TQVKombiAutoForm*>(dialog)->fld_Anz->Value(), 3);
+        Press(dialog, "Enter");
+    });
+    Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
+    EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
+
+    for (int runner = 13; runner <= 14; ++runner) {
+        wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
+    }
+    AnswerNextBox("Enter");
+    Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
+    EXPECT_THAT(ShownBoxes().last(), Says("Die erste Staffel dieser Kategorie hat noch keine"));
 }
 
 TEST_F(Vorlagen, FinishTimesAreAskedAbout) {

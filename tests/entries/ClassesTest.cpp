@@ -61,15 +61,19 @@ TEST_F(Classes, FaultyOnesArentSaved) {
     }
 }
 
-TEST_F(Classes, NoFeeIsAskedFor) {
+TEST_F(Classes, NoFeeIsTakenAsItIsTyped) {
     OpenClasses();
-    for (const QString answer : {"Nein", "Ja"}) {
-        AnswerNextBox(answer);
-        Type("Startgeld", "0", "Enter");
-        EXPECT_EQ(ShownBoxes(), QStringList("Diese Kategorie zahlt kein Startgeld?"));
-        EXPECT_EQ(wk.Value("Kat", H21, "Startgeld"), answer == "Ja" ? 0.0 : 20.0);
-        EXPECT_EQ(Focused(), "Startgeld");
-    }
+    Type("Startgeld", "0", "Enter");
+    EXPECT_EQ(wk.Value("Kat", H21, "Startgeld"), 0.0);
+    EXPECT_EQ(ShownBoxes(), QStringList());
+}
+
+// The reserve class has the highest number of all.
+TEST_F(Classes, NewOneIsNumberedBehindTheOrganisers) {
+    wk.Add("Kat", {{"KatNr", 11000}, {"KatKurz", "Res"}, {"KatLang", "Res"}, {"AnzL", 1}});
+    OpenClasses();
+    Press(window, "Ins");
+    EXPECT_EQ(View().FocusedValue("KatNr"), 3);
 }
 
 // Answer No changes nothing, answer Yes exactly leg 4 of the class's teams.

@@ -110,23 +110,52 @@ TEST_F(Teams, TypingInANewOneBeginsWithItsStartNumber) {
     EXPECT_EQ(Teiln(), "1 17 1 1 Altdorf 1 20");
 }
 
-// A whole entry without the mouse: class and club, the team, its runners, the next team.
-TEST_F(Teams, GetTheirRunnersFromTheKeyboard) {
+// Three entries without the mouse, key by key: the team, its runners, the next team.
+TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
     Open();
-    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");
-    Press(window, "F8", "Tab", "Meier", "Down", "Huber", "Down", "Moser", "Enter");
-    Press(window, "F8", "Ins", "Tab", "Tab", "Tab", "Altdorf 2", "Enter", "Esc");
+    const auto typeTeam = [this](const QString& name) {
+        Press(window, "Ins", "Tab", "Tab", "H", "Tab", name, "Tab", "Alt", "Enter", "F8");
+    };
+    typeTeam("Altdorf 1");
+    Press(window, "Meier", "Tab", "Eva", "Tab", "1990", "Tab", "W", "Tab", "101", "Tab", "Tab");
+    Press(window, "Huber", "Tab", "Urs", "Tab", "1991", "Tab", "Tab", "102", "Tab", "Enter");
+    Press(window, "Moser", "Tab", "Max", "Tab", "Tab", "Tab", "103", "Tab", "Tab");
+    typeTeam("Altdorf 2");
+    Press(window, "Vogel", "Tab", "Ida", "Enter"); // the others aren't known yet
+    Press(window, "F8");
+    typeTeam("Altdorf 3");
+    Press(window, "Egli", "Down", "Frei", "Down", "Graf", "Enter");
     EXPECT_EQ(Marks(), QStringList());
-    EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20, 3 3 1 1 Altdorf 3 20");
 
     GetDefaultEngine().OpenSession("PC 2");
     TKarteiTable other = wk.Table("TeilnSt");
     other.SetSessionName("PC 2");
     QStringList runners;
     for (other.Open(); !other.Eof(); other.Next()) {
-        runners += other.FieldByName("Name").AsString();
+        QStringList values;
+        for (const char* field : {"StIdNr", "Name", "Vorname", "Jgg", "ChipNr"}) {
+            values += other.FieldByName(field).AsString();
+        }
+        runners += values.join(' ').trimmed();
     }
-    EXPECT_EQ(runners.join(", "), "Meier, Huber, Moser, N.N., N.N., N.N.");
+    EXPECT_EQ(runners.join(", "), "1 Meier Eva 1990 101, 1 Huber Urs 1991 102, 1 Moser Max  103, "
+                                  "2 Vogel Ida, 2 N.N., 2 N.N., 3 Egli, 3 Frei, 3 Graf");
+}
+
+// F8 takes back only the row that has come by itself, and only while it is empty.
+TEST_F(Teams, WhatIsTypedInANewOneStays) {
+    Open();
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter");
+    Press(window, "Tab", "Tab", "Tab", "Altdorf 2", "F8");
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Enter", "F8");
+    EXPECT_EQ(View().FocusedValue("IdNr"), 2);
+    EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "Name");
+    Press(window, "Huber", "Enter", "F8", "Ins", "F8");
+    EXPECT_TRUE(window->Geaendert());
+    EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
 }
 
 // What was typed for a runner isn't lost when people click another team.

@@ -33,6 +33,9 @@ protected:
 TEST_F(ImportDialog, ChecksTheFirstLine) {
     SetAktWK(nullptr);
     const QString wrong = "Falsches Format der Import-Datei:\n";
+    const QString separator = "\nWaehlen Sie oben das Trennzeichen, das die Datei hat!";
+    const QString caption =
+        "\nDie erste Ueberschrift der Datei muss bleiben, wie sie exportiert wird: ";
     const struct {
         QByteArray Content;
         QString Refusal = {};
@@ -42,10 +45,11 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
         {"QV0001_V12;Stnr"},
         {"\xEF\xBB\xBFQV0001_V12;Stnr"},
         {"\"QV0001_V12\";\"Stnr\""},
-        {"QV0001_V12,Stnr,Melde Id,Bez,Block", wrong + "QV0001_V12,Stnr,Melde Id,Bez,B..."},
-        {"", wrong + "..."},
+        {"QV0001_V12,Stnr,Melde Id,Bez,Block", wrong + "QV0001_V12,Stnr,Melde Id,Bez,B..." + separator},
+        {"Startliste;Stnr", wrong + "Startliste;Stnr..." + caption + "QV0001_V12"},
+        {"", wrong + "..." + caption + "QV0001_V12"},
         {"AM0001_V12;", {}, true},
-        {"QV0001_V12;", wrong + "QV0001_V12;...", true},
+        {"QV0001_V12;", wrong + "QV0001_V12;..." + caption + "AM0001_V12", true},
         {"anything", {}, false, false},
         {"QV0001_V12;\näö\xFF", "Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert."},
     };

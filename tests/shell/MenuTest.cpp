@@ -186,12 +186,31 @@ TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
     SetPortalFactory(ptEventor, {});
 }
 
+TEST_F(MainMenu, IsWorkedWithoutAMouse) {
+    Register<TSampleForm>("TQVMldTeilnehmerForm");
+    Register<TOtherSampleForm>("TQVBahnBahnenForm");
+    Start();
+    const TZNSubMenu* const entries = Main->MenuItem("miMld")->SubMenu();
+    Press(Main, "F10", "Right", "Enter");
+    EXPECT_TRUE(entries->isVisible());
+    Press(Main, "Esc");
+    EXPECT_FALSE(entries->isVisible());
+    Press(Main, "Down", "Enter");
+    EXPECT_EQ(OpenWindows(), "Staffeln");
+
+    Main->activateWindow();
+    Settle();
+    Press(Main, "Right", "Enter"); // the menu has been left
+    EXPECT_EQ(OpenWindows(), "Staffeln");
+    Press(Main, "F10", "Right", "Right", "Enter", "Enter");
+    EXPECT_EQ(OpenWindows(), "Staffeln, Bahnen");
+}
+
 TEST_F(MainMenu, LiveResultsComeBackTogether) {
     Register<TSampleReportForm>("TQVRptErgLiveKategorienForm");
     Start();
-    Choose("miErgLiveShow");
-    EXPECT_EQ(OpenWindows(), "");
-    Choose("miErgLiveAdd");
+    Choose("miErgLiveShow"); // the first one
+    EXPECT_EQ(OpenWindows(), "Bericht 5530001");
     Choose("miErgLiveAdd");
     EXPECT_TRUE(IsShown("miErgLiveClose"));
     EXPECT_FALSE(IsShown("miErgLiveShow"));

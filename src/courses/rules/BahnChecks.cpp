@@ -163,7 +163,7 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 
     for (int leg = 1; leg <= kat.AnzL(); ++leg) {
         const auto bahn = bahnen.find(kat.BahnNr(leg));
-        if (bahn == bahnen.end() || bahn->SimpleModus) continue;
+        if (bahn == bahnen.end() || bahn->SimpleModus || bahn->HasSingleKombi()) continue;
         if (bahn->AnzVar == kat.LegsOn(bahn->BahnNr).size()) continue;
         const QString text =
             MLText("Anzahl Varianten dieser Bahn:") + ' ' + QString::number(bahn->AnzVar);

@@ -60,7 +60,30 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
     return plan;
 }
 
+// Of the legs in their order; empty when nobody has any.
+QStringList KombiTexts(const TLaeuferKombis& laeufer) {
+    QStringList texts;
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::LNr);
+        texts += runner == laeufer.end() ? QString() : KombiToText(runner->Kombi);
+    }
+    return texts.join(QString()).isEmpty() ? QStringList() : texts;
+}
+
 } // namespace
+
+int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
+    TOwnTable runners(teilnStDB);
+    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
+    QStringList first;
+    int count = 0;
+    for (const int team : staffeln) {
+        const QStringList texts = KombiTexts(laeufer.value(team));
+        if (texts.isEmpty() || texts == first) break;
+        if (count++ == 0) first = texts;
+    }
+    return count;
+}
 
 TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                               int anzVorlagen) {

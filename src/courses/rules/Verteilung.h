@@ -18,6 +18,10 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
+// So many of the first ones have combinations, until those of the first one come again. 0 when it
+// has none itself.
+int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
+
 // The first teams are templates, at least one; the others copy them in turn, unchecked. All are
 // stored or, when it raises, none.
 TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,

@@ -176,7 +176,8 @@ void TOLBahnPostenForm::ConnectKeys() {
         tvBahn->ShowMarker(place_);
     };
     tvBahn->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        if (!IsPlain(*e)) return;
+        handled = TypeCodeNr(e);
+        if (handled || !IsPlain(*e)) return;
         handled = true;
         switch (e->key()) {
         case Qt::Key_Delete:
@@ -192,6 +193,8 @@ void TOLBahnPostenForm::ConnectKeys() {
         }
     };
     tvAlle->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = TypeCodeNr(e);
+        if (handled) return;
         handled = IsEnter(*e) && IsPlain(*e);
         if (handled && !e->isAutoRepeat()) AddFocused();
     };
@@ -199,6 +202,15 @@ void TOLBahnPostenForm::ConnectKeys() {
         handled = IsEnter(*e) && IsPlain(*e);
         if (handled && !e->isAutoRepeat()) AddTyped();
     };
+}
+
+// A digit in one of the lists begins a number, of which Enter would otherwise know nothing.
+bool TOLBahnPostenForm::TypeCodeNr(QKeyEvent* e) {
+    if (!IsPlain(*e) || e->key() < Qt::Key_0 || e->key() > Qt::Key_9) return false;
+    fld_CodeNr->setFocus();
+    fld_CodeNr->selectAll();
+    QCoreApplication::sendEvent(fld_CodeNr, e);
+    return true;
 }
 
 void TOLBahnPostenForm::AddTyped() {

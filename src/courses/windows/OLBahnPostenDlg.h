@@ -46,6 +46,7 @@ private:
     void Insert(int place, int codeNr); // only beeps when the list is full
     void AddFocused();
     void RemoveFocused();
+    bool TypeCodeNr(QKeyEvent* e);
     void AddTyped();
     int DropPlace(const TGridDragPlace& at) const;
     void Drop(const TGridDragPlace& at);

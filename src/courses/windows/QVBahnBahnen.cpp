@@ -27,6 +27,10 @@ constexpr QColor OddTeilGround{255, 255, 221};
 constexpr char PostenField[] = "Posten"; // calculated
 constexpr int PostenFieldSize = 8 * (MaxTeilPosten + 1);
 
+QString GetNeuePostenBez(int codeNr) {
+    return MLText("Posten") + ' ' + QString::number(codeNr);
+}
+
 // "[3] 31 32 45 "
 QString GetPostenText(const QList<int>& posten) {
     QString text = QString("[%1] ").arg(posten.size());
@@ -91,6 +95,9 @@ void TQVBahnBahnenForm::BuildPostenView() {
         {PosBes::PBes, "Beschreibung", 260},
     });
     view.Column(PosBes::CodeNr).SetSortOrder(soAscending);
+    PosbesSrc.OnDataChange = [this](TDataChange, TField* field) {
+        if (field && field->FieldName() == PosBes::CodeNr) CodeNrChanged(*field);
+    };
 }
 
 void TQVBahnBahnenForm::BuildTeile() {
@@ -130,7 +137,7 @@ void TQVBahnBahnenForm::BuildTeileView(TZNGrid& grid) {
     view.AddColumns({
         {BahnTeil::TbNr, "Nr", 50},
         {BahnTeil::ImportVar, "Importiert", 90},
-        {BahnTeil::BahnKm, "Laenge", 70},
+        {BahnTeil::BahnKm, "Laenge (km)", 85},
         {BahnTeil::BahnHm, "Steigung", 70, cvShown, IntegerCells(4)},
         {PostenField, "Postens", 520},
         {BahnTeil::Var, "", 40, cvInternal},
@@ -239,9 +246,17 @@ void TQVBahnBahnenForm::InitNewRecord() {
     } else {
         InitPosbesRec(PosbesDB);
         PosbesDB.FieldByName(PosBes::CodeNr).SetValue(neuNr);
-        PosbesDB.FieldByName(PosBes::PBes)
-            .SetValue(MLText("Posten") + ' ' + QString::number(neuNr));
+        PosbesDB.FieldByName(PosBes::PBes).SetValue(GetNeuePostenBez(neuNr));
     }
+}
+
+// The proposed name of a new control follows its number.
+void TQVBahnBahnenForm::CodeNrChanged(const TField& codeNr) {
+    TField& name = PosbesDB.FieldByName(PosBes::PBes);
+    if (PosbesDB.State() != dsInsert || codeNr.IsNull()) return;
+    if (name.AsString() != GetNeuePostenBez(neuNr)) return;
+    neuNr = codeNr.AsInteger();
+    name.SetValue(GetNeuePostenBez(neuNr));
 }
 
 void TQVBahnBahnenForm::ValidateRecord() {

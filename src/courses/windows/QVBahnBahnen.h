@@ -46,6 +46,7 @@ private:
     void ShowBahnTeile();
     void miBahnDuplizierenClick();
 
+    void CodeNrChanged(const TField& codeNr);
     QWidget* BoxOwner(); // the dialog of controls while it is open
     void CheckBahnTeil();
     void EditPosten();
@@ -54,6 +55,7 @@ private:
     void btn_BahnTeilPasteClick();
 
     TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TDataSource PosbesSrc{&PosbesDB};
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar); // of the focused course
     TKarteiTable& RefBahnteilDB = Table(BahnTeil::Table);                   // all
     TKarteiTable& RefBahnenDB = Table(Bahnen::Table);

@@ -252,8 +252,14 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         }
     }
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
+    const int vorlagen = AnzVorlagen(TeilnStDB, ReadKatStaffeln(WorkDB, katNr).IdNrs);
+    if (vorlagen == 0) {
+        return ShowFehler(this, "Die erste Staffel dieser Kategorie hat noch keine Kombinationen. "
+                                "Geben Sie diese zuerst ein!");
+    }
     TFormPtr dialog(CreateForm<TQVKombiAutoForm>(this));
     dialog->fld_Kat->setText(GetKatKurz(katNr, KatDB));
+    dialog->fld_Anz->SetValue(vorlagen);
     if (dialog->ShowModal() != mrOk) return;
     const int anzVorlagen = dialog->fld_Anz->Value().toInt();
     dialog.reset();

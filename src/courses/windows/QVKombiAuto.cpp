@@ -17,4 +17,5 @@ TQVKombiAutoForm::TQVKombiAutoForm(QWidget* owner) : TBaseDlgForm(owner, "QVKomb
 void TQVKombiAutoForm::AfterShow() {
     TBaseDlgForm::AfterShow();
     fld_Anz->setFocus();
+    fld_Anz->selectAll();
 }

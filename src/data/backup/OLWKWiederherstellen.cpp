@@ -138,7 +138,8 @@ void TOLWKWiederherstellenForm::CheckRestoreFile() {
     RestoreZipOK = fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
                    QFileInfo(FindPath(fileName)).isFile() && Extract(fileName) &&
                    CHeckWKApp(TempVerz, WKapp, false);
-    fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : MLText(InvalidText));
+    const bool isChosen = QFileInfo(FindPath(fileName)).isFile();
+    fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : isChosen ? MLText(InvalidText) : QString());
     if (IsNew()) ProposeWKVerz();
 }
 

@@ -49,5 +49,5 @@ QString FormerCardsText(const TQVWKDaten& wk) {
 }
 
 QString FormerCardsWayOut() {
-    return MLText("Ohne sie: \"Kopieren\" mit \"Zielzeiten und Stempel loeschen\"");
+    return MLText("Ohne sie beginnen: siehe Hilfe, \"Nach einer Probe\"");
 }

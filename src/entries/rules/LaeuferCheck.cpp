@@ -1,5 +1,6 @@
 #include "entries/rules/LaeuferCheck.h"
 
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -12,15 +13,33 @@ constexpr int LastJgg = 2100;
 
 const char* const Geaendert = "Die Chipnummer wird geaendert.";
 
-// The first runner with the number decides, in the order of teams and legs: in one team several
-// may share a chip.
-bool IsChipOfOtherTeam(const TKarteiTable& teilnStDB, int chipNr) {
+// "Hans Meier, 12  OLG Altdorf 1"; the table stands on him.
+QString WhoIs(const TKarteiTable& runners) {
+    QString text = (runners.FieldByName(TeilnSt::Vorname).AsString() + ' ' +
+                    runners.FieldByName(TeilnSt::Name).AsString())
+                       .trimmed();
+    const auto open = [&](const char* table) {
+        return TOwnTable(TKarteiTable(runners.DatabaseName(), table));
+    };
+    TOwnTable teams(open(Teiln::Table)), clubs(open(Club::Table));
+    if (teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
+        text += ", " + GetStaffelText(teams, clubs);
+    }
+    return text;
+}
+
+// Who has the chip in another team. The first runner with the number decides, in the order of teams
+// and legs: in one team several may share a chip.
+std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
     TOwnTable runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
-    return !runners.IsEmpty() && runners.FieldByName(TeilnSt::StIdNr).AsInteger() !=
-                                     teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    const bool isOther =
+        !runners.IsEmpty() && runners.FieldByName(TeilnSt::StIdNr).AsInteger() !=
+                                  teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    if (!isOther) return {};
+    return WhoIs(runners);
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChipLesung& lesung) {
@@ -30,10 +49,13 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChi
     if (chipNr < 1) check.SetFehler(TeilnSt::ChipNr, "Fehlerhafte Chipnr.");
     check.CheckFehler();
 
-    if (IsChipOfOtherTeam(teilnStDB, chipNr) &&
+    const std::optional<QString> holder = OtherHolder(teilnStDB, chipNr);
+    if (holder &&
         !check.FrageNein(
             MLText("Doppelte Chipnummer:") + ' ' + QString::number(chipNr),
-            "Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?")) {
+            MLText("Diese Chipnummer hat schon:") + ' ' + *holder + '\n' +
+                MLText("Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen "
+                       "werden?"))) {
         if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
         check.SetFehler(TeilnSt::ChipNr, "Chip schon vorhanden");
     }

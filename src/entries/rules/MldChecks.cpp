@@ -183,10 +183,6 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& al
         check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
     }
     check.CheckFehler();
-    if (katDB.FieldByName(Kat::Startgeld).AsFloat() == 0 &&
-        !check.Frage(KatCaption, "Diese Kategorie zahlt kein Startgeld?")) {
-        check.AbortAt(Kat::Startgeld);
-    }
 }
 
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
@@ -197,10 +193,14 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
         if (lNr > anzL) xtra.SetValue(false);
         hasXtra = hasXtra || xtra.AsBoolean();
     }
-    if (!hasXtra) return;
+    // A race without fees has none for them either.
+    const bool isFrei = katDB.FieldByName(Kat::Startgeld).AsFloat() == 0;
+    TField& startgeldXtra = katDB.FieldByName(Kat::StartgeldXtra);
+    if (hasXtra && isFrei && startgeldXtra.IsNull()) startgeldXtra.SetValue(0);
+    if (!hasXtra || isFrei) return;
     check.CheckEingabe(katDB, Kat::StartgeldXtra);
     check.CheckFehler();
-    if (katDB.FieldByName(Kat::StartgeldXtra).AsFloat() == 0 &&
+    if (startgeldXtra.AsFloat() == 0 &&
         !check.Frage(KatCaption, "Xtra-Laeufer zahlen kein Startgeld?")) {
         check.AbortAt(Kat::StartgeldXtra);
     }
@@ -211,9 +211,12 @@ bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt&
     const TKatAlt now = TKatAlt::Of(katDB);
     const bool isOther = now.AnzL != alt.AnzL || now.Xtra != alt.Xtra;
     if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, Teiln::KatNr, now.KatNr)) return false;
-    constexpr char question[] = "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie "
-                                "veraendern.\\\\nDamit werden bei allen Staffeln dieser Kategorie "
-                                "Laeufer geloescht oder ergaenzt.";
+    bool isLess = now.AnzL < alt.AnzL;
+    for (std::size_t i = 0; i < now.Xtra.size(); ++i) isLess |= alt.Xtra[i] && !now.Xtra[i];
+    const char* const question =
+        isLess ? "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern.\\\\nDamit "
+                 "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
+               : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
     const QString verluste = KatLaeuferVerluste(wk, katDB, StaffelnOf(teilnDB, now.KatNr)).Text();
     const bool isAgreed = verluste.isEmpty() ? check.Frage({}, question)
                                              : check.FrageNein({}, VerlustText(question, verluste));

@@ -93,19 +93,21 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 // --- Order ---
 
-void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
+bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     TOwnTable& runners = staffeln.TeilnSt;
-    if (!runners.Locate(TeilnSt::IdNr, runner)) return;
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return true;
     const int ownLNr = LNrOf(runners);
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, runners.FieldByName(TeilnSt::StIdNr).Value()));
     runners.SetFiltered(true);
-    if (!runners.Locate(TeilnSt::LNr, lNr)) return;
+    if (!runners.Locate(TeilnSt::LNr, lNr)) return true;
     const int other = runners.FieldByName(TeilnSt::IdNr).AsInteger();
     const auto isRead = [&](int idNr) {
         return staffeln.Chip.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1});
     };
-    CopyTeilnStRec(runners, ownLNr, lNr, true, !isRead(runner) && !isRead(other));
+    const bool withChips = !isRead(runner) && !isRead(other);
+    CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
+    return withChips;
 }
 
 // --- Vacant places ---

@@ -28,8 +28,8 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 // --- Order ---
 
 // He and the runner of leg lNr change places. Courses and read cards stay with the leg, and so do
-// the chips as soon as one of the two has been read.
-void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
+// the chips as soon as one of the two has been read: false then.
+bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 

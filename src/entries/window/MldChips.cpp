@@ -69,6 +69,8 @@ void TQVMldTeilnehmerForm::StartChipSystem() {
     ChipTreiber->ClosePort();
     if (!CSActive) return ShowFehler(this, "Kein Chip-Geraet angeschlossen");
     const QPointer<QWidget> self = this;
+    Guarded([this] { AktWK()->CheckChipOptions(miChipSystem, true); });
+    if (!self) return;
     const bool isStarted = Guarded([this] { StartReader(); });
     if (self) CSActive = isStarted;
 }
@@ -194,6 +196,10 @@ void TQVMldTeilnehmerForm::miNextChipClick() {
 }
 
 void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->key() == Qt::Key_F8 && View() == vwTeiln) {
+        handled = true;
+        return GoToLaeufer();
+    }
     if (e->key() != Qt::Key_F12) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
     handled = View() == vwTeiln && miNextChip->isEnabled();
     if (handled) miNextChipClick();

@@ -8,6 +8,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridCells.h"
 #include "framework/work/SpaltenCheck.h"
@@ -78,6 +79,10 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     view.Options.ColumnSorting = false;
     view.Options.ColumnFiltering = false;
     AttachDetail(TeilnStDB, view);
+    view.OnKeyDown = [this, others = view.OnKeyDown](QKeyEvent* e, bool& handled) {
+        LaeuferKeyDown(*e, handled);
+        if (!handled) others(e, handled);
+    };
     view.AddColumns({
         {TeilnSt::LNr, "Nr", 40},
         {TeilnSt::Name, "Nachname", 150},
@@ -97,7 +102,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         {"LNrSort", "", 60, cvInternal},
     });
     view.Column("LNrSort").SetSortOrder(soAscending);
-    view.Column(TeilnSt::LNr).Editing = false;
+    view.Column(TeilnSt::LNr).Editing = view.Column(TeilnSt::LNr).Focusing = false;
     for (const char* name : {TeilnSt::Name, TeilnSt::Vorname}) view.Column(name).Naming = true;
     view.Column(TeilnSt::LNr).OnGetDisplayText = [this](TGridRecord record, QString& text) {
         const int lNr = tvTeilnSt->Value(record, TeilnSt::LNr).toInt();
@@ -206,6 +211,37 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 }
 
 // --- Focus ---
+
+void TQVMldTeilnehmerForm::GoToLaeufer() {
+    if (WorkDB.State() == dsInsert) {
+        if (!tvWorkGridDB->CloseEditor() || !IsNextTeilnLeer()) return;
+        miCancelClick();
+    }
+    if (BottomPanel->isHidden()) return;
+    tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
+    FocusDetails();
+}
+
+// Enter and Tab behind the last field save him and go on to the next one's name; behind the last
+// runner to the team, where another one can begin.
+void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
+    const bool isTab = e.key() == Qt::Key_Tab;
+    if ((e.modifiers() & ~Qt::KeypadModifier) || (!isTab && !IsEnter(e))) return;
+    const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
+    if (columns.empty() || tvTeilnSt->FocusedColumn() != columns.back()) return;
+    if (isTab && !Geaendert() && spAdresse->isVisible()) return; // to his address
+    handled = true;
+    if (e.isAutoRepeat()) return;
+    if (Geaendert()) miPostClick();
+    const int next = tvTeilnSt->FocusedRow() + 1;
+    if (next >= tvTeilnSt->RowCount()) {
+        tvWorkGridDB->Enter();
+        return FocusWorkGrid();
+    }
+    tvTeilnSt->FocusRow(next);
+    tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
+    FocusDetails();
+}
 
 void TQVMldTeilnehmerForm::FocusAfterCheck() {
     const QWidget* focused = focusWidget();

@@ -18,6 +18,7 @@
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
+#include "imports/NamedRecords.h"
 
 namespace {
 
@@ -71,11 +72,14 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     }
 }
 
+bool TQVMldTeilnehmerForm::IsNextTeilnLeer() const {
+    return isNextTeiln_ && WorkDB.State() == dsInsert && !WorkDB.Modified() &&
+           !spClubDetails->IsGeaendert() && !spClubDetails->IsNeu();
+}
+
 // One Enter too many after a save, and the next row would be one more team with its fee.
 void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
-    const bool isTouched =
-        WorkDB.Modified() || spClubDetails->IsGeaendert() || spClubDetails->IsNeu();
-    if (!isNextTeiln_ || WorkDB.State() != dsInsert || isTouched) return;
+    if (!IsNextTeilnLeer()) return;
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     check.SetFehler(focused ? focused->FieldName() : Teiln::ClubNr,
                     "Noch nichts eingegeben. Esc beendet die Neueingabe.");
@@ -196,7 +200,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         neuClubNr = std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
         break;
     case vwKat:
-        neuKatNr = GetNextIdNr(KlKatDB, {}, 1);
+        neuKatNr = FreeKatNr(KlKatDB, 0);
         neuKatKurz = present(Kat::KatKurz).toString();
         neuKatLang = present(Kat::KatLang).toString();
         neuAnzL = active.IsEmpty() ? 3 : present(Kat::AnzL);

@@ -73,6 +73,7 @@ void TQVMldTeilnehmerForm::ShowPanels() {
 
 void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
+    ShowHint(); // another one spoke of the team before
     EnableDetails();
     ShowPanels();
     LeaveBezahlt();

@@ -43,7 +43,11 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
-    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { SwapLaeufer(staffeln, runner, lNr); });
+    bool withChips = true;
+    ChangeLaeufer(lNr, [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
+    withChips ? ShowHint()
+              : WriteHint("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. Die "
+                          "Chips tauscht \"Chips zuordnen\".");
 }
 
 void TQVMldTeilnehmerForm::btn_XtraInsertClick() {

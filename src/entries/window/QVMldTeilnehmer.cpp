@@ -107,7 +107,6 @@ void TQVMldTeilnehmerForm::AfterShow() {
 
 void TQVMldTeilnehmerForm::AfterVisible() {
     ShowPanels();
-    if (AktWK()) Guarded([this] { AktWK()->CheckChipOptions(miChipSystem, true); });
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
 }
 

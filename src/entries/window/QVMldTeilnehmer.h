@@ -194,6 +194,7 @@ protected:
     // is only stored after them: the team's save then doesn't ask again.
     void CheckTeiln();
     void CheckNextTeiln(IEingabeCheck& check) const;
+    bool IsNextTeilnLeer() const; // nothing has been typed in it yet
     bool isTeilnChecked_ = false;
     bool isNextTeiln_ = false; // the new one has followed the save of the one before
     void CheckKat();
@@ -224,6 +225,9 @@ protected:
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // The checks and questions before the runner is stored, without storing anything.
     void CheckTeilnSt();
+    // F8 in the teams. In the next new one it goes back to the one just saved.
+    void GoToLaeufer();
+    void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();

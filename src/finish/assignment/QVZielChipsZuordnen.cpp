@@ -137,7 +137,9 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
             return fld_Passt->SetCaption(MLText("Alle Stempel sind von einem frueheren Tag:") +
                                          ' ' + PeriodOf(*card, card->Stempel));
         }
-        if (card->Sollposten.isEmpty()) return fld_Passt->SetCaption(MLText("Keine Bahn"));
+        if (card->Sollposten.isEmpty()) {
+            return fld_Passt->SetCaption(db.HasNoCourses() ? QString() : MLText("Keine Bahn"));
+        }
         fld_Passt->SetFill(card->IsFehlstempel ? ZeitnahmeColor::Bad : ZeitnahmeColor::Good);
         fld_Passt->SetCaption(card->IsFehlstempel
                                   ? MLText("Dem Chip links fehlen auf dieser Bahn:") + ' ' +

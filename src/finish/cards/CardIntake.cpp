@@ -119,7 +119,8 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
     stored.Clocks = ClockErrorsOf(card);
-    stored.HasCourse = !card.Sollposten.isEmpty();
+    // A race without any courses lacks none.
+    stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
     stored.IsDayOff =

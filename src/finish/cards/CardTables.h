@@ -23,6 +23,7 @@ public:
     TOwnTable Bahnen; // open, as the rules for controls ask it
 
     void Refresh();
+    bool HasNoCourses() const { return Bahnen.IsEmpty() && BahnTeil.IsEmpty(); }
     // Over teams, runners and cards, which are refreshed. The reserve class is there by then.
     class TTransaction : public TTableTransaction {
     public:

@@ -110,7 +110,7 @@ void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
 }
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
-    CheckInputs({fld_StartNr, fld_LNr});
+    CheckInputs({fld_StartNr});
     LocateRunner(LocateTeam());
     alt = GetRunnerTimes(Runner(), Style());
     altLegs_ = ReadLegs(TeilnDB, KatDB);

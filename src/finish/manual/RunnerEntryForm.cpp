@@ -131,6 +131,9 @@ int TRunnerEntryForm::LocateTeam() {
         Refuse(fld_StartNr, "Kategorie unbekannt");
     }
     const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
+    if (anzL == 1 && fld_LNr->IsNull()) return 1; // there is no other one
+    CheckEingabe(fld_LNr);
+    CheckDlgFehler();
     if (!fld_LNr->CheckBereich(1, anzL)) {
         Refuse(fld_LNr, MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
     }

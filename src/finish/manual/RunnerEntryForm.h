@@ -3,7 +3,7 @@
 //
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
-//     CheckInputs({fld_StartNr, fld_LNr});
+//     CheckInputs({fld_StartNr});
 //     const int leg = LocateTeam();
 //     LocateRunner(leg);
 //     … store, and write the log

@@ -109,8 +109,10 @@ void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState
     }
     if (caption) {
         canvas.setPen(Options.Font[state]);
-        canvas.drawText(content.adjusted(imageWidth, 0, 0, 0),
-                        flags | Qt::AlignVCenter | Qt::AlignLeft, text());
+        QRect place = content.adjusted(imageWidth, 0, 0, 0);
+        // In its exact width a line may wrap once more, as letters end between pixels.
+        if (wordWrap_) place.setRight(rect.right());
+        canvas.drawText(place, flags | Qt::AlignVCenter | Qt::AlignLeft, text());
     }
 }
 

@@ -51,7 +51,8 @@ void TZNMenuItem::Click() {
 }
 
 TZNState TZNMenuItem::State() const {
-    const TZNState state = TZNButton::State();
+    const TZNState focused = TZNButton::State();
+    const TZNState state = focused == csFocused ? csHot : focused; // keys have gone to it
     if (!subMenu_ || state == csDisabled) return state;
     return state != csNormal || subMenu_->isVisible() ? csHot : csNormal;
 }

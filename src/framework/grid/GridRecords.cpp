@@ -200,6 +200,15 @@ void TGridRecords::SettlePlace(int record) {
     if (place->isEmpty()) places_.erase(place);
 }
 
+void TGridRecords::SettleWhenSame(int record) {
+    const auto place = places_.constFind(record);
+    if (place == places_.cend()) return;
+    for (auto former = place->cbegin(); former != place->cend(); ++former) {
+        if (former.value() != Value(record, former.key())) return;
+    }
+    places_.erase(place);
+}
+
 bool TGridRecords::LeavePlaces() {
     sequence_ = Numbers(Count());
     return !std::exchange(places_, {}).isEmpty();

@@ -44,6 +44,8 @@ public:
     void KeepPlace(int record);
     // Nobody types in it any more: values that are the same as before give it its place again.
     void SettlePlace(int record);
+    // The same when all of them are as before, whoever types on in another column.
+    void SettleWhenSame(int record);
     bool LeavePlaces(); // false: none was kept
     // While it is set, records have the values that give them their places.
     bool AsPlaced = false;

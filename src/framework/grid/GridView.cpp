@@ -156,6 +156,7 @@ TGridRecord TZNGridView::AddRecord(const QVariantList& values) {
 void TZNGridView::SetValue(TGridRecord record, const TZNGridColumn& column, const QVariant& value) {
     if (!Exists(record)) return;
     records_->SetValue(Number(record), column.Index(), value);
+    if (!DataSet()) records_->SettleWhenSame(Number(record));
     if (Number(record) == focusedRecord_) editing_->ShowValue();
     if (DecidesOrder(column)) {
         Update(upRows);

@@ -91,7 +91,8 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
     // The source first: a box of the test must not keep punches out.
     Guarded([this] { InitClient(); });
-    Guarded([this] { gb_Transfer->ConnectExt(); });
+    const bool hasServer = !gb_Transfer->Servername().isEmpty();
+    if (hasServer || StartsSource) Guarded([this] { gb_Transfer->ConnectExt(); });
 }
 
 int TOLSpMonOnlineClientBaseForm::StoreBeforeClose() {

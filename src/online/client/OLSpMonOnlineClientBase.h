@@ -58,6 +58,9 @@ protected:
 
     bool DoNotReceive = false; // nothing is to be taken over now; ProcessPunches follows
     bool IsDaze = false;
+    // InitClient starts the source, so a missing server is told at once; else people start it, and
+    // are told then.
+    bool StartsSource = true;
 
     // --- Hooks of the base ---
 

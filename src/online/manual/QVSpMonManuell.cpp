@@ -66,7 +66,7 @@ void TQVSpMonManuellForm::fld_AutoZeitClick() {
 void TQVSpMonManuellForm::SaveEntry() {
     const int zeit = fld_AutoZeit->isChecked() ? Now() : TypedZeit();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
-    CheckInputs({fld_CodeNr, fld_StartNr, fld_LNr});
+    CheckInputs({fld_CodeNr, fld_StartNr});
     const int leg = LocateTeam();
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =

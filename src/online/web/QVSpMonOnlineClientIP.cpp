@@ -25,6 +25,7 @@ TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
     : TOLSpMonOnlineClientBaseForm(
           owner, "QVSpMonOnlineClientIPForm",
           {.Title = "Online-Monitor Client Web", .ReportId = 6130001, .Help = 6130}) {
+    StartsSource = false;
     gb_ROC = new TServiceGroup(ROCService, this);
     gb_ROC->fld_Request->setToolTip("Andere Programme verwenden /getpunches.asp");
     gb_SIC = new TServiceGroup(SICService, this);
@@ -156,6 +157,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
+    if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt(); // says that it is missing
     TWebCfg position = Group().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});
     if (position.Id != stored.Id && position.LastId == stored.LastId) position.LastId = 0;

@@ -29,7 +29,7 @@ QString StlStatusText(TStlStatus status) {
         "",
         "Diese Kategorie wurde nicht vollstaendig ausgelost",
         "Keine Staffel in dieser Kategorie",
-        "Startnummernvergabe fehlerhaft",
+        "Startnummern fehlen oder passen nicht. \"Startnummern, Nur diese Kategorie\" vergibt sie.",
         "Staffeln dieser Kategorie haben bereits Zielzeiten",
         "Fuer diese Kategorie ist keine Startzeit definiert.",
         "Startnummern lueckenhaft oder doppelt vergeben",

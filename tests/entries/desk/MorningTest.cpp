@@ -86,7 +86,8 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
          "36 0"},
         {"rents a card and gives it back", 36, true,
          [&] {
-             rentsCard();
+             rentsCard(); // in his last field: the next runner follows
+             Press(window, "Up");
              rentsCard();
          },
          nullptr, "36 36"},

@@ -115,6 +115,17 @@ TEST_P(IntakeCases, Cards) {
 INSTANTIATE_TEST_SUITE_P(Intake, IntakeCases, testing::ValuesIn(Cases),
                          [](const auto& info) { return info.param.Name; });
 
+// Where nobody has made any, none is missing.
+TEST_F(Intake, RaceWithoutCoursesLacksNone) {
+    Wk.Set("Kat", 1, {{"BahnNr1", {}}});
+    TKarteiTable parts = Wk.Table("BahnTeil");
+    for (parts.Open(); !parts.IsEmpty();) parts.Delete();
+    const TStoredCard card = Read("11 31 @30");
+    EXPECT_TRUE(card.HasCourse);
+    EXPECT_EQ(card.Remarks(), QStringList());
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
 TEST_F(Intake, MassStartOfTheNextLegStays) {
     Wk.Set("Teiln", A, {{"Start2", Zeit::Notstart}});
     Read("11 31 32 33 @30");

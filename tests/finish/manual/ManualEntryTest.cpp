@@ -195,6 +195,13 @@ TEST_F(ManualEntry, ALongRaceAsksForNoLegWithoutHandover) {
     EXPECT_EQ(Legs(1, 2), "- 780");
 }
 
+TEST_F(ManualEntry, AClassWithOneLegNeedsNone) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
+    OpenWith(TTicketMode::Keine);
+    Press(Window, "1", "Enter", "Enter", "10,30,00", "Enter");
+    EXPECT_EQ(Legs(1, 1), "30");
+}
+
 TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2 KatNr=77");
     OpenWith(TTicketMode::Keine);

@@ -146,6 +146,18 @@ TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
     }
     EXPECT_THAT(Column("IdNr", 3), ElementsAre("1", "2", "3"));
     EXPECT_THAT(Column("Name", 3), ElementsAre("Zug", "Bern", "Yens"));
+
+    // What was given up, so that the window puts back what stood there, holds no place.
+    View->OrderAnew();
+    View->OnEditValueChanged = [](TZNGridColumn&) {};
+    ClickCell(0, "Name");
+    const TGridRecord first = View->FocusedRecord();
+    Press(&Window, "Zz", "Enter");
+    EXPECT_EQ(View->RowOf(first), 0);
+    for (const char* text : {"Bern", "Zzz"}) {
+        View->SetValue(first, View->Column("Name"), text);
+    }
+    EXPECT_EQ(View->RowOf(first), View->RowCount() - 1);
 }
 
 TEST_F(GridPlaces, LettersOnAHeadingChangeNobody) {

@@ -181,6 +181,7 @@ private:
     // ZeitnahmeCorrections.cpp
     TStartNrListe::TEntry TypedRunner(); // marks what is missing or unknown, and aborts
     bool IsUnknown(int startNr);
+    int LegOf(int startNr, int typed);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     void ShowStartNrPanel(bool show);

@@ -20,11 +20,19 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
+// A class with one leg needs none typed; 0 when it is missing.
+int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed) {
+    if (typed > 0 || startNr <= 0 || IsUnknown(startNr)) return typed;
+    const TRaceTeam* const team = log_.Teams.Find(startNr);
+    return team && team->Kat && team->Kat->AnzL == 1 ? 1 : typed;
+}
+
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner() {
-    CheckEingabe(fld_LNr);
+    const int startNr = fld_StartNr->Value().toInt();
+    const TStartNrListe::TEntry entry{startNr, LegOf(startNr, fld_LNr->Value().toInt())};
+    if (entry.LNr <= 0) CheckEingabe(fld_LNr);
     CheckEingabe(fld_StartNr);
     CheckFehler();
-    const TStartNrListe::TEntry entry{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
     if (IsUnknown(entry.StartNr)) {
         fld_StartNr->selectAll(); // the next digits are another try
         SetFehler(fld_StartNr, "Startnummer unbekannt");
@@ -68,8 +76,10 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull() || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
     ClearFehler();
-    const TStartNrListe::TEntry runner{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
-    const char* const fehler = fld_LNr->IsNull()           ? "Eingabe fehlt"
+    const int startNr = fld_StartNr->Value().toInt();
+    const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt())};
+    const bool lacksLeg = runner.LNr <= 0;
+    const char* const fehler = lacksLeg                    ? "Eingabe fehlt"
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
                                : HasFinish(runner)         ? "Hat schon eine Zeit"
                                                            : nullptr;
@@ -79,7 +89,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     }
     TakeTime(zeit, flags);
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
-    SetFehler(fld_LNr->IsNull() ? fld_LNr : fld_StartNr, fehler);
+    SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
 }
@@ -212,7 +222,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    const int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
+    const int lNr = LegOf(startNr, tvFinishLog->Value(edited_, LogColumn::LNr).toInt());
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }

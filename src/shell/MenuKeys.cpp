@@ -1,0 +1,158 @@
+#include "shell/MenuKeys.h"
+
+#include "framework/controls/EnterKey.h"
+#include "framework/controls/ZNMenus.h"
+
+namespace {
+
+QPoint PlaceOf(const QWidget* entry) {
+    return entry->mapTo(entry->window(), QPoint());
+}
+
+// Those that can be chosen, column by column.
+std::vector<QWidget*> EntriesOf(const TZNSubMenu* subMenu) {
+    std::vector<QWidget*> entries;
+    for (auto* button : subMenu->findChildren<QAbstractButton*>()) {
+        const bool isEntry = dynamic_cast<TZNMenuItem*>(button) || qobject_cast<QCheckBox*>(button);
+        if (isEntry && button->isVisible() && button->isEnabled()) entries.push_back(button);
+    }
+    std::ranges::sort(entries, {}, [](const QWidget* entry) {
+        const QPoint place = PlaceOf(entry);
+        return std::pair(place.x(), place.y());
+    });
+    return entries;
+}
+
+// The one at about the same height in the next column; null behind the last.
+QWidget* EntryBeside(const std::vector<QWidget*>& entries, const QWidget* entry, int step) {
+    const QPoint from = PlaceOf(entry);
+    QWidget* nearest = nullptr;
+    const auto distance = [&](const QWidget* other) {
+        const QPoint way = PlaceOf(other) - from;
+        return std::pair(way.x() * step, std::abs(way.y()));
+    };
+    for (QWidget* other : entries) {
+        if (distance(other).first <= 0) continue;
+        if (!nearest || distance(other) < distance(nearest)) nearest = other;
+    }
+    return nearest;
+}
+
+template <class Items>
+auto Neighbour(const Items& items, const QWidget* from, int step) {
+    const auto count = std::ssize(items);
+    const auto here = std::ranges::find(items, from) - items.begin();
+    return items[static_cast<std::size_t>((here + step + count) % count)];
+}
+
+} // namespace
+
+std::vector<TZNMenuItem*> TMenuKeys::Menus() const {
+    std::vector<TZNMenuItem*> menus;
+    for (int i = 0; i < bar_.Items->count(); ++i) {
+        menus.push_back(dynamic_cast<TZNMenuItem*>(bar_.Items->itemAt(i)->widget()));
+    }
+    menus.insert(menus.end(), title_.begin(), title_.end());
+    std::erase_if(menus, [](const TZNMenuItem* menu) {
+        return !menu || !menu->isVisible() || !menu->isEnabled();
+    });
+    return menus;
+}
+
+bool TMenuKeys::KeyDown(const QKeyEvent& e) {
+    const std::vector<TZNMenuItem*> menus = Menus();
+    if (menus.empty() || (e.modifiers() & ~Qt::KeypadModifier)) return false;
+    QWidget* const focused = bar_.window()->focusWidget();
+    const auto open = std::ranges::find_if(menus, [&](const TZNMenuItem* menu) {
+        const TZNSubMenu* const subMenu = menu->SubMenu();
+        return menu == focused ||
+               (subMenu && (subMenu == focused || subMenu->isAncestorOf(focused)));
+    });
+    if (open == menus.end()) {
+        if (e.key() != Qt::Key_F10) return false;
+        GoTo(menus.front());
+        return true;
+    }
+    if (e.key() == Qt::Key_F10) {
+        bar_.setFocus();
+        return true;
+    }
+    if (e.isAutoRepeat() && IsEnter(e)) return true; // what it has opened isn't chosen with it
+    return focused == *open ? MenuKey(*open, e.key()) : EntryKey(*open, focused, e.key());
+}
+
+// An open menu closes when it loses the focus.
+void TMenuKeys::GoTo(TZNMenuItem* menu) {
+    menu->setFocus();
+    if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);
+}
+
+void TMenuKeys::StepMenu(TZNMenuItem* from, int step, bool open) {
+    TZNMenuItem* const next = Neighbour(Menus(), from, step);
+    GoTo(next);
+    if (open) Open(next);
+}
+
+void TMenuKeys::Open(TZNMenuItem* menu) {
+    if (!menu->SubMenu()) return;
+    menu->OpenSubMenu();
+    const std::vector<QWidget*> entries = EntriesOf(menu->SubMenu());
+    if (!entries.empty()) entries.front()->setFocus();
+}
+
+bool TMenuKeys::MenuKey(TZNMenuItem* menu, int key) {
+    switch (key) {
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        StepMenu(menu, key == Qt::Key_Left ? -1 : 1, false);
+        return true;
+    case Qt::Key_Down:
+        Open(menu);
+        return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        menu->SubMenu() ? Open(menu) : menu->Click(); // one is a command itself
+        return true;
+    case Qt::Key_Escape:
+        bar_.setFocus();
+        return true;
+    default:
+        return false;
+    }
+}
+
+// With a menu that the mouse has opened the focus is on the menu itself.
+bool TMenuKeys::EntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
+    const std::vector<QWidget*> entries = EntriesOf(menu->SubMenu());
+    const bool isEntry = std::ranges::find(entries, entry) != entries.end();
+    switch (key) {
+    case Qt::Key_Escape:
+        GoTo(menu);
+        return true;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (!entries.empty()) {
+            (isEntry ? Neighbour(entries, entry, key == Qt::Key_Up ? -1 : 1) : entries.front())
+                ->setFocus();
+        }
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right: {
+        const int step = key == Qt::Key_Left ? -1 : 1;
+        QWidget* const beside = isEntry ? EntryBeside(entries, entry, step) : nullptr;
+        beside ? beside->setFocus() : StepMenu(menu, step, true);
+        return true;
+    }
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (auto* const item = dynamic_cast<TZNMenuItem*>(entry)) {
+            item->Click();
+        } else if (auto* const box = qobject_cast<QCheckBox*>(entry)) {
+            box->click();
+        }
+        return true;
+    default:
+        return false;
+    }
+}
