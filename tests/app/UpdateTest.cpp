@@ -13,7 +13,7 @@
 namespace {
 
 // Of this setup, made as docs/updates.md says.
-const QByteArray Setup = QByteArray("setup").repeated(20'000);
+const QByteArray SetupFile = QByteArray("setup").repeated(20'000);
 constexpr char PublicKey[] = "MCowBQYDK2VwAyEA8rmwSwDzn+gVMYPKH0t+5FBgacfvK3MyR/vtXpMgh2k=";
 constexpr char Signature[] = "sTNZToiA7mXbux67K1IwYTjIVOA+I020EVOXmU1/9iJz"
                              "Whfi/9BDp+ZPJvjAjaf5cbytNrjlaYokhyAPc2LcAw==";
@@ -32,7 +32,7 @@ protected:
         Server.UseTLS = true;
         ReplaceFile(GetCertificateFile(), Server.CertificatePem());
         OfferInfo(Info);
-        Offer("/files/setup.exe", Setup);
+        Offer("/files/setup.exe", SetupFile);
         Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
         Offer("/files/de.html", "help");
         Offer("/files/de.pdf", "book");
@@ -118,7 +118,7 @@ TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
     };
     Offer("/files/setup.exe", "altered");
     expectRefusal(1);
-    Offer("/files/setup.exe", Setup);
+    Offer("/files/setup.exe", SetupFile);
     WebUpdate().PublicKey.clear();
     expectRefusal(1);
     WebUpdate().PublicKey = PublicKey;
