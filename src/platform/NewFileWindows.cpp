@@ -1,5 +1,6 @@
 #include "platform/NewFile.h"
 
+#include "base/LongPathWindows.h"
 #include "platform/Files.h"
 
 #include <QFile>
@@ -10,6 +11,10 @@
 #include <windows.h>
 
 namespace {
+
+std::wstring Wide(const QString& fileName) {
+    return LongPath(ForPeople(fileName).toStdWString());
+}
 
 // Virus scanners and indexing open every new file for a moment.
 constexpr int Attempts = 100;
@@ -37,8 +42,8 @@ public:
         if (!FlushBuffer(*this)) return errorString();
         if (flush && _commit(handle()) != 0) return qt_error_string();
         close();
-        const std::wstring from = ForPeople(QFile::fileName()).toStdWString();
-        const std::wstring to = ForPeople(fileName_).toStdWString();
+        const std::wstring from = Wide(QFile::fileName());
+        const std::wstring to = Wide(fileName_);
         for (int attempt = 1;; ++attempt) {
             if (MoveFileExW(from.c_str(), to.c_str(),
                             MOVEFILE_REPLACE_EXISTING | (flush ? MOVEFILE_WRITE_THROUGH : 0))) {
@@ -72,7 +77,7 @@ QString TakePlace(QFileDevice& newFile, bool flush) {
 // Shared so that it can be replaced again meanwhile.
 void FlushReplaced(const QString& fileName) {
     const HANDLE file =
-        CreateFileW(ForPeople(fileName).toStdWString().c_str(), GENERIC_WRITE,
+        CreateFileW(Wide(fileName).c_str(), GENERIC_WRITE,
                     FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING,
                     FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE) return;

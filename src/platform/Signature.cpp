@@ -1,5 +1,7 @@
 #include "platform/Signature.h"
 
+#include <QCryptographicHash>
+
 #include <gcrypt.h>
 
 #include <memory>
@@ -31,7 +33,8 @@ bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByte
                                        half, encoded.constData() + ed25519.size());
     const TExpression signedBy = Expression("(sig-val (eddsa (r %b) (s %b)))", half,
                                             signature.constData(), half, signature.constData() + half);
+    const QByteArray digest = QCryptographicHash::hash(content, QCryptographicHash::Sha512);
     const TExpression data = Expression("(data (flags eddsa) (hash-algo sha512) (value %b))",
-                                        static_cast<int>(content.size()), content.constData());
+                                        static_cast<int>(digest.size()), digest.constData());
     return key && signedBy && data && !gcry_pk_verify(signedBy.get(), data.get(), key.get());
 }

@@ -1,4 +1,4 @@
-// Proof that a file comes from the owner of a key: Ed25519 over its whole content.
+// Proof that a file comes from the owner of a key: Ed25519 over its SHA-512.
 #pragma once
 
 #include <QByteArray>

@@ -12,10 +12,11 @@
 
 namespace {
 
-// Of the five bytes "setup", made as docs/updates.md says.
-constexpr char PublicKey[] = "MCowBQYDK2VwAyEAx62hB7Kj7Wr04Ova3PJK9mCsyFxzNjqZZNX6I7UgITs=";
-constexpr char Signature[] = "bTZ83yEvLjQfvGfAorcDwJC2LVpNiXTB49otCuvDaZFy"
-                             "vCOFXkiiojtut9WFufFk+zONVT03940/6oZH1OmmDw==";
+// Of this setup, made as docs/updates.md says.
+const QByteArray SetupFile = QByteArray("setup").repeated(20'000);
+constexpr char PublicKey[] = "MCowBQYDK2VwAyEA8rmwSwDzn+gVMYPKH0t+5FBgacfvK3MyR/vtXpMgh2k=";
+constexpr char Signature[] = "sTNZToiA7mXbux67K1IwYTjIVOA+I020EVOXmU1/9iJz"
+                             "Whfi/9BDp+ZPJvjAjaf5cbytNrjlaYokhyAPc2LcAw==";
 
 constexpr char Info[] = "[setup]\ndate=1.1.2099\nversion=13\nsize=9 MB\n"
                         "url=https://www.maker.example/files/setup.exe\n"
@@ -31,7 +32,7 @@ protected:
         Server.UseTLS = true;
         ReplaceFile(GetCertificateFile(), Server.CertificatePem());
         OfferInfo(Info);
-        Offer("/files/setup.exe", "setup");
+        Offer("/files/setup.exe", SetupFile);
         Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
         Offer("/files/de.html", "help");
         Offer("/files/de.pdf", "book");
@@ -117,7 +118,7 @@ TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
     };
     Offer("/files/setup.exe", "altered");
     expectRefusal(1);
-    Offer("/files/setup.exe", "setup");
+    Offer("/files/setup.exe", SetupFile);
     WebUpdate().PublicKey.clear();
     expectRefusal(1);
     WebUpdate().PublicKey = PublicKey;

@@ -26,6 +26,9 @@ VIAddVersionKey LegalCopyright ""
 ; Through the desktop the program doesn't get the setup's rights.
 !define MUI_FINISHPAGE_RUN "$WINDIR\explorer.exe"
 !define MUI_FINISHPAGE_RUN_PARAMETERS '$\"$INSTDIR\Quarvelle.exe$\"'
+Var LastText
+!define MUI_FINISHPAGE_TEXT $LastText
+!define MUI_FINISHPAGE_TEXT_LARGE
 !insertmacro MUI_PAGE_FINISH
 !insertmacro MUI_UNPAGE_CONFIRM
 !insertmacro MUI_UNPAGE_INSTFILES
@@ -34,15 +37,17 @@ VIAddVersionKey LegalCopyright ""
 
 LangString RUNS ${LANG_GERMAN} "Quarvelle läuft noch. Bitte beenden Sie es, und versuchen Sie es dann erneut."
 LangString RUNS ${LANG_ENGLISH} "Quarvelle is still running. Please close it and try again."
+LangString RESTART ${LANG_GERMAN} "Quarvelle wurde installiert.$\r$\n$\r$\nDie Einstellungen für Ordner, in denen mehrere PCs arbeiten, gelten ab dem nächsten Start dieses PCs. Starten Sie ihn vor dem Wettkampf neu."
+LangString RESTART ${LANG_ENGLISH} "Quarvelle has been installed.$\r$\n$\r$\nThe settings for folders in which several PCs work take effect when this PC is next started. Restart it before the event."
 
 ; A program that runs can't be replaced. Half of a new version would be worse than the old one.
-!macro END_UNLESS_CLOSED
+!macro END_UNLESS_CLOSED FOLDER
     ${Do}
-        ${IfNot} ${FileExists} "$INSTDIR\Quarvelle.exe"
+        ${IfNot} ${FileExists} "${FOLDER}\Quarvelle.exe"
             ${Break}
         ${EndIf}
         ClearErrors
-        FileOpen $0 "$INSTDIR\Quarvelle.exe" a
+        FileOpen $0 "${FOLDER}\Quarvelle.exe" a
         ${IfNot} ${Errors}
             FileClose $0
             ${Break}
@@ -57,22 +62,32 @@ LangString RUNS ${LANG_ENGLISH} "Quarvelle is still running. Please close it and
 ; What src/shell/NetworkFileSettings.cpp looks for at each start: Windows keeps no copies of files
 ; that several PCs share, and cuts no idle connection. They hold after Windows' next start.
 !macro NETWORK_SETTING SERVICE NAME VALUE
-    WriteRegDWORD HKLM "System\CurrentControlSet\Services\${SERVICE}\Parameters" ${NAME} ${VALUE}
+    ClearErrors
+    ReadRegDWORD $0 HKLM "System\CurrentControlSet\Services\${SERVICE}\Parameters" ${NAME}
+    ${If} ${Errors}
+    ${OrIf} $0 <> ${VALUE}
+        WriteRegDWORD HKLM "System\CurrentControlSet\Services\${SERVICE}\Parameters" ${NAME} ${VALUE}
+        StrCpy $LastText "$(RESTART)"
+    ${EndIf}
 !macroend
 
 Section
     SetRegView 64
     SetShellVarContext all
-    !insertmacro END_UNLESS_CLOSED
+    !insertmacro END_UNLESS_CLOSED $INSTDIR
 
     ReadRegStr $1 HKLM "${UNINSTALL}" InstallLocation
     ${If} $1 != ""
-    ${AndIf} $1 != $INSTDIR
-        ExecWait '"$1\Uninstall.exe" /S _?=$1' ; from another folder
-        Delete "$1\Uninstall.exe"
-        RMDir "$1"
+    ${AndIf} $1 != $INSTDIR ; the last version is in another folder
+        !insertmacro END_UNLESS_CLOSED $1
+        ExecWait '"$1\Uninstall.exe" /S _?=$1' $2
+        ${If} $2 == 0 ; else it is still needed
+            Delete "$1\Uninstall.exe"
+            RMDir "$1"
+        ${EndIf}
     ${EndIf}
 
+    StrCpy $LastText "$(MUI_TEXT_FINISH_INFO_TEXT)"
     !insertmacro NETWORK_SETTING LanmanServer EnableOpLocks 0
     !insertmacro NETWORK_SETTING LanmanServer EnableLeasing 0
     !insertmacro NETWORK_SETTING LanmanServer CachedOpenLimit 0
@@ -103,7 +118,7 @@ SectionEnd
 Section Uninstall
     SetRegView 64
     SetShellVarContext all
-    !insertmacro END_UNLESS_CLOSED
+    !insertmacro END_UNLESS_CLOSED $INSTDIR
     !include "${SOURCE}.nsh"
     Delete "$INSTDIR\Uninstall.exe"
     RMDir $INSTDIR

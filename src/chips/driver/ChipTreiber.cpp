@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int SIVendorId = 0x10C4;
-constexpr int SIProductId = 0x800A;
 constexpr int WaitTick = 10; // ms
 constexpr int Arrivals = 5;  // that are told of one device
 
@@ -57,18 +55,19 @@ void TBaseChipTreiber::ReadIni() {
     if (iniDateiName_.isEmpty()) return;
     try {
         const IniFile ini(iniDateiName_);
-        aktDeviceName = ini.ReadString(IniSection(), "Port");
+        aktDeviceName = ownDeviceName_ = ini.ReadString(IniSection(), "Port");
         aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
     } catch (const EFileError&) {
         // The device can still be chosen by hand.
     }
 }
 
-// Without a device the former one is kept: it may be plugged in again next time.
+// One that was only taken because it was there isn't kept: it would go before the right one next
+// time.
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
-    if (!aktDeviceName.isEmpty()) ini.WriteString(IniSection(), "Port", aktDeviceName);
+    if (!ownDeviceName_.isEmpty()) ini.WriteString(IniSection(), "Port", ownDeviceName_);
     ini.WriteInteger(IniSection(), "Baudrate", aktDeviceBR);
     ini.Save();
 }
@@ -80,11 +79,15 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
     if (IsPortOpen() && !isListed) PortLost(); // the port would only tell so in a moment
+    QStringList stations;
     for (const TSerialDevice& device : devices) {
-        const bool isSIUsb = device.VendorId == SIVendorId && device.ProductId == SIProductId;
-        if (!onlySIUsb || isSIUsb || device.IsVirtual) items += device.Name;
+        const bool isStation = IsStation(device);
+        if (isStation) stations += device.Name;
+        if (!onlySIUsb || isStation || device.IsVirtual) items += device.Name;
     }
-    const int index = items.isEmpty() ? -1 : std::max(0, int(items.indexOf(aktDeviceName)));
+    const bool isMissing = !items.contains(aktDeviceName);
+    const QString name = isMissing ? stations.value(0) : aktDeviceName;
+    const int index = items.isEmpty() ? -1 : std::max(0, int(items.indexOf(name)));
     UpdateaktDevice(items, index);
     return index;
 }
@@ -107,17 +110,22 @@ void TBaseChipTreiber::UpdateaktDevice(const QStringList& items, int index) {
 
 void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
     UpdateaktDevice(ItemsOf(combo), combo.currentIndex());
+    ownDeviceName_ = aktDeviceName;
 }
 
+// To open a port can take seconds, as when a Bluetooth device is out of reach.
 int TBaseChipTreiber::FindFreeDevice(const QStringList& items, int index) {
-    const auto isFree = [this](const QString& name) {
-        return (IsPortOpen() && name == aktDeviceName) || TComPort().Open(name);
-    };
-    if (!isFree(items.value(index))) {
-        const auto found = std::ranges::find_if(items, isFree);
-        if (found == items.end()) return -1;
-        index = static_cast<int>(found - items.begin());
+    QStringList order{items.value(index)};
+    for (const TSerialDevice& device : SerialDevices()) {
+        if (IsStation(device) && items.contains(device.Name)) order += device.Name;
     }
+    order += items;
+    order.removeDuplicates();
+    const auto found = std::ranges::find_if(order, [this](const QString& name) {
+        return (IsPortOpen() && name == aktDeviceName) || TComPort().Open(name);
+    });
+    if (found == order.end()) return -1;
+    index = static_cast<int>(items.indexOf(*found));
     UpdateaktDevice(items, index);
     return index;
 }
@@ -170,7 +178,10 @@ QString TBaseChipTreiber::OtherWindow() const {
 
 // A quiet window has heard of a pulled plug already, and must not be held up by a box.
 void TBaseChipTreiber::OpenPort() {
-    if (TryOpen()) return ShowLED(ChipLSReady);
+    if (TryOpen()) {
+        ownDeviceName_ = aktDeviceName;
+        return ShowLED(ChipLSReady);
+    }
     LastErrorCode = ChipFehler::NichtBereit;
     ShowLED(ChipLSClosed);
     if (KeepQuiet && !FindSerialDevice(aktDeviceName)) Abort();
@@ -189,6 +200,7 @@ void TBaseChipTreiber::StartLeseStation() {
         TellArrivalAgain();
         Fail(LastErrorCode != ChipFehler::Keiner ? LastErrorCode : ChipFehler::NichtBereit);
     }
+    ownDeviceName_ = aktDeviceName;
     arrivalsLeft_ = 0;
     ShowLED(ChipLSReady);
     SetIsIdle(true);

@@ -76,18 +76,21 @@ public:
 
     // --- Choosing the device. Lists hold the names ---
 
-    // Returns the place of the current device, 0 when it is missing and -1 for an empty list, and
-    // makes that entry the current device. A combo box selects it.
+    // Returns the place of the current device, or when it is missing that of the first known
+    // station, else 0; -1 for an empty list. Makes that entry the current device. A combo box
+    // selects it.
     int UpdateDeviceList(QStringList& items, bool onlySIUsb);
     int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
     // The port closes when it is another device.
     void UpdateaktDevice(const QStringList& items, int index);
-    void UpdateaktDevice(const QComboBox& combo);
-    // The entry if its port can be opened, else the first other such one, else -1.
+    void UpdateaktDevice(const QComboBox& combo); // by the user
+    // The entry if its port can be opened, else the first other such one, known stations first,
+    // else -1.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme".
+    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme". The device is
+    // the last one that has worked, or that the user has chosen.
     void WriteToIni();
 
     // --- The port ---
@@ -116,6 +119,8 @@ protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
     virtual int UsualBaudRate() const = 0;
+    // By its USB number; others may be one too.
+    virtual bool IsStation(const TSerialDevice&) const { return false; }
     virtual bool FindDevice() = 0; // the port is open; false when nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
     virtual void PortClosed() = 0; // forget what was under way
@@ -148,6 +153,7 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
+    QString ownDeviceName_; // what the settings keep
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;

@@ -97,6 +97,10 @@ int TSITreiber::UsualBaudRate() const {
     return FastRate;
 }
 
+bool TSITreiber::IsStation(const TSerialDevice& device) const {
+    return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
+}
+
 // Windows restart the device after a read error or a pulled plug; what it has sent meanwhile is
 // fetched then. After any other pause it isn't: that may have been a test of the light beam.
 void TSITreiber::PortClosed() {

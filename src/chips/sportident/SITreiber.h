@@ -58,6 +58,7 @@ public:
 
 protected:
     int UsualBaudRate() const override;
+    bool IsStation(const TSerialDevice& device) const override;
     bool FindDevice() override;
     void Receive(const QByteArray& bytes) override;
     void PortClosed() override;

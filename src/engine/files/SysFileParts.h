@@ -5,6 +5,7 @@
 
 namespace kartei {
 
-bool SysIsHidden(const std::string& name);
+// Of the plain files in a folder, which is empty or ends with "/"; hidden ones are left out.
+std::vector<std::string> SysFileNames(const std::string& folder);
 
 } // namespace kartei

@@ -19,24 +19,14 @@ std::string FromPath(const fs::path& path) {
     return {text.begin(), text.end()};
 }
 
-fs::path ToPath(const std::string& name) {
-    return std::u8string(name.begin(), name.end());
-}
-
 } // namespace
 
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions) {
-    const std::string folder = FindPath(ExtractFilePath(mask));
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
-    std::error_code error;
-    for (fs::directory_iterator i(folder.empty() ? "." : ToPath(folder), error), end;
-         !error && i != end; i.increment(error)) {
-        const std::string name = FromPath(i->path().filename());
+    for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
         // The keys have one letter case already.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
-        if (std::error_code ignored; !i->is_regular_file(ignored)) continue;
-        if (SysIsHidden(FromPath(i->path()))) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }
     std::sort(names.begin(), names.end());

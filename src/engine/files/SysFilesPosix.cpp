@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <dirent.h>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/magic.h>
 #include <optional>
 #include <sys/stat.h>
@@ -415,8 +416,16 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
     return Move(path, found, LookFirst) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
 }
 
-bool SysIsHidden(const std::string& name) {
-    return ExtractFileName(name).starts_with('.');
+std::vector<std::string> SysFileNames(const std::string& folder) {
+    namespace fs = std::filesystem;
+    std::vector<std::string> names;
+    std::error_code error, ignored;
+    for (fs::directory_iterator i(folder.empty() ? "." : folder, error), end; !error && i != end;
+         i.increment(error)) {
+        std::string name = i->path().filename();
+        if (!name.starts_with('.') && i->is_regular_file(ignored)) names.push_back(std::move(name));
+    }
+    return names;
 }
 
 bool SysReplaceFile(const std::string& name, const std::string& newName) {

@@ -3,6 +3,7 @@
 //
 // Locked bytes can't be read or written by others here, which does no harm behind a file's end.
 
+#include "base/LongPathWindows.h"
 #include "base/Text.h"
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
@@ -26,7 +27,7 @@ const DWORD ShareAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
 
 std::wstring Wide(const std::string& name) {
     const std::u16string text = Utf8ToUnicode(name);
-    return {text.begin(), text.end()};
+    return LongPath({text.begin(), text.end()});
 }
 
 HANDLE ToHandle(TSysFile file) {
@@ -67,6 +68,8 @@ OVERLAPPED At(std::int64_t position) {
     return place;
 }
 
+// Only who may write the file surely has it alone: where another system keeps it, an exclusive lock is
+// a shared one for all others, and no shared one of theirs stands in its way.
 bool LockOpenByte(HANDLE file, bool exclusive) {
     OVERLAPPED place = At(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
@@ -92,9 +95,12 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
 // The file is in use, but by nobody who holds its open byte. Whoever opens it in this moment finds the
 // byte locked.
 bool IsHeldByForeigner(const std::wstring& name) {
-    const TOpenedFile file(
-        CreateFileW(name.c_str(), GENERIC_READ, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
-    return file && LockOpenByte(file.Get(), true);
+    for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
+        const TOpenedFile file(
+            CreateFileW(name.c_str(), access, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
+        if (file) return LockOpenByte(file.Get(), true);
+    }
+    return false;
 }
 
 // A program on the server itself, for which sharing modes don't exist, may have renamed, deleted or
@@ -129,11 +135,18 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     }
 }
 
-// For renaming and deleting, which need no right to write the file itself.
+// For renaming and deleting. On a share that takes the right to write the file, see LockOpenByte.
 TOpenedFile OpenAlone(const std::string& path) {
-    return Open(path, {.Access = GENERIC_READ | DELETE,
-                       .Exclusive = true,
-                       .Flags = FILE_ATTRIBUTE_NORMAL | FILE_FLAG_WRITE_THROUGH});
+    const auto open = [&](DWORD access) {
+        return Open(path, {.Access = access | DELETE,
+                           .Exclusive = true,
+                           .Flags = FILE_ATTRIBUTE_NORMAL | FILE_FLAG_WRITE_THROUGH});
+    };
+    TOpenedFile file = open(GENERIC_READ | GENERIC_WRITE);
+    if (file || GetLastError() != ERROR_ACCESS_DENIED) return file;
+    if (!SysIsOnNetwork(path)) return open(GENERIC_READ);
+    SetLastError(ERROR_ACCESS_DENIED);
+    return file;
 }
 
 DWORD Attributes(bool temporary, bool hidden) {
@@ -244,9 +257,20 @@ int SysFileReadOnly(const std::string& name) {
     return attributes & FILE_ATTRIBUTE_READONLY ? 1 : 0;
 }
 
-bool SysIsHidden(const std::string& name) {
-    const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
-    return attributes & (FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM);
+std::vector<std::string> SysFileNames(const std::string& folder) {
+    const DWORD others =
+        FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
+    std::vector<std::string> names;
+    WIN32_FIND_DATAW entry;
+    const HANDLE search = FindFirstFileW(Wide(folder + '*').c_str(), &entry);
+    if (search == INVALID_HANDLE_VALUE) return names;
+    do {
+        const std::wstring_view name = entry.cFileName;
+        if (!(entry.dwFileAttributes & others))
+            names.push_back(UnicodeToUtf8(std::u16string(name.begin(), name.end())));
+    } while (FindNextFileW(search, &entry));
+    FindClose(search);
+    return names;
 }
 
 bool SysDeleteFile(const std::string& name) {

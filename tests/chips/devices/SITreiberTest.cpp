@@ -160,6 +160,7 @@ TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
     QStringList devices;
     EXPECT_EQ(Driver.UpdateDeviceList(devices, true), 0);
     EXPECT_EQ(Driver.FindFreeDevice(devices, 0), 1);
+    Driver.StartLeseStation();
     Driver.aktDeviceBR = 4800;
     Driver.WriteToIni();
     TSITreiber nextTime({&Owner, Folder.filePath("5100.ini")});
@@ -179,6 +180,33 @@ TEST_F(SIDriver, TheWindowThatHasTheStationIsNamed) {
     others.ClosePort();
     Driver.StartLeseStation();
     EXPECT_TRUE(Driver.IsPortOpen());
+}
+
+// The first ports of a PC are often built in, or those of Bluetooth devices.
+TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
+    struct TDriver : TSITreiber {
+        using TSITreiber::TSITreiber;
+        bool IsStation(const TSerialDevice& device) const override {
+            return device.Name == "ttySI2";
+        }
+    };
+    const TSimStation other("ttySI1"), known("ttySI2");
+    const TChipTreiberOptions options{&Owner, Folder.filePath("5100.ini")};
+    QStringList devices;
+    TSITreiber withoutAnswer(options);
+    EXPECT_EQ(withoutAnswer.UpdateDeviceList(devices, false), 0);
+    withoutAnswer.WriteToIni();
+    TDriver first(options);
+    EXPECT_EQ(first.UpdateDeviceList(devices, false), 2);
+
+    first.InitComPort("ttySI0");
+    first.StartLeseStation();
+    first.WriteToIni();
+    TDriver second(options);
+    EXPECT_EQ(second.UpdateDeviceList(devices, false), 0);
+    EXPECT_EQ(second.FindFreeDevice(devices, 0), 2);
+    first.ClosePort();
+    EXPECT_EQ(second.FindFreeDevice(devices, 0), 0);
 }
 
 TEST_F(SIDriver, TellsOfThePlugAndReadsAgainAfterwards) {
