@@ -4,6 +4,7 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
@@ -18,7 +19,6 @@
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
-#include "imports/NamedRecords.h"
 
 namespace {
 
