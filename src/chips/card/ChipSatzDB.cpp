@@ -1,6 +1,7 @@
 // A card in the table Chip and in the chip logs. Each of its records has the card's number and its
 // station punches, and 64 of the others.
 #include "chips/card/ChipSatz.h"
+#include "data/race/ReadCard.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
@@ -180,8 +181,8 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
 }
 
 bool IsChipRead(int idNr, TDataSet& chipDB) {
-    return FindSatz(chipDB, idNr, 1) && chipDB.FieldByName(Chip::ChipCnt).AsInteger() > 0 &&
-           chipDB.FieldByName(Chip::ChipNr).AsInteger() > 0;
+    return FindSatz(chipDB, idNr, 1) && IsReadCard(chipDB.FieldByName(Chip::ChipCnt).AsInteger(),
+                                                   chipDB.FieldByName(Chip::ChipNr).AsInteger());
 }
 
 void DeleteChip(int idNr, TDataSet& chipDB) {

@@ -1,5 +1,6 @@
 #include "data/race/RaceReader.h"
 
+#include "data/race/ReadCard.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
@@ -120,9 +121,8 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
     if (withDetails) fields << Chip::ChipLesezeit << Chip::ChipZielTag << Chip::ChipZiel;
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB, fields); card.Next();) {
-        const bool isRead =
-            card.Value(1).toInt() == 1 && card.Value(2).toInt() > 0 && card.Value(3).toInt() > 0;
-        if (!isRead) continue;
+        if (card.Value(1).toInt() != 1) continue;
+        if (!IsReadCard(card.Value(2).toInt(), card.Value(3).toInt())) continue;
         TRaceCard& read = cards[card.Value(0).toInt()] = {true};
         if (!withDetails) continue;
         read.LeseZeit = card.Value(4).toDateTime();

@@ -1,5 +1,6 @@
 #include "entries/rules/LaeuferCheck.h"
 
+#include "data/race/ReadCard.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -79,9 +80,10 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
     TOwnTable cards(chipDB);
     if (!LocateKarte(cards, teilnStDB)) return kfBleibt;
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
-    const bool hasPunches = cards.FieldByName(Chip::ChipCnt).AsInteger() > 0;
+    const bool isRead = IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(),
+                                   cards.FieldByName(Chip::ChipNr).AsInteger());
     if (chipNr.IsNull()) {
-        if (hasPunches &&
+        if (isRead &&
             !check.Frage(
                 {},
                 "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
@@ -91,7 +93,7 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
         }
         return kfLoeschen;
     }
-    if (!hasPunches) return kfLoeschen;
+    if (!isRead) return kfLoeschen;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
     if (cardNr == chipNr.Value()) return kfBleibt;
     if (!check.Frage({}, Geaendert, false)) {

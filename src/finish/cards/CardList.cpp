@@ -1,6 +1,7 @@
 #include "finish/cards/CardList.h"
 
 #include "data/race/RaceReader.h"
+#include "data/race/ReadCard.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -68,10 +69,8 @@ bool IsSamePerson(const TRaceRunner& a, const TRaceRunner& b) {
 std::map<int, TChipSatz> ReadCards(TCardTables& db) {
     std::map<int, TChipSatz> cards;
     ForEachRecord(db.Chip, [&](TDataSet& record) {
-        if (Number(record, Chip::TbNr) != 1 || Number(record, Chip::ChipCnt) <= 0 ||
-            Number(record, Chip::ChipNr) <= 0) {
-            return;
-        }
+        if (Number(record, Chip::TbNr) != 1) return;
+        if (!IsReadCard(Number(record, Chip::ChipCnt), Number(record, Chip::ChipNr))) return;
         const int idNr = Number(record, Chip::IdNr);
         cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
     });
