@@ -191,7 +191,7 @@ void TKopierer::CopyWKCfg() {
 }
 
 void TKopierer::CopyAllFiles() {
-    for (const QString& file : FilesToPack(kopie_.QuellVerz)) {
+    for (const QString& file : FilesToBring(FilesToPack(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
