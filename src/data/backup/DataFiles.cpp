@@ -72,6 +72,17 @@ QStringList OwnFiles(const QString& verz) {
     return files;
 }
 
+QStringList FilesToBring(const QStringList& files, const QString& verz) {
+    if (files.isEmpty()) return files;
+    const auto key = [](const QString& file) { return QFileInfo(file).fileName().toCaseFolded(); };
+    QSet<QString> kept;
+    for (const QFileInfo& file : FilesOf(verz)) kept += key(file.fileName());
+    for (const QString& file : OwnFiles(QFileInfo(files.first()).path())) kept -= key(file);
+    QStringList brought = files;
+    brought.removeIf([&](const QString& file) { return kept.contains(key(file)); });
+    return brought;
+}
+
 QStringList Leftovers(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {

@@ -19,5 +19,9 @@ QStringList Leftovers(const QString& verz);
 // other files there: backups, maps, lists.
 QStringList OwnFiles(const QString& verz);
 
+// Which of the files, all of one folder, a backup or a copy may bring to another one. What people
+// keep there stays as it is: theirs may be newer, and the other remains where it comes from.
+QStringList FilesToBring(const QStringList& files, const QString& verz);
+
 // For a catch block: tells the user what went wrong, unless it is the silent abort.
 void ShowDataFailure(class QWidget* owner);

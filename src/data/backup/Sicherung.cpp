@@ -91,7 +91,7 @@ QString OtherInVerz(const QString& extractedVerz, const QString& verz) try {
 
 void RestoreSicherung(const QString& extractedVerz, const QString& verz) {
     TVerzSwap swap(verz);
-    for (const QString& file : DataFiles(extractedVerz)) {
+    for (const QString& file : FilesToBring(DataFiles(extractedVerz), verz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap.Daten().Add(file);
     }

@@ -191,7 +191,7 @@ void TKopierer::CopyWKCfg() {
 }
 
 void TKopierer::CopyAllFiles() {
-    for (const QString& file : FilesToPack(kopie_.QuellVerz)) {
+    for (const QString& file : FilesToBring(FilesToPack(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
@@ -397,12 +397,15 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
     if (all || kopie.Bahnen) {
         verluste += PostenlistenVerluste(ziel, [](int, int, const QString&) { return true; });
     }
-    const auto countMissing = [&](const char* tableName, const char* number, const char* name) {
+    const auto countMissing = [&](const char* tableName, const char* number, const char* name,
+                                  std::initializer_list<int> madeByProgram) {
         const auto read = [&](const QString& verz) {
             TOpenedTable table(verz, tableName);
             std::set<std::pair<int, QString>> found;
             for (TRecordReader record(table, QStringList{number, name}); record.Next();) {
-                found.emplace(record.Value(0).toInt(), record.Value(1).toString());
+                const int nr = record.Value(0).toInt();
+                if (std::ranges::count(madeByProgram, nr) > 0) continue;
+                found.emplace(nr, record.Value(1).toString());
             }
             return found;
         };
@@ -411,8 +414,10 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
             read(kopie.ZielVerz), [&](const auto& row) { return !source.contains(row); }));
     };
     if (all || kopie.Teiln) {
-        verluste[TVerluste::Vereine] = countMissing(Club::Table, Club::ClubNr, Club::Ort);
-        verluste[TVerluste::Kategorien] = countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz);
+        verluste[TVerluste::Vereine] =
+            countMissing(Club::Table, Club::ClubNr, Club::Ort, {VakantClubNr, BckClubNr});
+        verluste[TVerluste::Kategorien] =
+            countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
     }
     return verluste;
 }

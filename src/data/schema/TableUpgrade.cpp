@@ -16,6 +16,8 @@ static const QString NewTables = "Temp.upgrade"; // "Temp" may hold the user's o
 static const QString OldTables = "Temp_alt";
 static const QString Done = "Temp_weg";
 
+static const QString NotSaved = "Datei konnte nicht gespeichert werden";
+
 static QString SubFolder(const QString& folder, const QString& name) {
     return WithSlash(folder) + name;
 }
@@ -43,8 +45,18 @@ QStringList TableFiles(const QString& folder, const QString& tableName) {
     return files;
 }
 
+static bool IsTablePart(const QString& fileName) {
+    static const QStringList parts{"dat", "idx", "blb"};
+    return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
+}
+
+// Somebody may have a table open, and its place may be written in another letter case. To look
+// through the folder for each of thousands of photos would take a minute.
 static void MoveInto(const QString& fileName, const QString& folder) {
-    RenameFreeFile(fileName, WithSlash(folder) + QFileInfo(fileName).fileName());
+    const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
+    if (IsTablePart(fileName)) return RenameFreeFile(fileName, place);
+    QFile file(fileName);
+    if (!file.rename(place)) throw EFileError(NotSaved, fileName, file.errorString());
 }
 
 // Each old file replaces the new one of its name. It can be called again where it stopped.
@@ -65,7 +77,7 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
     try {
         moves();
         if (!QDir(folder).rename(OldTables, keptName.isEmpty() ? Done : keptName)) {
-            throw EFileError("Datei konnte nicht gespeichert werden", folder);
+            throw EFileError(NotSaved, folder);
         }
     } catch (...) {
         try {
@@ -121,7 +133,7 @@ QString TFileSwap::NewVerz() const {
 
 void TFileSwap::Add(const QString& fileName) {
     TFileReplacement copy(WithSlash(NewVerz()) + QFileInfo(fileName).fileName(), false,
-                          "Datei konnte nicht kopiert werden");
+                          "Datei konnte nicht kopiert werden", !IsTablePart(fileName));
     copy.WriteCopy(fileName);
     copy.Commit(false); // all are flushed in the end
 }

@@ -32,6 +32,7 @@ protected:
 };
 
 TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
+    ReplaceFile(Verz + "/Bericht.txt", "alt");
     const QStringList before = Contents(Verz);
     In<TOLWKSichernForm>("miWKSichern",
                          [&](auto* form) { Press(form, "Ctrl+A", File.chopped(4), "Enter"); },
@@ -39,11 +40,13 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     EXPECT_THAT(ShownBoxes(), Contains("Fertig!"));
 
     Wk.AddTeam("H21", "2", {"Neu"});
+    ReplaceFile(Verz + "/Bericht.txt", "neu");
     const QString later = AktWK()->GetAktLogVerz() + "later.txt"; // such as cards read since then
     ReplaceFile(later, "x");
     ReplaceFile(Verz + "/own.txt", "x");
     Restore(false, {"Ja"});
     EXPECT_TRUE(QFile::remove(later));
+    EXPECT_EQ(ReadWholeFile(Verz + "/Bericht.txt"), "neu");
     EXPECT_EQ(Contents(Verz), before);
     EXPECT_TRUE(QFile::exists(Verz + "/own.txt"));
 
@@ -202,6 +205,7 @@ TEST_F(Backup, OtherFilesAreRefused) {
 TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
     WriteSicherung(Verz, File);
+    QFile::remove(Verz + "/Karte.pdf");
     Wk.AddTeam("H21", "2", {"Neu"});
     const QStringList before = Contents(Verz);
     Restore(false, {"Ja", "OK", "OK"}, [](auto* form) {
