@@ -155,7 +155,8 @@ private:
     // Somebody has only tried it. With a finish it may be the run of a borrower.
     bool WasBeforeStartOf(int idNr) {
         db_.GoTo(idNr);
-        const TChipSatz seen = AsSeen();
+        TChipSatz seen = AsSeen();
+        db_.Check(seen);
         const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
         const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
         return (options_.IsMemory && IsEmptyCard(card_)) ||

@@ -360,6 +360,15 @@ TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
     EXPECT_EQ(Legs(B, 1), "20");
 }
 
+// It was set to the day before.
+TEST_F(Uncleared, APCWithAWrongDateOverwritesNothing) {
+    TBaseControlCard run = SimCard("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20");
+    run.LeseZeit = QDateTime(QDate(2024, 5, 11), QTime(10, 25));
+    Read(run);
+    EXPECT_TRUE(ReadDay("21 Sun 31=11:06 32=11:12 33=11:18 finish=11:30 read=11:35").IsReserve);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
 // The team of the afternoon was entered first.
 TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}});
