@@ -108,6 +108,7 @@ public:
           isOfRace_(TRaceDay(db.WK).IsOfRace(card_.LeseZeit)),
           kept_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
+        if (card_.IdNr == LogIdNr::Nobody) options_.IsMemory = true; // the log has it from there
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
