@@ -200,9 +200,12 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     return stored;
 }
 
-// Its owner hasn't run with it yet, but the race was on.
+// Its owner hasn't run with it yet, but the race was on. Who only tries it punches once or twice.
 bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    return !db.IsReserve() && !IsEmptyCard(former) && !IsSameRun(former, card) &&
+    constexpr int FewestPunches = 3;
+    const int punches =
+        former.Stempel.Count() + (former.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0);
+    return !db.IsReserve() && punches >= FewestPunches && !IsSameRun(former, card) &&
            !HasGoneBack(former, card) && !WasReadBeforeRace(db, former);
 }
 

@@ -49,6 +49,21 @@ void MarkDecided(TChipSatz& card, const TDecision& decided) {
     if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
 }
 
+// The date of the PC that has read it was wrong: the checked card is complete, and all of it has
+// the race's weekday.
+static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
+    const int weekday = race.Nullzeit().date().dayOfWeek();
+    const auto isOfThatDay = [&](const TTeilnStempel& punch) {
+        return punch.CodeTag == weekday % 7;
+    };
+    const auto hasNoDay = [](const TTeilnStempel& punch) { return punch.CodeTag < 0; }; // typed
+    return !card.Sollposten.isEmpty() && !card.IsFehlstempel &&
+           card.LeseZeit.date().dayOfWeek() != weekday &&
+           std::ranges::any_of(card.Stempel, isOfThatDay) &&
+           std::ranges::all_of(card.Stempel,
+                               [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
+}
+
 // On the days before it people rehearse, and then what they read counts. On another day than the
 // race's only the time of day tells. A punch behind the start tells more, as the PC's clock may be
 // wrong.
@@ -57,7 +72,10 @@ bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
     const bool isOfRace = race.IsRaceTime(card.LeseZeit);
-    if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin) return true;
+    if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin &&
+        !IsRunOfRaceDay(race, card)) {
+        return true;
+    }
     if (start >= Zeit::Keine) return false;
     if (isOfRace) {
         const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);

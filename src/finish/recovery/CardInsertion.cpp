@@ -108,6 +108,7 @@ public:
           isOfRace_(TRaceDay(db.WK).IsOfRace(card_.LeseZeit)),
           kept_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
+        if (card_.IdNr == LogIdNr::Nobody) options_.IsMemory = true; // the log has it from there
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
@@ -155,7 +156,8 @@ private:
     // Somebody has only tried it. With a finish it may be the run of a borrower.
     bool WasBeforeStartOf(int idNr) {
         db_.GoTo(idNr);
-        const TChipSatz seen = AsSeen();
+        TChipSatz seen = AsSeen();
+        db_.Check(seen);
         const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
         const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
         return (options_.IsMemory && IsEmptyCard(card_)) ||

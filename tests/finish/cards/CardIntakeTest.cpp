@@ -326,6 +326,11 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
          {2, 3}},
         {"mate without number", {without32, leg3}, "20/3 - 80", {3}},
         {"tried", {tried, leg1, SecondLeg, leg3}, "20 60 80"},
+        {"tried while others run",
+         {"13 Sun 31=10:06 finish=10:07 read=10:08", leg1, SecondLeg,
+          "13 Sun 31=11:05 32=11:10 33=11:15 finish=11:22 read=11:25"},
+         "20 60 82",
+         {-3}},
         {"tried twice", {tried, "11 read=9:50", leg1}, "20 - -"},
         {"cleared by mistake", {leg1, "11 read=10:30"}, "20 - -", {2, 3}, 1},
         {"run of somebody else",
@@ -368,6 +373,15 @@ TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
 TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
     ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=9:25");
     EXPECT_TRUE(ReadDay("21 Sun 31=10:06 32=10:12 33=10:18 finish=10:30 read=9:35").IsReserve);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
+// It was set to the day before.
+TEST_F(Uncleared, APCWithAWrongDateOverwritesNothing) {
+    TBaseControlCard run = SimCard("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20");
+    run.LeseZeit = QDateTime(QDate(2024, 5, 11), QTime(10, 25));
+    Read(run);
+    EXPECT_TRUE(ReadDay("21 Sun 31=11:06 32=11:12 33=11:18 finish=11:30 read=11:35").IsReserve);
     EXPECT_EQ(Legs(B, 1), "20");
 }
 

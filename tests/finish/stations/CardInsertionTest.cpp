@@ -116,6 +116,7 @@ TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
     for (const char* card : {"12 31 @-20-", "12 @20-", "11 31 @-20-"}) {
         EXPECT_TRUE(Insert(card, {.IsMemory = true}).startsWith("!!!")) << card;
+        EXPECT_TRUE(Insert(card, all, LogIdNr::Nobody).startsWith("!!!")) << card;
     }
     EXPECT_EQ(ReserveTeams(), 0);
 }
