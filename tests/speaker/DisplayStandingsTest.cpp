@@ -60,11 +60,13 @@ TEST_F(DisplayStandings, AtTheFinish) {
 }
 
 TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
-    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 - Start2=120\nB 33 -/3 Start2=120");
+    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 - Start2=120\nB 33 - Start2=120");
     AddRadioControls(wk, "H21", 2, {31});
     AddPunch(wk, "A", 2, 31, "126");
     AddPunch(wk, "B", 2, 31, "125");
     EXPECT_THAT(Ranked(At(FirstControlPoint)), ElementsAre("B2 1. 38 +0", "A2 2. 39 +1"));
+    SetRaceTeam(wk, "B", "NCKen2=3");
+    EXPECT_THAT(Ranked(At(FirstControlPoint)), ElementsAre("A2 1. 39 +0", "B2 0. - +-"));
 }
 
 TEST_F(DisplayStandings, ARestartThatIsCalculatedLaterCounts) {
@@ -97,14 +99,15 @@ TEST_F(DisplayStandings, ListFiles) {
     )")
                     .arg(club));
     AddRadioControls(wk, "H21", 1, {31});
-    AddPunch(wk, "Z", 1, 31, "12:30");
+    AddPunch(wk, "Z", 1, 31, "12");
+    AddPunch(wk, "Bär", 1, 31, "12:30");
     const std::pair<int, std::string> files[]{
         {FinishPoint, ";x;y1;OLG Z\xFCrich x;y;SUI;1;30:00;0:00;\r\n"
                       "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;2;31:00;1:00;\r\n"},
         {StartPoint, "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;;10:00:00;;\r\n"
                      ";x;y1;OLG Z\xFCrich x;y;SUI;;10:00:00;;\r\n"
                      "9;Z1;OLG Z\xFCrich Z;SUI;;10:00:00;;\r\n"},
-        {FirstControlPoint, "9;Z1;OLG Z\xFCrich Z;SUI;1;12:30;0:00;\r\n"},
+        {FirstControlPoint, "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;1;12:30;0:00;\r\n"},
     };
     for (const auto& [point, lines] : files) {
         EXPECT_EQ(DisplayListContent(At(point, 1), {SSMMSS, true, 10 * Zeit::Stunde}).toStdString(),

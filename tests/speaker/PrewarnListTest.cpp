@@ -109,15 +109,17 @@ TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
 }
 
 TEST_F(PrewarnList, MassStartsComeLastWhenTheCompetitionSaysSo) {
-    AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -");
+    // The first runner of Away is still in the forest.
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -\nAway - -");
     AddPunch(wk, "A", 2, 31, "55");
     AddPunch(wk, "Late", 2, 31, "52");
+    AddPunch(wk, "Away", 2, 31, "51");
     TPrewarnRules rules = At("56");
     list = {Read(), 31, rules};
-    EXPECT_THAT(Rows(), ElementsAre("Late2 1. +0", "A2 2. +3"));
+    EXPECT_THAT(Rows(), ElementsAre("Away2 1. +0", "Late2 2. +1", "A2 3. +4"));
     rules.NotstartAmEnde = true;
     list = {Read(), 31, rules};
-    EXPECT_THAT(Rows(), ElementsAre("Late2 2. +-3", "A2 1. +0"));
+    EXPECT_THAT(Rows(), ElementsAre("Away2 2. +-4", "Late2 3. +-3", "A2 1. +0"));
 }
 
 TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {

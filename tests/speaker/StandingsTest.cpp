@@ -82,7 +82,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
                                       "Slow 0. - +-", "Broke 0. nc3 +-", "Out 0. nc10 +-"));
     EXPECT_EQ(Row("Broke").Zeit.SortWert(), 360000004);
     EXPECT_EQ(Row("C").Vor.Pl, 3);
-    EXPECT_EQ(Row("B").Str.Pl, 3); // behind Late and Out
+    EXPECT_EQ(Row("B").Str.Pl, 2); // behind Late, and not Out
     EXPECT_EQ(Row("A").Name2, "A3");
     EXPECT_EQ(standings.KatVorLeader, RaceTime("30"));
     EXPECT_EQ(standings.KataktLeader, RaceTime("60"));

@@ -184,7 +184,16 @@ TRaceStand TRaceTeam::StandWith(int lNr, int ziel) const {
 bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStand stand = Stand(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
-    return Leg(lNr).ImNotstart || Leg(lNr - 1).UsedNotstart;
+    if (Leg(lNr).ImNotstart || Leg(lNr - 1).UsedNotstart) return true;
+    // Who is seen under way after the mass start, with nobody back before it, went there: the
+    // runner before him may come in much later.
+    return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
+        const int leg = punch.LNr;
+        if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
+        const int massStart = Leg(leg).MassStart;
+        return Leg(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
+               punch.WKZeit > massStart && Begin(leg) >= massStart;
+    });
 }
 
 // As far as anything tells.

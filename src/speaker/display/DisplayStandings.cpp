@@ -20,6 +20,9 @@ bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
 TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
     if (Point == FinishPoint) return team.Stand(aktLNr);
+    // Who has a result code has no place at a control either, as everywhere.
+    const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
+    if (gesamt.NCKen != 0) return {gesamt};
     // As for the speaker: with extra runners the chip says whose a punch is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.Punch(aktLNr, codeNr_, chipNr);

@@ -223,10 +223,15 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TInt
     zeile.WriteFeld(laeufer.KombiText(), Feld::Kombi);
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
+    // The class's clock went on while a team waited for its mass start.
+    const QString waited = staffel.UsedNotstart(result.LNr) ? "*" : "";
+    const QList<int> codes = result.Columns.Codes();
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
         const TErgWert& zeit = row.Column(column);
+        const bool isClock = zeit.Pl > 0 && codes[column - 1] != ZielCodeNr;
         zeile.WriteFeld(mark(column) + zeit.ZeitText(ZeitFormat()), Feld::Stempel, column);
-        zeile.WriteFeld(mark(column) + zeit.PlatzText(), Feld::StempelPlatz, column);
+        zeile.WriteFeld(mark(column) + (isClock ? waited : "") + zeit.PlatzText(),
+                        Feld::StempelPlatz, column);
     }
     zeile.WriteList(row.IdNr);
 }

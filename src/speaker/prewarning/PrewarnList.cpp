@@ -258,9 +258,6 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
         if (place > places && !isOwn) continue;
         TErgWert zeit = item.Zeit;
         if (zeit.NCKen != 0 && zeit.NCKen != Wertung::AK) zeit.Wert = Zeit::Keine;
-        if (zeit.NCKen == Wertung::AK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
-            zeit.Pl = PlacedByOther;
-        }
         zeit.Diff = SubWKZeit(zeit.Wert, list.Leader);
         rows.push_back({int(rows.size()), *item.Team, item.Runner->Name, row.KatKurz, zeit, isOwn,
                         item.Team->UsedNotstart(row.LNr)});

@@ -131,7 +131,7 @@ void TQVSpPrewarnForm::BuildGrid() {
         const bool isWho = column == "Staffel" || column == "StartNr" || column == "LNr";
         if (row.Marker && (isWho || (isResult && row.Zeit.Pl > 0))) cell.Ground = RaceLook::Marked;
         if (column == "Zeit" && !row.ZeitOffz) cell.Ground = RaceLook::Doubtful;
-        if (isResult && row.Zeit.Diff == 0) RaceLook::AsFirst(cell);
+        if (isResult && row.Zeit.Pl == 1) RaceLook::AsFirst(cell);
     });
 }
 

@@ -21,7 +21,8 @@ QString TRaceTexts::TimeOrGap(const TErgWert& zeit) const {
 }
 
 QString TRaceTexts::TimeAndPlace(const TErgWert& zeit) const {
-    return Time(zeit.Wert, zeit.NCKen) + (zeit.Pl > 0 ? QString(" (%1)").arg(zeit.Pl) : QString());
+    const QString time = Time(zeit.Wert, zeit.HasNCKen() ? zeit.NCKen : 0);
+    return time + (zeit.Pl > 0 ? QString(" (%1)").arg(zeit.Pl) : QString());
 }
 
 TRaceTexts::TClocks TRaceTexts::Clocks(int katZeit, int legBegin, int leader) const {

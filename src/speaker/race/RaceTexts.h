@@ -15,7 +15,8 @@ struct TRaceTexts {
     // The whole time of the first and of who is ranked behind it for his mass start though it is
     // better, the gap of the others, the word for a result code.
     QString TimeOrGap(const TErgWert& zeit) const;
-    QString TimeAndPlace(const TErgWert& zeit) const; // "31:05 (2)"
+    // "31:05 (2)"; who runs out of competition has a time and no place.
+    QString TimeAndPlace(const TErgWert& zeit) const;
 
     // The three running clocks of a class. Gaps without a leader are empty; what can't be, such as
     // a gap before the leader's time is reached, reads "Fehler".

@@ -101,15 +101,16 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
         confirmed = false;
     }
 
+    const TRaceZeit str = TErgWert::Of(leg.Einzel, team.AK);
     const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
     const bool imNotstart = team.UsedNotstart(aktLNr);
-    const bool changed = isOther || !row.Str.Is(leg.Einzel) || row.ImNotstart != imNotstart;
+    const bool changed = isOther || !row.Str.Is(str) || row.ImNotstart != imNotstart;
     if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
         row.Marker = {TMarker::Finish, now};
     }
     row.Zeit.Set(zeit);
     row.ZeitOffz = confirmed;
-    row.Str.Set(leg.Einzel);
+    row.Str.Set(str);
     row.ImNotstart = imNotstart;
     return changed;
 }

@@ -100,7 +100,7 @@ TEST_F(IntermediateList, RanksByTheTotalOrByAControl) {
     Choose(Leg2Key, "1;0;3 (33);");
     OpenList();
     EXPECT_THAT(Rows(Leg2, 1),
-                ElementsAre("1|A2|60:00|42:00|2", "1|B2|60:00|41:00|1", "1|H2|60:00|48:00|4",
+                ElementsAre("1|A2|60:00|42:00|2", "1|B2|60:00|41:00|1", "1|H2|60:00|48:00|*4",
                             "4|C2|65:00||", "", MLText("AK_notclass") + "|D2|55:00|38:00|",
                             "|G2||44:00|3", Has("|E2|Fehlst|39:00|"), Has("|F2|N Ang")));
     EXPECT_THAT(Runners(Leg2 + 1), Not(Contains("G3"))) << "he hasn't started";
