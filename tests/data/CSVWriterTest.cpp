@@ -45,8 +45,10 @@ TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
 
 TEST(CSVWriter, NoTextIsAFormula) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "-", "@x", "a=b"}) + CSVValues({"-0:12", "-----"}),
-              "\" =A1\";\" +41 41 870\";\" -\";\" @x\";\"a=b\";-0:12;-----;");
+    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
+                  CSVValues({"-0:12", "-----"}),
+              "\" =A1\";\" +41 41 870\";\" -\";\" -1+A1\";\" @x\";\"a=b\";\"-12,50\";\"\";"
+              "-0:12;-----;");
 }
 
 TEST(CSVWriter, ALineStaysOneLine) {

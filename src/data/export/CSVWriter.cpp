@@ -12,9 +12,10 @@ static QString OnOneLine(QString text) {
     return text;
 }
 
-// Spreadsheets would calculate it. Imports trim what they read.
+// Spreadsheets would calculate it. Imports trim what they read. "-12,50" stays an amount.
 static QString NoFormula(const QString& text) {
-    return !text.isEmpty() && QString("=+-@").contains(text[0]) ? ' ' + text : text;
+    static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$)[=+@-])");
+    return formula.match(text).hasMatch() ? ' ' + text : text;
 }
 
 static QString Columns(const QStringList& values, bool areTexts) {

@@ -1,5 +1,6 @@
 #include "reports/publish/ZNReportTxt.h"
 
+#include "data/export/FeldIds.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/TextWriter.h"
@@ -56,7 +57,8 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
             widths[*next] -= taken;
             isLast = used == 0;
         }
-        if (isLast) width = std::max(width, sizeOf(*column));
+        const bool isNumber = liste[*column].FeldId == Feld::BahnLaenge; // "6,100 km 185 Hm"
+        if (isLast || isNumber) width = std::max(width, sizeOf(*column));
     }
     return widths;
 }

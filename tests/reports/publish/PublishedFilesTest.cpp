@@ -303,6 +303,14 @@ TEST_F(Published, LongTextsTakeTheRoomInFrontOfANumber) {
     EXPECT_TRUE(lines.contains("Mülle…Moser 123 "));
 }
 
+TEST_F(Published, LengthsOfCoursesAreNeverShortened) {
+    Report.RptLabelListe[1][1].XPos = 762;
+    Report.RptLabelListe[1][0].FeldId = Feld::BahnLaenge;
+    Report.RptLabelListe[1][0].AnzSpalten = 6;
+    Line("6,100 km 185 m climb", "12");
+    EXPECT_TRUE(WriteText().contains("6,100 km 185 m climb 12 "));
+}
+
 TEST_F(Published, StampedTextLeavesThePlainFileAlone) {
     Report.PublishUniqueFileNames = true;
     Line("Meier");
