@@ -138,6 +138,9 @@ TEST_F(Entries, TabBehindARunnersLastFieldSavesHimAndGoesOn) {
     EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
     EXPECT_EQ(Runners().FocusedRow(), row + 1);
     EXPECT_EQ(Runners().FocusedColumn(), &Runners().Column("Name"));
+    Press(Window, "Shift+Tab");
+    EXPECT_EQ(Runners().FocusedRow(), row);
+    EXPECT_EQ(Runners().FocusedColumn(), Runners().VisibleColumns().back());
 }
 
 TEST_F(Entries, KeysWorkWhereverTheFocusIs) {

@@ -50,6 +50,7 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         TKombiUrteil Urteil;
     } cases[]{
         {{11}, "A", 0, kuOK},
+        {{11, 11, 11}, "A A A", 0, kuOK}, // not forked
         {{22}, "AA", 0, kuFalsch},
         {{22}, "AB", 1, kuFalsch},
         {{22, 22}, "AB BA", 0, kuOK},

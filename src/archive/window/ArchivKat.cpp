@@ -35,6 +35,10 @@ void TOLArchivBearbeitenForm::BuildKatView() {
 void TOLArchivBearbeitenForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, {.KatNr = altNr_}, WorkDB);
+    if (KlKatDB.FieldByName(ArKat::Startgeld).AsFloat() == 0 &&
+        !check.Frage("Kategorien", "Diese Kategorie zahlt kein Startgeld?")) {
+        check.AbortAt(ArKat::Startgeld);
+    }
     spKatTyp->Check();
 }
 

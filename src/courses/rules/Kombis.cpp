@@ -32,11 +32,12 @@ QList<int> SameBahn(const QList<TBahnDef>& bahnen, int index) {
 }
 
 bool HasFirstVariants(const QStringList& texts, const QList<int>& group, const TBahnDef& bahn) {
+    const qsizetype count = bahn.HasSingleKombi() ? 1 : group.size();
     for (int part = 0; part < bahn.AnzTb; ++part) {
         if (bahn.GemeinsameTeile.contains(part + 1)) continue;
         QString letters;
         for (const int i : group) letters += texts.value(i).mid(part, 1);
-        for (int var = 1; var <= group.size(); ++var) {
+        for (int var = 1; var <= count; ++var) {
             if (!letters.contains(VarName(var))) return false;
         }
     }
@@ -162,7 +163,7 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (!GetKombiFehler(texts[i], legs[i]).isEmpty()) return kuFalsch;
         if (legs[i].SimpleModus) continue;
         const QList<int> group = SameBahn(legs, i);
-        if (group.size() != legs[i].AnzVar) return kuFalsch;
+        if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return kuFalsch;
         if (!HasFirstVariants(texts, group, legs[i])) return kuFalsch;
     }
     return std::ranges::any_of(legs, &TBahnDef::SimpleModus) ? kuSimple : kuOK;

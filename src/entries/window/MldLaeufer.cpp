@@ -226,6 +226,9 @@ void TQVMldTeilnehmerForm::GoToLaeufer() {
 // runner to the team, where another one can begin.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
+    if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {
+        return LaeuferBackTab(e, handled);
+    }
     if ((e.modifiers() & ~Qt::KeypadModifier) || (!isTab && !IsEnter(e))) return;
     const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
     if (columns.empty() || tvTeilnSt->FocusedColumn() != columns.back()) return;
@@ -240,6 +243,20 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     }
     tvTeilnSt->FocusRow(next);
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
+    FocusDetails();
+}
+
+// Before the first field the same way back, to the last field of the runner before.
+void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
+    if (e.modifiers() != Qt::ShiftModifier || tvTeilnSt->FocusedRow() < 1) return;
+    const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
+    const auto first = std::ranges::find_if(columns, &TZNGridColumn::Focusing);
+    if (first == columns.end() || tvTeilnSt->FocusedColumn() != *first) return;
+    handled = true;
+    if (e.isAutoRepeat()) return;
+    if (Geaendert()) miPostClick();
+    tvTeilnSt->FocusRow(tvTeilnSt->FocusedRow() - 1);
+    tvTeilnSt->FocusColumn(columns.back());
     FocusDetails();
 }
 

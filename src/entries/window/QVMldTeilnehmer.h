@@ -228,6 +228,7 @@ protected:
     // F8 in the teams. In the next new one it goes back to the one just saved.
     void GoToLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
+    void LaeuferBackTab(const QKeyEvent& e, bool& handled);
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();

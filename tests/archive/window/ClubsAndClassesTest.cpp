@@ -70,7 +70,11 @@ TEST_F(Classes, FaultyOnesArentSaved) {
     Delete({"Ja", "Enter"});
     EXPECT_EQ(ShownBoxes().last(), "Kategorie wird noch verwendet");
 
+    AnswerNextBox("Nein");
     Type("Startgeld", "0", "Enter");
+    EXPECT_EQ(archiv.Value("ArKat", 2, "Startgeld").toDouble(), 20);
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
     EXPECT_EQ(archiv.Value("ArKat", 2, "Startgeld").toDouble(), 0);
 
     FocusOn("KatNr", 1);
