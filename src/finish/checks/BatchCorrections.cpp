@@ -113,6 +113,12 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         if (!isNotStarted) return db.Ziel().ncKen == Wertung::NichtAngetreten;
         return db.Ziel().IsNull() && !IsChipRead(idNr, db.Chip);
     };
+    // Extra runners come last, since they may take over the record of the leg's own.
+    std::vector<int> inOrder(idNrs.begin(), idNrs.end());
+    std::ranges::stable_partition(inOrder, [&](int idNr) {
+        return !db.Locate(idNr) || !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
+    });
+    idNrs = inOrder;
     std::vector<int> left;
     while (!idNrs.empty()) {
         const std::size_t count = std::min(idNrs.size(), CorrectionBatch);

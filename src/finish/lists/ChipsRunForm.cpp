@@ -34,19 +34,25 @@ void TChipsRunForm::WriteStartLine(const QString& text, const QString& rest) {
 void TChipsRunForm::WriteSelectedRecords() {
     Anz = 0;
     due_.clear();
+    dueXtras_.clear();
     Progressbar->setRange(0, tvReportAuswahl->SelectedCount() + 1);
     Progressbar->setValue(1);
     if (IsCancelled) return;
     TQVRptZielChipsBaseForm::WriteSelectedRecords();
+    for (const int idNr : std::exchange(dueXtras_, {})) AddDue(idNr);
     CorrectDue();
 }
 
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (IsDue(laeufer)) due_.push_back(laeufer.IdNr);
-    if (due_.size() >= CorrectionBatch) CorrectDue();
+    if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
+}
+
+void TChipsRunForm::AddDue(int idNr) {
+    due_.push_back(idNr);
+    if (due_.size() >= CorrectionBatch) CorrectDue();
 }
 
 void TChipsRunForm::CorrectDue() {

@@ -35,9 +35,11 @@ protected:
     void AfterRefresh() override;
 
 private:
+    void AddDue(int idNr);
     void CorrectDue();
 
     std::optional<TCardTables> tables_;
     std::vector<int> due_;
+    std::vector<int> dueXtras_; // come last, since they may take over the record of the leg's own
     int Anz = 0;
 };

@@ -218,6 +218,18 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
     EXPECT_EQ(XtraCode(xtra), 0);
 }
 
+// Whoever may run again before him takes over the record of the leg's own runner.
+TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    Wk.Set("Teiln", A, {{"NCKen2", 1}});
+    const int xtra = AddXtra(A, 201, "X", 4711);
+    Wk.Set("TeilnSt", xtra, {{"NCKen", 1}});
+    TCardTables db(Wk.Daten());
+    EXPECT_THAT(SetNotStarted(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
+    EXPECT_EQ(Legs(A, 3), "- - -");
+    EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
+}
+
 TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
     PutCard("A1", QString("31=10:05 ").repeated(70).trimmed());
     PutCard("A2", "31=10:05");
