@@ -519,7 +519,7 @@ void TKarteiTableManager::ReadUnlockTable() {
 // for and nothing to take back.
 bool TKarteiTableManager::IsUnchanged() {
     return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
-           !FWriteHasFailed && FDataFile.HasSameStamp();
+           !FWriteHasFailed && !FMayBeTakenBack && FDataFile.HasSameStamp();
 }
 
 // Also under the table lock: that one keeps neither readers out nor transactions.

@@ -541,6 +541,7 @@ TEST_F(JournalWithoutEnd, IsKnownToBeUnsafeUntilTheNextCommit) {
 TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
     TUser user(Folder);
     CommitWithoutEnd(user);
+    EXPECT_EQ(user.NameOf("Teiln", 2), "Zell");
     CutPower();
     {
         TUser other(Folder);
@@ -550,6 +551,10 @@ TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
     }
     const std::string text = TUser(Folder).ReadBoth();
     EXPECT_NE(text, NewText);
+    TestRecord record(user.Open("Teiln"));
+    user.Open("Teiln").Refresh();
+    user.Open("Teiln").GetCurrentRecord(record, false);
+    EXPECT_EQ(record.Text("Name"), "Chur");
     EXPECT_EQ(user.ReadBoth(), text);
     user.Put("Teiln", 30, "Neu", 700);
     EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));

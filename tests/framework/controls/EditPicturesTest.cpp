@@ -1,4 +1,5 @@
-// All edits and lists in all their states, to be looked at: QV_PICTURES names the folder.
+// All edits and lists in all their states, which people must be able to tell apart. To be looked at
+// too: QV_PICTURES names the folder.
 #include "framework/controls/edits/ZNEditControls.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"
@@ -66,9 +67,10 @@ const std::vector<std::function<QWidget*()>> Controls{
 TEST(EditPictures, States) {
     InstallZNStyle();
     QWidget sheet;
-    std::vector<QWidget*> focused;
+    std::vector<std::map<TZNState, QWidget*>> rows;
     int top = 10;
     for (const auto& make : Controls) {
+        std::map<TZNState, QWidget*>& row = rows.emplace_back();
         int left = 10, height = 0;
         for (const TZNState state : {csNormal, csHot, csFocused, csDisabled}) {
             QWidget* control = make();
@@ -76,7 +78,7 @@ TEST(EditPictures, States) {
             control->move(left, top);
             control->setAttribute(Qt::WA_UnderMouse, state == csHot);
             control->setEnabled(state != csDisabled);
-            if (state == csFocused) focused.push_back(control);
+            row[state] = control;
             left += 160;
             height = control->height();
         }
@@ -85,10 +87,18 @@ TEST(EditPictures, States) {
     sheet.resize(650, top);
     sheet.show();
     QImage picture = sheet.grab().toImage();
-    for (QWidget* control : focused) {
+    for (auto& row : rows) {
+        QWidget* const control = row[csFocused];
+        const QImage normal = row[csNormal]->grab().toImage();
         control->setFocus();
         Settle();
-        QPainter(&picture).drawPixmap(control->pos(), control->grab());
+        const QPixmap focused = control->grab();
+        QPainter(&picture).drawPixmap(control->pos(), focused);
+        const auto* const edit = qobject_cast<QLineEdit*>(control);
+        if (edit && edit->isReadOnly()) continue; // it takes nothing in any state
+        const char* const name = typeid(*control).name();
+        EXPECT_NE(focused.toImage(), normal) << name << " with the focus";
+        EXPECT_NE(row[csDisabled]->grab().toImage(), normal) << name << " that is disabled";
     }
     Picture(picture, "edits");
 }
