@@ -12,11 +12,17 @@
 
 namespace {
 
-// Of this setup, made as docs/updates.md says.
-const QByteArray SetupFile = QByteArray("setup").repeated(20'000);
-constexpr char PublicKey[] = "MCowBQYDK2VwAyEA8rmwSwDzn+gVMYPKH0t+5FBgacfvK3MyR/vtXpMgh2k=";
-constexpr char Signature[] = "sTNZToiA7mXbux67K1IwYTjIVOA+I020EVOXmU1/9iJz"
-                             "Whfi/9BDp+ZPJvjAjaf5cbytNrjlaYokhyAPc2LcAw==";
+// With the version information of a program for Windows.
+QByteArray SetupFile(int version) {
+    return QByteArray("setup").repeated(20'000) + QByteArray::fromHex("4f0000000000bd04effe") +
+           QByteArray("\0\0\0\0\0\0", 6) + char(version) + QByteArray(5, '\0');
+}
+// Of versions 13 and 11, made as docs/updates.md says.
+constexpr char PublicKey[] = "MCowBQYDK2VwAyEAri/oTFQ8BVXprHAlYqvKmPSvcLZDuBWW3b4Dr75q3jY=";
+constexpr char Signature[] = "/L6wKpWTnQ0u2UFCrGgpJ/0g3uAcjm0Jk7CLDVZDnDqU"
+                             "jo+1d4NFif1ptOppd6quz3mxSaWTT8MBDD9leTTSAw==";
+constexpr char FormerSignature[] = "9NMzyxC3cPK+BZuht0OEAo80QG5bnpe0ZyC9xNdYc9qa"
+                                   "cFGy5AxW/jY+G8QHcqJ1UuJam10qbZZpVXMOYYFMBg==";
 
 constexpr char Info[] = "[setup]\ndate=1.1.2099\nversion=13\nsize=9 MB\n"
                         "url=https://www.maker.example/files/setup.exe\n"
@@ -32,7 +38,7 @@ protected:
         Server.UseTLS = true;
         ReplaceFile(GetCertificateFile(), Server.CertificatePem());
         OfferInfo(Info);
-        Offer("/files/setup.exe", SetupFile);
+        Offer("/files/setup.exe", SetupFile(13));
         Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
         Offer("/files/de.html", "help");
         Offer("/files/de.pdf", "book");
@@ -108,22 +114,30 @@ TEST_F(Update, WhatIsNewerGoesToTheUpdater) {
     EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
 }
 
-TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
+TEST_F(Update, ASetupThatIsNotProvenOrIsOlderIsDeleted) {
     Start();
-    const auto expectRefusal = [&](int boxes) {
-        EXPECT_TRUE(Download({}, boxes).endsWith("gelöscht:\n" + Saved("setup.exe")));
+    const QString unsignedFile = "Die Datei hat keine gültige Signatur und wurde gelöscht:\n";
+    const auto expectRefusal = [&](int boxes, const QString& why) {
+        EXPECT_EQ(Download({}, boxes), why + Saved("setup.exe"));
         EXPECT_FALSE(QFile::exists(Saved("setup.exe")));
         EXPECT_EQ(Handed("Setup", "File"), "");
         EXPECT_EQ(Handed("CHM", "0"), Saved("de.html"));
     };
-    Offer("/files/setup.exe", "altered");
-    expectRefusal(1);
-    Offer("/files/setup.exe", SetupFile);
+    for (const QByteArray& other :
+         {SetupFile(13).chopped(1), SetupFile(13) + '\0', SetupFile(11)}) {
+        Offer("/files/setup.exe", other);
+        expectRefusal(1, unsignedFile);
+    }
+    Offer("/files/setup.exe.sig", QByteArray::fromBase64(FormerSignature));
+    expectRefusal(1, "Die Datei ist älter als dieses Programm und wurde gelöscht:\n");
+    Offer("/files/setup.exe", SetupFile(13));
+    expectRefusal(1, unsignedFile);
+    Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
     WebUpdate().PublicKey.clear();
-    expectRefusal(1);
+    expectRefusal(1, unsignedFile);
     WebUpdate().PublicKey = PublicKey;
     Server.Replies.remove("/files/setup.exe.sig");
-    expectRefusal(2);
+    expectRefusal(2, unsignedFile);
 }
 
 TEST_F(Update, OnlyPlainNamesAreFetched) {

@@ -55,7 +55,8 @@ void TBaseChipTreiber::ReadIni() {
     if (iniDateiName_.isEmpty()) return;
     try {
         const IniFile ini(iniDateiName_);
-        aktDeviceName = ownDeviceName_ = ini.ReadString(IniSection(), "Port");
+        aktDeviceName = ini.ReadString(IniSection(), "Port");
+        isProven_ = ini.ReadBool(IniSection(), "PortProven", false);
         aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
     } catch (const EFileError&) {
         // The device can still be chosen by hand.
@@ -63,11 +64,14 @@ void TBaseChipTreiber::ReadIni() {
 }
 
 // One that was only taken because it was there isn't kept: it would go before the right one next
-// time.
+// time. Former versions kept it, without the mark.
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
-    if (!ownDeviceName_.isEmpty()) ini.WriteString(IniSection(), "Port", ownDeviceName_);
+    if (!ownDeviceName_.isEmpty()) {
+        ini.WriteString(IniSection(), "Port", ownDeviceName_);
+        ini.WriteBool(IniSection(), "PortProven", true);
+    }
     ini.WriteInteger(IniSection(), "Baudrate", aktDeviceBR);
     ini.Save();
 }
@@ -85,8 +89,10 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
         if (isStation) stations += device.Name;
         if (!onlySIUsb || isStation || device.IsVirtual) items += device.Name;
     }
-    const bool isMissing = !items.contains(aktDeviceName);
-    const QString name = isMissing ? stations.value(0) : aktDeviceName;
+    const bool isDoubtful =
+        !std::exchange(isProven_, true) && !stations.isEmpty() && !stations.contains(aktDeviceName);
+    const bool isWanted = items.contains(aktDeviceName) && !isDoubtful;
+    const QString name = isWanted ? aktDeviceName : stations.value(0);
     const int index = items.isEmpty() ? -1 : std::max(0, int(items.indexOf(name)));
     UpdateaktDevice(items, index);
     return index;
@@ -178,10 +184,7 @@ QString TBaseChipTreiber::OtherWindow() const {
 
 // A quiet window has heard of a pulled plug already, and must not be held up by a box.
 void TBaseChipTreiber::OpenPort() {
-    if (TryOpen()) {
-        ownDeviceName_ = aktDeviceName;
-        return ShowLED(ChipLSReady);
-    }
+    if (TryOpen()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
     ShowLED(ChipLSClosed);
     if (KeepQuiet && !FindSerialDevice(aktDeviceName)) Abort();
@@ -200,7 +203,6 @@ void TBaseChipTreiber::StartLeseStation() {
         TellArrivalAgain();
         Fail(LastErrorCode != ChipFehler::Keiner ? LastErrorCode : ChipFehler::NichtBereit);
     }
-    ownDeviceName_ = aktDeviceName;
     arrivalsLeft_ = 0;
     ShowLED(ChipLSReady);
     SetIsIdle(true);
@@ -283,11 +285,13 @@ void TBaseChipTreiber::ShowLED(TChipLEDSTatus status) {
 }
 
 void TBaseChipTreiber::DeliverCard(TBaseControlCard card) {
+    ownDeviceName_ = aktDeviceName;
     ControlcardListe.push_back(std::move(card));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }
 
 void TBaseChipTreiber::DeliverPunch(TBAseOnlineStempelList::TItem punch) {
+    ownDeviceName_ = aktDeviceName;
     PunchListe.Append(std::move(punch));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }

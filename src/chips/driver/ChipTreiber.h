@@ -90,7 +90,7 @@ public:
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
     // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme". The device is
-    // the last one that has worked, or that the user has chosen.
+    // the last one that a card or a punch has come from, or that the user has chosen.
     void WriteToIni();
 
     // --- The port ---
@@ -153,7 +153,8 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString ownDeviceName_; // what the settings keep
+    QString ownDeviceName_; // for the settings
+    bool isProven_ = true;  // the device that they had
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;

@@ -10,6 +10,9 @@
 #include "platform/System.h"
 #include "shell/update/ZNWebUpdate.h"
 
+#include <QVersionNumber>
+#include <QtEndian>
+
 namespace {
 
 enum TUpdaterExit { ueOK, ueNoInstallAccess, ueNoMenuAccess };
@@ -28,20 +31,42 @@ QString Download(QWidget* owner, const TUpdateItem& item, const QString& folder)
     return fileName;
 }
 
-// One that isn't is deleted and named.
+// Of a program for Windows, from its resources; null when they name none.
+QVersionNumber VersionOf(const QByteArray& program) {
+    // The end of the name "VS_VERSION_INFO", and the sign with which VS_FIXEDFILEINFO begins.
+    static const QByteArray mark = QByteArray::fromHex("4f0000000000bd04effe");
+    const qsizetype at = program.indexOf(mark) + mark.size();
+    if (at < mark.size() || program.size() < at + 12) return {};
+    const auto word = [&](int place) {
+        return qFromLittleEndian<quint16>(program.constData() + at + place);
+    };
+    return {word(6), word(4), word(10)};
+}
+
+// The server's word isn't enough for the version: with a former setup and its signature it could
+// bring back faults that are mended.
+bool IsOlderProgram(const QByteArray& setup) {
+    const QVersionNumber version = VersionOf(setup);
+    const QString own = QCoreApplication::applicationVersion().remove("V.");
+    return !version.isNull() && version.normalized() < QVersionNumber::fromString(own).normalized();
+}
+
+// One that isn't, or is older than this program, is deleted and named.
 bool IsFromMaker(QWidget* owner, const TDownload& setup, const QString& folder) {
-    bool isSigned = false;
+    const char* fault = "Die Datei hat keine gueltige Signatur und wurde geloescht:";
     Guarded([&] {
         const QString signature =
             DownloadWebFile(owner, setup.Item.Name(), setup.Item.Address + ".sig", folder);
         const auto remove = qScopeGuard([&] { QFile::remove(signature); });
-        isSigned =
-            IsSignedBy(WebUpdate().PublicKey, ReadWholeFile(setup.File), ReadWholeFile(signature));
+        const QByteArray content = ReadWholeFile(setup.File);
+        if (!IsSignedBy(WebUpdate().PublicKey, content, ReadWholeFile(signature))) return;
+        fault = IsOlderProgram(content)
+                    ? "Die Datei ist aelter als dieses Programm und wurde geloescht:"
+                    : nullptr;
     });
-    if (isSigned) return true;
+    if (!fault) return true;
     QFile::remove(setup.File);
-    ShowFehler(owner, MLText("Die Datei hat keine gueltige Signatur und wurde geloescht:") + '\n' +
-                          ForPeople(setup.File));
+    ShowFehler(owner, MLText(fault) + '\n' + ForPeople(setup.File));
     return false;
 }
 

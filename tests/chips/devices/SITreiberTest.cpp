@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/controls/ZNButtons.h"
+#include "platform/IniFile.h"
 #include "support/chips/Devices.h"
 
 #include <gmock/gmock.h>
@@ -149,7 +150,7 @@ TEST_F(SIDriver, AWrongDeviceIsNotReadyAndAnOlderStationAReadError) {
 }
 
 TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
-    const TSimStation second("ttySI1");
+    TSimStation second("ttySI1");
     TComPort somebodyElse;
     ASSERT_TRUE(somebodyElse.Open("ttySI0"));
     AnswerNextBox("Enter");
@@ -161,6 +162,8 @@ TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
     EXPECT_EQ(Driver.UpdateDeviceList(devices, true), 0);
     EXPECT_EQ(Driver.FindFreeDevice(devices, 0), 1);
     Driver.StartLeseStation();
+    second.Insert(CardWith(8000001, 1));
+    ASSERT_TRUE(HasRead(1));
     Driver.aktDeviceBR = 4800;
     Driver.WriteToIni();
     TSITreiber nextTime({&Owner, Folder.filePath("5100.ini")});
@@ -193,14 +196,20 @@ TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
     const TSimStation other("ttySI1"), known("ttySI2");
     const TChipTreiberOptions options{&Owner, Folder.filePath("5100.ini")};
     QStringList devices;
-    TSITreiber withoutAnswer(options);
-    EXPECT_EQ(withoutAnswer.UpdateDeviceList(devices, false), 0);
-    withoutAnswer.WriteToIni();
+    {
+        IniFile formerVersion(options.IniDateiName);
+        formerVersion.WriteString(Owner.objectName() + "_ChipSystem", "Port", "ttySI0");
+        formerVersion.Save();
+    }
     TDriver first(options);
     EXPECT_EQ(first.UpdateDeviceList(devices, false), 2);
-
     first.InitComPort("ttySI0");
-    first.StartLeseStation();
+    first.StartLeseStation(); // that it answers isn't enough: the window may want another kind
+    first.WriteToIni();
+    EXPECT_EQ(TDriver(options).UpdateDeviceList(devices, false), 2);
+
+    Station.Insert(CardWith(8000001, 1));
+    ASSERT_TRUE(HasRead(1));
     first.WriteToIni();
     TDriver second(options);
     EXPECT_EQ(second.UpdateDeviceList(devices, false), 0);

@@ -520,6 +520,27 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_TRUE(HasRows(3));
 }
 
+// The reader is another window's.
+TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
+    const TSimStation reader("ttySI1");
+    OpenWithStation(SIMode::ZielZeitgeber);
+    Station->Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
+    EXPECT_TRUE(TComPort().Open("ttySI1"));
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
+
+    // In another socket it has another name.
+    Station.reset();
+    ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
+    Station.emplace("ttySI2");
+    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
+}
+
 TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
     Station.emplace();
     const struct {

@@ -2,6 +2,7 @@
 
 static constexpr int SlowRate = 4800; // of older stations
 static constexpr int FastRate = 38400;
+static constexpr int OthersFirst = 2000; // ms
 
 TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGroupbox(caption) {
     const auto name = [&](const char* pattern) { return QString(pattern).arg(kind).toLatin1(); };
@@ -27,6 +28,9 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
     fld_Baud->OnDropDown = [this] { OnStop(); };
     btn_Restart = AddPushButton(this, name("btn_%1Restart"), "Starten", "Geraet starten",
                                 [this] { OnRestart(); });
+    othersFirst_.setSingleShot(true);
+    othersFirst_.setInterval(OthersFirst);
+    Connect(&othersFirst_, &QTimer::timeout, this, [this] { TakeArrived(); });
 }
 
 void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
@@ -72,12 +76,30 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
+// Those that are left when this window's device is pulled out are other windows', and so may be one
+// that comes: only when none of them takes it, it is this one's in another socket.
 void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
-    const QString before = treiber_->aktDeviceName;
+    const QString own = treiber_->aktDeviceName;
     FillDeviceList();
-    const bool isBack = came && name == before && !treiber_->IsPortOpen();
-    if (isBack || before.compare(treiber_->aktDeviceName, Qt::CaseInsensitive) != 0) OnPlugged();
+    const bool wasMissing =
+        std::exchange(isMissing_, !own.isEmpty() && fld_Device->findText(own) < 0);
+    if (isMissing_) treiber_->aktDeviceName = own; // it may come back
+    // The window may have opened the port already, but has to start the device.
+    if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnPlugged();
+    if (treiber_->IsPortOpen()) return;
+    if (!HasDevice() || (came && own.isEmpty())) return OnPlugged();
+    if (!came || !isMissing_) return;
+    arrived_ = name;
+    othersFirst_.start();
+}
+
+void TGeraetGroup::TakeArrived() {
+    if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
+    if (fld_Device->findText(treiber_->aktDeviceName) >= 0 || !TComPort().Open(arrived_)) return;
+    treiber_->aktDeviceName = arrived_;
+    FillDeviceList();
+    OnPlugged();
 }
 
 void TGeraetGroup::MouseDoubleClickEvent(QMouseEvent*) {

@@ -34,6 +34,10 @@ private:
     void ShowBaud(int rate, int otherwise);
     int Baud() const;
     void DevicesChanged(const QString& name, bool came);
+    void TakeArrived();
 
     TBaseChipTreiber* treiber_ = nullptr;
+    bool isMissing_ = false; // the driver's device
+    QString arrived_;
+    QTimer othersFirst_;
 };

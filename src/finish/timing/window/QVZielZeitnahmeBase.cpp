@@ -91,6 +91,7 @@ void TQVZielZeitnahmeBaseForm::AfterShow() {
     spWorkLeft->SetIsOpen(true);
     gb_CSDevice->ReadBaud();
     gb_CSDevice->FillDeviceList();
+    ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device); // another window may have the first one
 }
 
 void TQVZielZeitnahmeBaseForm::AfterVisible() {
