@@ -67,6 +67,20 @@ public:
         });
     }
 
+    // Of whom only one is like that.
+    void FindSure(std::vector<TRunnerFields*>& runners, TSign isHe) {
+        std::erase_if(runners, [&](TRunnerFields* runner) {
+            const TRunnerHere* found = nullptr;
+            for (const TRunnerHere& here : here_) {
+                if (taken_.contains(here.LNr) || !isHe(*runner, here)) continue;
+                if (found && !(here == *found)) return false;
+                if (!found) found = &here;
+            }
+            if (found) Take(*runner, found->LNr);
+            return found != nullptr;
+        });
+    }
+
     void PlaceByList(std::vector<TRunnerFields*>& runners) {
         std::erase_if(runners, [&](TRunnerFields* runner) {
             const bool isLeft = !taken_.contains(runner->LNr());
@@ -118,6 +132,7 @@ void KeepPlaces(std::span<TRunnerFields> runners, std::vector<TRunnerHere> here)
         if (ofLeg.size() < 2) continue; // nobody has another place there
         TPlaces places(std::move(ofLeg));
         for (const TSign sign : {HasName, HasCard, HasId}) places.Find(its, sign);
+        places.FindSure(its, HasPartOfName); // places change as soon as another one counts
         places.PlaceByList(its);
         places.Find(its, HasPartOfName);
         places.PlaceAnywhere(its);

@@ -1,7 +1,7 @@
 // Whom the runners of a list mean, on legs that several run. People change their records there, as
 // soon as another one counts for the team (data/rules/Strecken.h), so a list finds the person and
-// not the record: first all whom name, card or id tells, and then the others by the places that the
-// list gives them, on those that are left.
+// not the record: first all whom name, card, id or a part of the name tells, and then the others by
+// the places that the list gives them, on those that are left.
 #pragma once
 
 #include "data/rules/Strecken.h"

@@ -7,6 +7,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "entries/import/QVRptImportTeilnehmer.h"
+#include "entries/rules/XtraLaeufer.h"
 #include "finish/cards/CardIntake.h"
 #include "finish/manual/ManualResult.h"
 #include "finish/timing/log/FinishLog.h"
@@ -98,7 +99,7 @@ public:
         TCardTables db(Wk.Daten());
         EXPECT_EQ(Wk.Value("TeilnSt", TakeCard(db, card, {}).IdNr, "Name"), person.Name);
     }
-    void TakeTime(const TPerson& person) {
+    void TakeTime(TPerson& person) {
         TFinishLog log(Wk.Daten());
         log.Reload();
         const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
@@ -118,6 +119,28 @@ public:
         rows_[row] = &person;
         if (person.Ziel.NCKen) Type(person, {.NCKen = person.Ziel.NCKen});
     }
+    // The finish log's rows mean their runners still, whoever has come to count since.
+    void CorrectLog() {
+        std::vector<int> valid;
+        for (const auto& [row, person] : rows_) {
+            if (person->Ziel.NCKen == 0 && person->Ziel.Wert < Zeit::Keine) valid.push_back(row);
+        }
+        if (valid.empty()) return;
+        std::ranges::shuffle(valid, random_);
+        TFinishLog log(Wk.Daten());
+        log.Reload();
+        TPerson*& first = rows_[valid[0]];
+        if (valid.size() > 1 && Chance(50)) {
+            TPerson*& second = rows_[valid[1]];
+            EXPECT_TRUE(log.Swap(*log.Row(valid[0]), *log.Row(valid[1])));
+            std::swap(first, second);
+            std::swap(first->Ziel, second->Ziel);
+        } else {
+            EXPECT_TRUE(log.CancelAssignment(*log.Row(valid[0])));
+            first->Ziel = {};
+            rows_.erase(valid[0]);
+        }
+    }
     // As the entry window does.
     void Rename(TPerson& person) {
         TKarteiTable runners = Wk.Table("TeilnSt");
@@ -130,6 +153,34 @@ public:
         runners.Post();
         const TOwnTable cards(Wk.Table("Chip"));
         UpdateOtherRecord(former, runners, &cards);
+    }
+    // Two children had each other's card, as is found when both are in or before they run.
+    void SwapCards(TPerson& a, TPerson& b) {
+        if (&a == &b || isIn_.contains(&a) != isIn_.contains(&b)) return;
+        std::swap(a.Chip, b.Chip);
+        TKarteiTable runners = Wk.Table("TeilnSt");
+        runners.Open();
+        for (const TPerson* person : {&a, &b}) {
+            GoTo(runners, *person);
+            const TLaeufer former(runners);
+            runners.Edit();
+            runners.FieldByName("ChipNr").SetValue(person->Chip ? QVariant(8000000 + person->Chip)
+                                                                : QVariant());
+            runners.Post();
+            const TOwnTable cards(Wk.Table("Chip"));
+            UpdateOtherRecord(former, runners, &cards);
+        }
+        hasSwapped_ = true;
+    }
+    // Of the two records of who counts; the others move up.
+    void DeleteSecondRecord() {
+        TStaffelTables staffeln(Wk.Daten());
+        TTableTransaction transaction = staffeln.Begin();
+        TOwnTable& runners = staffeln.TeilnSt;
+        const auto goTo = [&] { return runners.Locate("StIdNr;LNr", QVariantList{Team, Leg}); };
+        if (!staffeln.Teiln.Locate("IdNr", Team) || !goTo() || !LocateOtherRecord(runners)) return;
+        DeleteXtra(staffeln, runners.FieldByName("IdNr").AsInteger());
+        transaction.Commit();
     }
     template <class Form>
     QString Import(const QString& code, const QString& list) {
@@ -171,11 +222,19 @@ public:
             isIn_.insert(person);
             TPerson& other = persons_[Number(0, static_cast<int>(persons_.size()) - 1)];
             if (Chance(25)) Rename(other);
-            if (Chance(15)) ImportEntries();
+            if (Chance(15)) SwapCards(*person, other);
+            if (Chance(10)) DeleteSecondRecord();
+            if (Chance(20)) CorrectLog();
+            if (Chance(15) && !hasSwapped_) ImportEntries(); // that list has the former numbers
             if (Chance(15)) ImportResults();
             if (Chance(20) && isIn_.contains(&other)) {
                 other.Ziel.NCKen = Wertung::Disqu;
                 Type(other, {.NCKen = other.Ziel.NCKen});
+                if (Chance(40) && other.Ziel.Wert < Zeit::Keine) {
+                    Check();
+                    other.Ziel.NCKen = Wertung::OK;
+                    Type(other, {.NCKen = other.Ziel.NCKen});
+                }
             }
             Check();
             if (HasFailure()) return;
@@ -246,8 +305,9 @@ public:
     std::mt19937 random_;
     std::vector<TPerson> persons_;
     std::set<const TPerson*> isIn_;
-    std::map<int, const TPerson*> rows_;
+    std::map<int, TPerson*> rows_;
     QString list_; // from before the race
+    bool hasSwapped_ = false;
     QTemporaryDir folder_;
 };
 

@@ -1,6 +1,7 @@
 // Which team a line means. There are four, with ids from 1 on; the last one has no runners yet.
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/RunnerPlaces.h"
 #include "support/imports/ImportRun.h"
 
 using testing::Contains;
@@ -245,5 +246,39 @@ TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {
         EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Altdorf", "Bern", "Cham", "Azimut"));
         EXPECT_THAT(Runners(), Contains("Zhukov|"));
         EXPECT_THAT(Protokoll(), Contains("     漢字"));
+    }
+}
+
+// Who stands on leg 2 (its own runner first), whom a list has there, and where these go.
+TEST(RunnerPlaces, AListFindsThePersonAndNotTheRecord) {
+    const struct {
+        const char *Here, *List, *Expected;
+    } cases[] = {
+        {"Abt Ann, Baer Bea", "Baer Bea, Abt Ann", "201 2"},
+        {"Abt Ann, Baer Bea, Abt Ann", "Baer Bea, Abt Ann", "201 2"}, // Ann counts
+        {"Abt Ann, Baer Bea", "Abt Ann, Cron Cora", "2 201"},
+        // Two names were corrected, and the two have changed places since.
+        {"Baehr Bea, Apt Ann, Baehr Bea", "Abt Ann, Baer Bea", "201 2"},
+        {"Abt Ann, Abt Eva", "Abt Anna, Abt Evi", "2 201"}, // sisters
+    };
+    for (const auto& each : cases) {
+        std::vector<TRunnerHere> here;
+        for (const QString& name : QString(each.Here).split(", ")) {
+            const int xtraNr = static_cast<int>(here.size());
+            const TLaeufer laeufer(name.section(' ', 0, 0), name.section(' ', 1), 0);
+            here.push_back({laeufer, xtraNr > 0 ? XtraLNr(2, xtraNr) : 2, {}, {}});
+        }
+        std::vector<TRunnerFields> list;
+        for (const QString& name : QString(each.List).split(", ")) {
+            TRunnerFields& runner = list.emplace_back();
+            runner.Leg = 2;
+            runner.XtraNr = static_cast<int>(list.size()) - 1;
+            runner.Name = name.section(' ', 0, 0);
+            runner.Vorname = name.section(' ', 1);
+        }
+        KeepPlaces(list, here);
+        QStringList places;
+        for (const TRunnerFields& runner : list) places += QString::number(runner.LNr());
+        EXPECT_EQ(places.join(' '), each.Expected) << each.Here;
     }
 }

@@ -94,6 +94,26 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
     EXPECT_EQ(Card("A1"), "31 32 33");
 }
 
+// Whoever comes to count takes over the record of the one who comes later in the list.
+TEST_F(CorrectionRuns, AControlCountsForAllOfALegInAnyOrder) {
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    Wk.Set("Teiln", A, {{"NCKen2", 3}, RaceField("Ziel2=20")});
+    const int xtra = AddXtra(A, 201, "X", 4711);
+    Wk.Set("TeilnSt", xtra, {{"Var", "B"}, {"NCKen", 3}, {"Ziel", RaceTime("30")}});
+    for (const char* runner : {"A2", "X"}) PutCard(runner, "31=10:05 33=10:07");
+
+    AnswerCode("99");
+    auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
+    for (const char* column : {"StartNr", "LNr"}) {
+        window->tvReportAuswahl->Column(column).SetSortOrder(soDescending);
+    }
+    AnswerCode("42");
+    Click(window->miRefresh);
+    EXPECT_EQ(Listed(window), "A2 X");
+    EXPECT_EQ(Legs(A, 2), "- 20");
+    EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 3), -1);
+}
+
 TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
     for (std::size_t i = 0; i < CorrectionBatch + 2; ++i) {
         const QString name = QString("R%1").arg(i);
