@@ -331,18 +331,19 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
         FLockManager.TransWriteLockDatabase();
     }
     TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
-    const bool hasWritten = TKarteiTableManager::CommitTransaction(
-        FRestrictedTransaction ? FTransactionTables : OpenTables(), forceFlush);
-    if (!hasWritten && forceFlush) FlushLastCommit();
+    const auto tables = FRestrictedTransaction ? FTransactionTables : OpenTables();
+    const bool hasWritten = TKarteiTableManager::CommitTransaction(tables, forceFlush);
+    if (!hasWritten && forceFlush) FlushLastCommit(tables);
     if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
     unlock.Run();
     if (releaseLocks) TransactionTrigger(ttCommit);
 }
 
-void TKarteiDatabaseManager::FlushLastCommit() {
+void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
     if (IsCommitSafe()) return;
     try {
-        FJournal.FlushEnd();
+        FJournal.FlushEnd(
+            [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsTakenBack); });
     } catch (const EKarteiEngineError&) {
         // Who wants to know asks IsCommitSafe.
     }

@@ -180,7 +180,7 @@ private:
 
     void CheckLocal() const;
     void OpenTransactionTables();
-    void FlushLastCommit();
+    void FlushLastCommit(const std::vector<TKarteiTableManager*>& tables);
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());
     void TransactionTrigger(int type);

@@ -168,14 +168,15 @@ void TKarteiJournal::Settle() {
 
 // The system takes what it couldn't flush for flushed, so it has to be written once more. Where
 // there is a write to take back, a server may have lost its power, and it may be the last one here.
-void TKarteiJournal::FlushEnd() {
+void TKarteiJournal::FlushEnd(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();
         const bool wasEmpty = IsEmpty();
         TakeBack();
         Clear();
         Flush();
-        FIsEndFlushed = wasEmpty;
+        FIsEndFlushed = false; // should asking fail
+        FIsEndFlushed = wasEmpty && isThere();
     });
 }
 

@@ -57,8 +57,9 @@ public:
     // so take the write back. That is no error, since who heard of one would write a second time.
     // Before the first write nobody knows how the last user has left the file.
     bool IsEndFlushed() const { return FIsEndFlushed; }
-    // Empties it anew and flushes that. Belongs to flushing a table, too.
-    void FlushEnd();
+    // Empties it anew and flushes that. Belongs to flushing a table, too. Somebody else may have
+    // taken the write back before: isThere tells.
+    void FlushEnd(const std::function<bool()>& isThere = [] { return true; });
 
 private:
     template <class TWork>

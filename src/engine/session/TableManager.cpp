@@ -522,6 +522,10 @@ bool TKarteiTableManager::IsUnchanged() {
            !FWriteHasFailed && !FMayBeTakenBack && FDataFile.HasSameStamp();
 }
 
+bool TKarteiTableManager::IsTakenBack() {
+    return FMayBeTakenBack && !FDataFile.HasSameStamp();
+}
+
 // Also under the table lock: that one keeps neither readers out nor transactions.
 bool TKarteiTableManager::WriteLockTable() {
     if (FLostLocks.Table || !FLostLocks.Semaphores.empty()) RaiseLockLost();

@@ -112,6 +112,8 @@ public:
     void ReadUnlockTable(); // nothing when it isn't held
     // Nobody has written the table since the last lock. Asks the file without one.
     bool IsUnchanged();
+    // In a transaction without changes: somebody has taken back what was written before it.
+    bool IsTakenBack();
     int ReadDepth = 0;     // reads that are under way: the outermost one gives the lock back
     bool WriteLockTable(); // never while this table manager holds the read lock
     void WriteUnlockTable();

@@ -560,17 +560,25 @@ TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
     EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));
 }
 
-// The folder is back, and nobody has used it since.
+// The folder is back, and its writer or another PC is the first to use it.
 TEST_F(JournalWithoutEnd, TakenBackItCanBeDoneAgain) {
-    TUser user(Folder);
-    CommitWithoutEnd(user);
-    user.Database().StartTransaction({"Teiln"});
-    CutPower();
-    user.Database().CommitTransaction(true);
-    EXPECT_FALSE(user.Database().IsCommitSafe());
-    EXPECT_EQ(user.ReadBoth(), OldText);
-    Transact(user, {"Teiln", "Zeiten"});
-    EXPECT_EQ(TUser(Folder).ReadBoth(), NewText);
+    for (const bool isOtherFirst : {false, true}) {
+        SCOPED_TRACE(isOtherFirst);
+        Store(OldFiles);
+        TUser user(Folder);
+        CommitWithoutEnd(user);
+        user.Database().StartTransaction({"Teiln"});
+        CutPower();
+        if (isOtherFirst) TUser(Folder).Open("Kat");
+        user.Database().CommitTransaction(true);
+        EXPECT_FALSE(user.Database().IsCommitSafe());
+        EXPECT_EQ(user.ReadBoth(), OldText);
+        user.Database().StartTransaction({"Teiln"});
+        user.Database().CommitTransaction(true);
+        EXPECT_TRUE(user.Database().IsCommitSafe());
+        Transact(user, {"Teiln", "Zeiten"});
+        EXPECT_EQ(TUser(Folder).ReadBoth(), NewText);
+    }
 }
 
 // The server loses its power between two flushes, while a PC goes on that had the old tables open.
