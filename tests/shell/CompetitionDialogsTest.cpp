@@ -38,6 +38,8 @@ protected:
         Register<TQVWKBearbeitenForm>("TQVWKBearbeitenForm");
         Register<TQVWKLoeschenForm>("TQVWKLoeschenForm");
         AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = Root;
+        // Other tests had competitions of these names, in folders that are gone.
+        QDir(AppCfg().GetAppSettingsSubVerz("Logs")).removeRecursively();
     }
 
     void Create(const QString& name, const QStringList& answers = {}) {

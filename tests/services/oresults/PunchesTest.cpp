@@ -1,3 +1,4 @@
+#include "data/competition/LogUsers.h"
 #include "engine/session/LockManager.h"
 #include "platform/IniFile.h"
 #include "services/oresults/QVRptOResultsUploadPunches.h"
@@ -99,7 +100,7 @@ TEST_F(Punches, EachRecordIsSentAndLogged) {
     EXPECT_THAT(SentCards(), UnorderedElementsAre(22, 23, 24));
     EXPECT_THAT(Body(), StartsWith(R"({"api_key":"key-7",)"));
     EXPECT_EQ(Server.Header("Content-Type"), "application/json;charset=UTF-8");
-    EXPECT_THAT(LogFiles("*"), ElementsAre());
+    EXPECT_THAT(LogFiles("*"), ElementsAre(LogUsersFile));
 }
 
 TEST_F(Punches, HalfARecordEndsOnlyItsConnection) {

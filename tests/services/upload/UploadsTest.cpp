@@ -1,4 +1,5 @@
 // Uploads by hand.
+#include "data/competition/LogUsers.h"
 #include "platform/IniFile.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWindows.h"
@@ -101,7 +102,7 @@ TEST_F(Uploads, WhatIsNotCompleteGoesNowhere) {
         const TDiskLimit full(200);
         EXPECT_THAT(Upload(), HasSubstr("_Up.xml"));
     }
-    EXPECT_THAT(LogFiles("*"), IsEmpty());
+    EXPECT_THAT(LogFiles("*"), testing::ElementsAre(LogUsersFile));
 
     const QString table = FindPath(WithSlash(WK.Verz()) + "TeilnSt.DAT");
     ASSERT_TRUE(QFile::rename(table, table + ".away"));
