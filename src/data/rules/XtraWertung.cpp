@@ -127,3 +127,18 @@ TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKa
     transaction.Commit();
     return stand;
 }
+
+bool FollowRunner(const TLaeufer& laeufer, TKarteiTable& teilnStDB) {
+    if (TLaeufer(teilnStDB) == laeufer) return true;
+    if (laeufer.IsLeer()) return false;
+    const QVariant team = teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
+    const int leg = GetTeilnStLNr(teilnStDB);
+    TOwnTable runners(teilnStDB);
+    const auto goTo = [&](int lNr) {
+        return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
+    };
+    for (int lNr = leg; goTo(lNr); lNr = lNr == leg ? XtraLNr(leg, 1) : lNr + 1) {
+        if (TLaeufer(runners) == laeufer) return teilnStDB.Locate(TeilnSt::IdNr, RunnerIn(runners));
+    }
+    return false;
+}

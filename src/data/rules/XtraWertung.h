@@ -5,6 +5,8 @@
 
 #include "data/rules/LegResult.h"
 
+struct TLaeufer;
+
 // Finishes with their result codes.
 bool CountsBefore(const TWKZeit& a, const TWKZeit& b);
 
@@ -24,3 +26,7 @@ TXtraStand CountBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKart
 // what is entered about him says nothing about those behind him while a mate may hand over.
 TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                              TDataSet& katDB, const TLegResult& result);
+
+// For who was chosen before somebody else came to count: teilnStDB stands on the record that was
+// his, and goes to the one of the leg that is his now. False when none is.
+bool FollowRunner(const TLaeufer& laeufer, TKarteiTable& teilnStDB);

@@ -38,13 +38,18 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int leg = GetTeilnStLNr(teilnStDB);
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
-    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-    const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+    const TLaeufer laeufer(teilnStDB);
 
     TOwnTable teams(teilnDB), runners(teilnStDB);
     TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
+    // A card may have let somebody else count while the official was asked.
+    if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
+        FollowRunner(laeufer, teilnStDB);
+    }
+    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     TRaceZeit stored; // without his record StoreRunnerResult raises
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         stored = ReadLauf(runners, teams, katDB).Ziel;

@@ -3,8 +3,10 @@
 #include "base/Abort.h"
 #include "data/export/QVExport.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -124,16 +126,18 @@ QVariant TXtraChoice::ChosenRunner() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// Another PC may have deleted the chosen runner or put him on another leg meanwhile. The next pass
-// offers those who are there now.
-void TXtraChoice::CheckStillRuns(TDataSet* runner) {
+// Another PC may have deleted the chosen runner or put him on another leg meanwhile, or a card has
+// let somebody else count. The next pass offers those who are there now.
+void TXtraChoice::CheckStillRuns(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
+    const TLaeufer chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
+                          tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),
+                          tvTeilnAusw->FocusedValue(TeilnSt::ChipNr).toInt());
     if (runner && runner->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
-        GetTeilnStLNr(*runner) == leg) {
+        GetTeilnStLNr(*runner) == leg && FollowRunner(chosen, *runner)) {
         return;
     }
-    const QString name = tvTeilnAusw->FocusedValue(TeilnSt::Name).toString() + ' ' +
-                         tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString();
+    const QString name = chosen.Name + ' ' + chosen.Vorname;
     Hide();
     if (runner) TellChanged(&form_, name.trimmed());
     TellDeleted(&form_, name.trimmed());

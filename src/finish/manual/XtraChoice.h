@@ -37,7 +37,7 @@ public:
 
 private:
     QVariant ChosenRunner();
-    void CheckStillRuns(TDataSet* runner); // the chosen one as he is now, if he is; else it aborts
+    void CheckStillRuns(TKarteiTable* runner); // goes to the chosen one as he is now, or aborts
     QVariant OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                         TDataSet& clubDB, int leg);
     void Show();

@@ -1,3 +1,4 @@
+#include "data/rules/XtraWertung.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "platform/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
@@ -295,6 +296,56 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     Press(Window, "Down", "Enter");
     EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\na1"));
     EXPECT_FALSE(runners.isVisible());
+}
+
+// A card is read while the official chooses, or is asked.
+TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
+    AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1");
+    const int xaver = AddXtra(1, 101, "Xaver"), yvo = AddXtra(1, 102, "Yvo");
+    OpenWith(TTicketMode::Keine);
+    struct TTables {
+        explicit TTables(const Competition& wk)
+            : Teiln(wk.Table("Teiln")),
+              TeilnSt(wk.Table("TeilnSt")),
+              Chip(wk.Table("Chip")),
+              Kat(wk.Table("Kat")) {
+            for (TKarteiTable* table : {&Teiln, &TeilnSt, &Chip, &Kat}) table->Open();
+        }
+        void GoTo(int runner) {
+            TeilnSt.Locate("IdNr", runner);
+            Teiln.Locate("IdNr", 1);
+            Kat.Locate("KatNr", Teiln.FieldByName("KatNr").Value());
+        }
+        TKarteiTable Teiln, TeilnSt, Chip, Kat;
+    };
+    const auto comesIn = [&](int runner, const char* minutes) {
+        TTables elsewhere(Wk);
+        elsewhere.GoTo(runner);
+        StoreRunnerResult(elsewhere.Teiln, elsewhere.TeilnSt, elsewhere.Chip, elsewhere.Kat,
+                          {.Ziel = RaceTime(minutes), .IsHandover = true});
+    };
+    const auto a1 = [&] {
+        TTables tables(Wk);
+        EXPECT_TRUE(tables.TeilnSt.Locate("Name;Xtra", QVariantList{"A1", true}));
+        return tables.TeilnSt.FieldByName("NCKen").AsInteger();
+    };
+
+    Enter(1, 1, "-", 1);
+    comesIn(xaver, "30");
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(1, 1), "30");
+    EXPECT_EQ(a1(), 1);
+
+    TTables tables(Wk);
+    tables.TeilnSt.Locate("StIdNr;LNr", QVariantList{1, 1}); // Xaver's by now
+    tables.Teiln.Locate("IdNr", 1);
+    tables.Kat.Locate("KatNr", tables.Teiln.FieldByName("KatNr").Value());
+    comesIn(yvo, "25");
+    StoreManualResult(tables.Teiln, tables.TeilnSt, tables.Kat, {.NCKen = Wertung::Disqu},
+                      [] { return true; });
+    EXPECT_EQ(Legs(1, 1), "25");
+    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "NCKen"), Wertung::Disqu);
+    EXPECT_EQ(Wk.Value("TeilnSt", yvo, "NCKen"), 0);
 }
 
 // --- Tickets ---
