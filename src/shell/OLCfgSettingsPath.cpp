@@ -240,6 +240,11 @@ void TOLCfgSettingsPathForm::TakeSettings() {
     cfg.AppSettingsVerz = verz;
     cfg.ReadAppCfg();
     cfg.Sprache = sprache;
+    // Settings of another PC name folders that this one lacks.
+    for (QString* file : {&cfg.LastWKBackupFile, &cfg.LastArchivBackupFile, &cfg.LastWKRestoreFile,
+                          &cfg.LastArchivRestoreFile}) {
+        if (!FileVerzExists(*file)) file->clear();
+    }
 }
 
 // --- The question ---

@@ -67,8 +67,10 @@ void RestoreDemos(TWKMainForm& main) {
         ShowFehler(&main, Lines("Keine Demo-Wettkaempfe gefunden im Ordner", ForPeople(folder)) +
                               AskForSetup());
     } else if (!main.CopyDemoWettkaempfe(true)) {
-        ShowFehler(&main,
-                   caption + ":\n" + MLText("Es konnten nicht alle Dateien kopiert werden."));
+        ShowFehler(&main, caption + ":\n" +
+                              MLText("Es konnten nicht alle Dateien kopiert werden.") + "\n" +
+                              MLText("Ist eine Demo auch in einem anderen Programm geoeffnet, dann "
+                                     "schliessen Sie sie dort zuerst."));
     }
 }
 

@@ -68,6 +68,8 @@ TEST_F(SettingsDialogs, SettingsThatAreThere) {
     const QString verz = MakeFolder("Alt");
     AppCfg().ErgAnz = 7;
     AppCfg().Sprache = 3;
+    AppCfg().LastWKBackupFile = "/of another PC/Staffel.znb";
+    AppCfg().LastWKRestoreFile = verz + "Staffel.znb";
     AppCfg().CopyAppSettings(verz);
     AppCfg().WriteAppCfg();
     QFile::remove(verz + "Cfg/" + QFileInfo(AppCfg().GetIniDateiName()).fileName());
@@ -93,6 +95,8 @@ TEST_F(SettingsDialogs, SettingsThatAreThere) {
     EXPECT_EQ(AppCfg().AppSettingsVerz, verz);
     EXPECT_EQ(AppCfg().ErgAnz, 7);
     EXPECT_EQ(AppCfg().Sprache, 1);
+    EXPECT_EQ(AppCfg().LastWKBackupFile, "");
+    EXPECT_EQ(AppCfg().LastWKRestoreFile, verz + "Staffel.znb");
 
     MoveSettings(MakeFolder("Leer"));
     AppCfg().ErgAnz = 9;
