@@ -331,9 +331,8 @@ TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
     EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|1|0|2+1*|4",
                                    "BA|3,000|1|0|0|1", "- ohne Kombination -|1|0|1|2",
-                                   Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1",
-                                   "#10|0,000|0|1|0|0|1", "- ohne Kombination -|0|1|0|0|1",
-                                   Says("3|Gross|"),
+                                   Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1", "#10|0,000|0|1|0|0|1",
+                                   "- ohne Kombination -|0|1|0|0|1", Says("3|Gross|"),
                                    "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));
 }
 

@@ -131,8 +131,9 @@ TEST_F(ImportRun, DeletesNothingForAFileItCannotUse) {
         {"<List><Name>äö\xFF</Name></List>", convert},
         {"<List></List>", noData},
         {"QV7;\n;ä\n;ö\n;\xFF", convert},
-        {"QV8;\n;A", "+++ Fehler: Falsches Format der Import-Datei: QV8;... Die erste Ueberschrift der Datei "
-                     "muss bleiben, wie sie exportiert wird: QV7"},
+        {"QV8;\n;A",
+         "+++ Fehler: Falsches Format der Import-Datei: QV8;... Die erste Ueberschrift der Datei "
+         "muss bleiben, wie sie exportiert wird: QV7"},
         {QByteArray("QV7;\n;A\n\0\0", 10), "+++ Fehler: Die Datei enthaelt ungueltige Zeichen"},
         {"QV7;\n\n", noData},
     };

@@ -7,8 +7,6 @@
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
 
-static constexpr int ZielTyp = 9; // of punches and log records: a finish
-
 TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                                const std::optional<TChipOptions>& former)
     : options_(wk.ChipOptions),
@@ -39,7 +37,8 @@ void TStempelZeiten::ReadFinishLog() {
     while (row.Next()) {
         const int chipNr = row.Value(fChipNr).toInt();
         const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
-        if (chipNr <= 0 || row.Value(fZTyp).toInt() != ZielTyp || zeit >= Zeit::Keine) continue;
+        if (chipNr <= 0 || row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine)
+            continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
         finishLog_.insert({{chipNr, startNr, startNr > 0 ? row.Value(fLNr).toInt() : 0}, zeit});
@@ -149,7 +148,7 @@ int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) 
     if (!options.PunchZielzeit) {
         ziel = FinishLogZiel(lNr);
     } else if (options.ZielpostenTyp == 1) {
-        const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
+        const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
         // Beside extra runners it has to be his own.
         const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
         const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();

@@ -1,7 +1,7 @@
 #include "entries/import/TeamImport.h"
 
 #include "data/competition/ExtraFelder.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -29,12 +29,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-QString TeamText(const TDataSet& teilnDB, TDataSet& clubDB) {
-    const auto value = [&](const char* field) { return teilnDB.FieldByName(field).Value(); };
-    const QString club = GetClubText(value(Teiln::ClubNr), clubDB, true);
-    return QStringList{value(Teiln::StartNr).toString(), club, value(Teiln::StBez).toString()}
-        .join(' ')
-        .simplified();
+QString TeamText(TDataSet& teilnDB, TDataSet& clubDB) {
+    return GetStaffelText(teilnDB, clubDB).simplified();
 }
 
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {

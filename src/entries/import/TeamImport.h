@@ -42,7 +42,7 @@ constexpr int FirstRunnerXML = 33;
 // A new team with its defaults, or the one that the table stands on.
 void EditTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
-QString TeamText(const TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
+QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
 // Into the record being edited: all that an entry states, but for club, class and fee. Payments are
 // made at the desk, and no file takes one back.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
