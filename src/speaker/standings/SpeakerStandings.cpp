@@ -1,5 +1,7 @@
 #include "speaker/standings/SpeakerStandings.h"
 
+#include "speaker/race/PunchRunner.h"
+
 TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
                                      const std::vector<TRaceControl>& controls, bool notstartAmEnde)
     : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
@@ -55,7 +57,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     bool changed = UpdateTeams(race);
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
-        if (const TRaceRunner* runner = team.Runner(aktLNr)) {
+        if (const TRaceRunner* runner = FinishRunner(team, aktLNr)) {
             changed |= UpdateFinish(row, team, *runner, rules.Now);
             changed |= aktLNr > 1 && UpdateChangeover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
