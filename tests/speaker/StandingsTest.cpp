@@ -265,7 +265,7 @@ TEST_F(SpeakerStandings, WithExtraRunnersTheChipChoosesThePunch) {
 
     wk.Set("TeilnSt", runner, {{"ChipNr", 8}, {"Name", "Extra"}});
     SetRaceTeam(wk, "A", "Ziel2=60");
-    Tick(60);
+    Tick(60, 999, false);
     EXPECT_EQ(Row("A").Name, "Extra");
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
 }

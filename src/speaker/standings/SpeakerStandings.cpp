@@ -55,6 +55,13 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
                            [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
+    // When another runner's name comes into a row, its split times are his at once: people delete
+    // them by the name.
+    withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
+                        const TRaceRunner* const runner =
+                            FinishRunner(*race.Team(row.Key()), aktLNr);
+                        return runner && runner->ChipNr != row.ChipNr;
+                    });
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
         if (const TRaceRunner* runner = FinishRunner(team, aktLNr)) {
