@@ -184,6 +184,19 @@ TEST_F(PrewarnList, ExtraRunners) {
     EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?", "Extra -1. +3?"));
 }
 
+TEST_F(PrewarnList, AnExtraRunnerWhoIsOutBringsNoPlace) {
+    AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -\nB -");
+    wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
+    const int extra = AddXtraRunner(wk, "A", 101, "Extra", 8);
+    AddPunch(wk, "A", 1, 999, "30", 8);
+    AddPunch(wk, "B", 1, 999, "31");
+    wk.Set("TeilnSt", extra, {{"NCKen", Wertung::Disqu}});
+    Load(ZielCodeNr, "31");
+    ASSERT_EQ(list.Rows.size(), 2);
+    EXPECT_EQ(list.Rows[0].Zeit.NCKen, Wertung::Disqu);
+    EXPECT_EQ(list.Rows[1].Zeit.Pl, 1);
+}
+
 TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
     AddRace(wk, R"(
         H21 AnzL=2 RestartZ2=120

@@ -216,6 +216,24 @@ TEST_F(SpeakerStandings, OfExtraRunnersTheFirstFinishStays) {
     EXPECT_THAT(Totals(), ElementsAre("A 1. 30 +0"));
 }
 
+TEST_F(SpeakerStandings, AnExtraRunnerWhoHasPunchedTheFinishIsNamedUntilHeIsOut) {
+    AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -");
+    wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
+    AddXtraRunner(wk, "A", 101, "Extra", 8);
+    AddPunch(wk, "A", 1, 999, "30", 8);
+    Build(1);
+    EXPECT_EQ(Row("A").Name, "Extra");
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 30 +0"));
+
+    wk.Set("TeilnSt", RaceRunner(wk, "Extra"), {{"NCKen", Wertung::Disqu}});
+    Tick(31);
+    EXPECT_EQ(Row("A").Name, "A1");
+    EXPECT_FALSE(Row("A").Zeit.Counts());
+    AddPunch(wk, "A", 1, 999, "33", 7);
+    Tick(33);
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 33 +0"));
+}
+
 TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB - -\nC - -");
     AddRadioControls(wk, "H21", 2, {31});
@@ -247,7 +265,7 @@ TEST_F(SpeakerStandings, WithExtraRunnersTheChipChoosesThePunch) {
 
     wk.Set("TeilnSt", runner, {{"ChipNr", 8}, {"Name", "Extra"}});
     SetRaceTeam(wk, "A", "Ziel2=60");
-    Tick(60);
+    Tick(60, 999, false);
     EXPECT_EQ(Row("A").Name, "Extra");
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
 }

@@ -122,9 +122,18 @@ bool TRaceTeam::IsBeforeRun(const TRacePunch& finish) const {
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
+    // An extra runner who is out counts no more, though he came in first.
+    const TRaceRunner* const own = HasXtra(lNr) ? Runner(lNr) : nullptr;
+    const auto isOut = [&](const TRacePunch& punch) {
+        if (!own || punch.ChipNr <= 0 || punch.ChipNr == own->ChipNr) return false;
+        return std::ranges::any_of(Runners, [&](const TRaceRunner& runner) {
+            return runner.Leg() == lNr && runner.ChipNr == punch.ChipNr && runner.Einzel.NCKen != 0;
+        });
+    };
     const TRacePunch* first = nullptr;
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
+        if (isOut(punch)) continue;
         if ((!first || punch.WKZeit < first->WKZeit) && !IsBeforeRun(punch)) first = &punch;
     }
     return first;

@@ -1,5 +1,7 @@
 #include "speaker/display/DisplayStandings.h"
 
+#include "speaker/race/PunchRunner.h"
+
 #include <set>
 
 TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
@@ -55,7 +57,8 @@ bool TDisplayStandings::Update(const TRace& race) {
     bool changed = UpdateTeams(race);
     for (TDisplayRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
-        const TRaceRunner& runner = *team.Runner(aktLNr);
+        const TRaceRunner& runner =
+            *(Point == FinishPoint ? FinishRunner(team, aktLNr) : team.Runner(aktLNr));
         const TRaceLeg& leg = team.Leg(aktLNr);
         const TRaceStand stand = StandAtPoint(team);
         changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||

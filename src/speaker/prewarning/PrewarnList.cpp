@@ -1,32 +1,12 @@
 #include "speaker/prewarning/PrewarnList.h"
 
-#include "data/rules/XtraLNr.h"
+#include "speaker/race/PunchRunner.h"
 
 #include <span>
 
 namespace {
 
-constexpr int LastXtraNr = 9;
 constexpr int FirstFinishKey = -1; // less the runner's IdNr; punches have positive ones
-
-std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
-    std::vector<const TRaceRunner*> runners;
-    for (int n = 1; kat.HasXtra(lNr) && n <= LastXtraNr; ++n) {
-        if (const TRaceRunner* runner = team.Runner(XtraLNr(lNr, n))) runners.push_back(runner);
-    }
-    return runners;
-}
-
-// Whose chip it is, of those who run the punch's leg.
-const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
-                               const TRacePunch& punch) {
-    const TRaceRunner* const own = punch.LNr > 0 ? team.Runner(punch.LNr) : nullptr;
-    if (!own || own->ChipNr == punch.ChipNr) return own;
-    for (const TRaceRunner* runner : XtraRunners(kat, team, punch.LNr)) {
-        if (runner->ChipNr == punch.ChipNr) return runner;
-    }
-    return nullptr;
-}
 
 // A finish punch for each runner of the leg whose finish is recorded and who has none with a time.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
@@ -110,12 +90,16 @@ int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) con
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control it is the class's clock, whenever the leg was started.
-TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, int lNr, int ziel) const {
-    if (IsFinish()) return team.StandWith(lNr, ziel);
-    return {{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
-            team.UsedNotstart(lNr),
-            ziel};
+// At a control it is the class's clock, whenever the leg was started. An extra runner who is out
+// brings his team nothing, though it may go on with another one.
+TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
+                                 int ziel) const {
+    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
+                     team.UsedNotstart(lNr),
+                     ziel};
+    if (IsFinish()) stand = team.StandWith(lNr, ziel);
+    if (runner.Xtra && stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
+    return stand;
 }
 
 std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
@@ -123,7 +107,7 @@ std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TR
     if (!runner) return std::nullopt;
     TPrewarnRow row{-1, team, *runner, team.Kat->KatKurz, punch.LNr, team.Leg(1).Start};
     row.Ziel = ZielOf(*runner, punch);
-    row.Zeit = TErgWert::Of(StandAt(team, row.LNr, row.Ziel).Gesamt, team.AK);
+    row.Zeit = TErgWert::Of(StandAt(team, *runner, row.LNr, row.Ziel).Gesamt, team.AK);
     const bool isRecorded = runner->Ziel < Zeit::Keine;
     row.ZeitOffz = !IsFinish() || (isRecorded && (row.Zeit.NCKen != 0 || runner->IsChipRead));
     row.ImNotStart = team.UsedNotstart(punch.LNr);
@@ -211,7 +195,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
             if (!runner) continue;
             const int ziel = ZielOf(*runner, punch);
-            const TRaceStand stand = StandAt(team, lNr, ziel);
+            const TRaceStand stand = StandAt(team, *runner, lNr, ziel);
             if (stand.Gesamt == TRaceZeit()) continue;
             const bool bringsPlace = ziel == counting && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),

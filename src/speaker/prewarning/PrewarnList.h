@@ -87,7 +87,7 @@ private:
     void FindRestarts(const TRace& race);
     int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
     int ZielOf(const TRaceRunner& runner, const TRacePunch& punch) const;
-    TRaceStand StandAt(const TRaceTeam& team, int lNr, int ziel) const;
+    TRaceStand StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr, int ziel) const;
     std::optional<TPrewarnRow> MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
                                        const TRacePunch& punch) const;
     bool Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,

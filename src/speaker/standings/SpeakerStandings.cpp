@@ -1,5 +1,7 @@
 #include "speaker/standings/SpeakerStandings.h"
 
+#include "speaker/race/PunchRunner.h"
+
 TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
                                      const std::vector<TRaceControl>& controls, bool notstartAmEnde)
     : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
@@ -53,9 +55,16 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
                            [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
+    // When another runner's name comes into a row, its split times are his at once: people delete
+    // them by the name.
+    withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
+                        const TRaceRunner* const runner =
+                            FinishRunner(*race.Team(row.Key()), aktLNr);
+                        return runner && runner->ChipNr != row.ChipNr;
+                    });
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
-        if (const TRaceRunner* runner = team.Runner(aktLNr)) {
+        if (const TRaceRunner* runner = FinishRunner(team, aktLNr)) {
             changed |= UpdateFinish(row, team, *runner, rules.Now);
             changed |= aktLNr > 1 && UpdateChangeover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
