@@ -188,9 +188,8 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
     RestoreVerz = WithSlash(AppCfg().*Art().Akt.DatenVerz) + fld_aktWKVerz->text();
-    if (QFileInfo::exists(FindPath(RestoreVerz))) {
-        SetFehler(fld_aktWKVerz, VerzExistsText);
-    }
+    // What people keep in the folder of a deleted one is no reason to give it another name.
+    if (!OwnFiles(RestoreVerz).isEmpty()) SetFehler(fld_aktWKVerz, VerzExistsText);
     CheckFehler();
 }
 

@@ -8,6 +8,8 @@
 #include "data/competition/WKFolders.h"
 #include "data/rules/NextEvent.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
@@ -74,6 +76,7 @@ private:
     void KeepBahnen();
     void ClearTeilnData();
     void DeleteReserve();
+    void EmptySecondRecords();
     void ForgetEvent();
 
     void StepProgress(const QString& text);
@@ -312,6 +315,7 @@ void TKopierer::ClearTeilnData() {
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
         DeleteReserve();
+        EmptySecondRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
                 {Teiln::NCKommentar, Null},
@@ -352,6 +356,36 @@ void TKopierer::DeleteReserve() {
     deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
         return teams.contains(runner.Int(TeilnSt::StIdNr));
     });
+}
+
+// Whoever counted on a leg with extra runners has a second record, which kept his result. Without
+// one it is a place again that somebody else can get.
+void TKopierer::EmptySecondRecords() {
+    TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
+    const auto leg = [&] {
+        return std::pair(runners.Int(TeilnSt::StIdNr), SplitLNr(runners.Int(TeilnSt::LNr)).Leg);
+    };
+    std::map<std::pair<int, int>, TLaeufer> counted;
+    for (; !runners.Eof(); runners.Next()) {
+        const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (!isXtra && !TeilnStLeer(runners)) counted.emplace(leg(), TLaeufer(runners));
+    }
+    const QStringList place{TeilnSt::IdNr, TeilnSt::StIdNr, TeilnSt::LNr,
+                            TeilnSt::Xtra, TeilnSt::TbNr,   TeilnSt::Var};
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        const auto runner = counted.find(leg());
+        const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (!isXtra || runner == counted.end() || !(TLaeufer(runners) == runner->second)) continue;
+        runners.Edit();
+        for (int i = 0; i < runners.FieldCount(); ++i) {
+            TField& field = runners.Fields(i);
+            if (!place.contains(field.FieldName())) field.Clear();
+        }
+        InitTeilnStRec(runners);
+        runners.FieldByName(TeilnSt::Xtra).SetValue(true);
+        runners.Post();
+    }
+    runners.Close();
 }
 
 void TKopierer::ForgetEvent() {

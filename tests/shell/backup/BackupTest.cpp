@@ -69,6 +69,20 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     });
 }
 
+TEST_F(Backup, GoesBackIntoTheFolderOfADeletedCompetition) {
+    In<TOLWKSichernForm>("miWKSichern",
+                         [&](auto* form) { Press(form, "Ctrl+A", File.chopped(4), "Enter"); },
+                         {"OK"});
+    ASSERT_TRUE(QDir().mkpath(Root + "Alt"));
+    ReplaceFile(Root + "Alt/Ausschreibung.txt", "x"); // stays when one is deleted
+    Restore(true, {}, [](auto* form) {
+        form->fld_aktWKVerz->setText("Alt");
+        Click(form->btn_OK);
+    });
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "Alt");
+    EXPECT_EQ(ReadWholeFile(Root + "Alt/Ausschreibung.txt"), "x");
+}
+
 TEST_F(Backup, WithAnAutomaticNameTheNextOneIsAnotherFile) {
     QSet<QString> files;
     for (int count = 1; count <= 2; ++count) {

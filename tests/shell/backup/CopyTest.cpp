@@ -80,6 +80,30 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
 }
 
+// On a leg with extra runners who counted has two records, of which one only keeps his result.
+TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
+    const QVariant team = Wk.Value("TeilnSt", 1, "StIdNr");
+    const auto add = [&](int lNr, const char* name) {
+        return Wk.Add("TeilnSt", {{"StIdNr", team},
+                                  {"LNr", lNr},
+                                  {"Xtra", lNr > 10},
+                                  {"Name", name},
+                                  {"Vorname", "Ida"},
+                                  {"ChipNr", lNr == 902 ? 8 : 7},
+                                  {"Var", "AC"}});
+    };
+    add(9, "Huber");
+    const int second = add(901, "Huber"), other = add(902, "Maier");
+    CopyToNew(
+        {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel});
+    EXPECT_EQ(Wk.Value("TeilnSt", second, "Name"), "N.N.");
+    EXPECT_TRUE(Wk.Value("TeilnSt", second, "ChipNr").isNull());
+    EXPECT_EQ(Wk.Value("TeilnSt", second, "LNr"), 901);
+    EXPECT_EQ(Wk.Value("TeilnSt", second, "Xtra"), true);
+    EXPECT_EQ(Wk.Value("TeilnSt", second, "Var"), "AC");
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "Name"), "Maier");
+}
+
 // Those of other teams would take the news of a list for old.
 TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
