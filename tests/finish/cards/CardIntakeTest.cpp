@@ -713,6 +713,29 @@ TEST_F(Intake, TypedFinishMendsACardWithoutOne) {
     EXPECT_EQ(StartOf(A, 2), "31");
 }
 
+// "Disqu" also follows from a missing finish, until there is one.
+TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
+    Read("11 31 33 @30-");
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = With32()});
+    EXPECT_EQ(Legs(A, 1), "-/4");
+    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
+    EXPECT_EQ(Legs(A, 1), "31");
+
+    Read("21 31 32 33 @30-");
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}, {"NCKen1", Wertung::Disqu}});
+    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
+    EXPECT_EQ(Legs(B, 1), "28/4");
+}
+
+TEST_F(Intake, AnotherFinishLeavesWhatWasSaidOfThePunches) {
+    Read("11 31 33 @30");
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::OK});
+    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("29")});
+    EXPECT_EQ(Legs(A, 1), "29");
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = Db.LoadCard(1)->Stempel});
+    EXPECT_EQ(Legs(A, 1), "29/3");
+}
+
 TEST_F(Intake, TeamMatesWhoMixedUpTheirChipsGetTheirOwnRuns) {
     Read("12 31 32 33 @30");
     Read("11 31 42 33 @60");
