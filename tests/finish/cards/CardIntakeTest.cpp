@@ -668,6 +668,17 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
+// He was listed with the record of the leg, which somebody else has got since.
+TEST_F(Intake, WhoGaveWayMeanwhileBecomesOKAllTheSame) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @30");
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::Fehlstempel});
+    Read("51 31 32 33 @40");
+    EXPECT_EQ(Legs(A, 1), "40");
+    EXPECT_EQ(SetDoubtfulOK(Db, std::vector{1}).size(), 1u);
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+}
+
 TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
