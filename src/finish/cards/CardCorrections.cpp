@@ -4,6 +4,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
 
@@ -60,17 +61,6 @@ TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
     if (isRented) SetRented(db, stored.IdNr, true);
     db.GoTo(stored.IdNr);
     return stored;
-}
-
-// Of the runner whom the tables stand on. Who counts for his team may stand in an extra runner's
-// record too, but lists show that of the leg.
-int ListedIdNr(TCardTables& db) {
-    const TKarteiTable& source = db.TeilnSt;
-    TOwnTable runners(source);
-    const bool isXtra =
-        runners.Locate(TeilnSt::IdNr, db.IdNr()) && runners.FieldByName(TeilnSt::Xtra).AsBoolean();
-    return isXtra && LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).AsInteger()
-                                                : db.IdNr();
 }
 
 } // namespace
