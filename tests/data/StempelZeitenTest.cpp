@@ -94,6 +94,19 @@ TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
 }
 
+TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    for (const auto& [chipNr, lNr, minutes] : {std::tuple(44, 102, 28), {11, 101, 33}}) {
+        Wk.Add(
+            "FinishLog",
+            {{"ChipNr", chipNr}, {"StartNr", 5}, {"LNr", lNr}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+}
+
 TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     const auto add = [&](int lNr, int opTyp, int zeit) {

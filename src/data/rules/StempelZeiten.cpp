@@ -3,6 +3,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
@@ -41,7 +42,9 @@ void TStempelZeiten::ReadFinishLog() {
             continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        finishLog_.insert({{chipNr, startNr, startNr > 0 ? row.Value(fLNr).toInt() : 0}, zeit});
+        // Who counts before extra runners has the LNr of one in the log.
+        const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
+        finishLog_.insert({{chipNr, startNr, leg}, zeit});
     }
 }
 

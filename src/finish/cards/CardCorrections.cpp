@@ -1,14 +1,12 @@
 #include "finish/cards/CardCorrections.h"
 
 #include "data/rules/LegResult.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
-#include "framework/tabledb/DBKeys.h"
 
 namespace {
 
@@ -31,8 +29,13 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard seen) {
     return *card;
 }
 
-bool FollowsFromCard(int ncKen, const TChipSatz& card) {
-    return IsOfCard(ncKen) || ncKen == ReadoutNCKen(card);
+// What people have said of its punches goes when those are corrected. "Disqu" for a missing finish
+// looks decided beside a corrected card, but a finish mends it.
+bool FollowsFromCard(TCardTables& db, const TChipSatz& card, const TCardCorrection& correction) {
+    const TDecision decided = DecisionOf(db, &card);
+    const TWKZeit stored = db.Ziel();
+    return !(correction.Stempel ? decided.WithoutCard() : decided).NCKen ||
+           stored.ncKen == ReadoutNCKen(card, stored.Wert);
 }
 
 // Whether the card is rented, of the runner whom the tables stand on.
@@ -58,30 +61,6 @@ TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
     if (isRented) SetRented(db, stored.IdNr, true);
     db.GoTo(stored.IdNr);
     return stored;
-}
-
-// An extra runner who takes the leg over changes his record.
-struct TPerson {
-    QVariantList Names;
-    int Team, Leg;
-
-    static TPerson Of(TCardTables& db) {
-        return {
-            ValuesOf(db.TeilnSt.FieldList(Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr))),
-            db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
-    }
-    bool operator==(const TPerson&) const = default;
-};
-
-int WhereIs(TCardTables& db, const TPerson& person, int formerIdNr) {
-    if (db.Locate(formerIdNr) && TPerson::Of(db) == person &&
-        !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        return formerIdNr;
-    }
-    for (const TTeilnStZeile& runner : RunnersOfTeam(db, person.Team)) {
-        if (db.Locate(runner.IdNr) && TPerson::Of(db) == person) return runner.IdNr;
-    }
-    return formerIdNr;
 }
 
 } // namespace
@@ -153,8 +132,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (!card || !card->IsEqual(seen) || card->Stempel.Count() != seen.Stempel.Count()) {
         RaiseChanged();
     }
-    const bool followsCard = FollowsFromCard(db.Ziel().ncKen, *card);
-    const TPerson person = TPerson::Of(db);
+    const bool followsCard = FollowsFromCard(db, *card, correction);
 
     TLegResult result{.NCKen = correction.NCKen};
     if (correction.Ziel)
@@ -179,7 +157,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    const int idNr = WhereIs(db, person, seen.IdNr);
+    const int idNr = ListedIdNr(db);
     transaction.Commit();
     return idNr;
 }

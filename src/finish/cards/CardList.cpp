@@ -3,6 +3,7 @@
 #include "data/race/RaceReader.h"
 #include "data/race/ReadCard.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -60,8 +61,7 @@ private:
 
 // Who counts for his team has a second record among the extra runners.
 bool IsSamePerson(const TRaceRunner& a, const TRaceRunner& b) {
-    return VarEqual(a.Nachname, b.Nachname) && VarEqual(a.Vorname, b.Vorname) &&
-           a.ChipNr == b.ChipNr;
+    return TLaeufer(a.Nachname, a.Vorname, a.ChipNr) == TLaeufer(b.Nachname, b.Vorname, b.ChipNr);
 }
 
 } // namespace

@@ -180,6 +180,15 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
     return SortTeilnstDB(runners);
 }
 
+int ListedIdNr(TCardTables& db) {
+    const TKarteiTable& source = db.TeilnSt;
+    TOwnTable runners(source);
+    const bool isXtra =
+        runners.Locate(TeilnSt::IdNr, db.IdNr()) && runners.FieldByName(TeilnSt::Xtra).AsBoolean();
+    return isXtra && LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).AsInteger()
+                                                : db.IdNr();
+}
+
 // Where the stations have a wrong date, the run ended shortly before the reading all the same. A
 // station's memory that is read in the days after the race still has the cards of earlier events.
 bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {

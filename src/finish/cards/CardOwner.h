@@ -38,3 +38,6 @@ bool IsRun(TCardTables& db, const TChipSatz& card);
 bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
+// The record of the runner whom the tables stand on that is listed there: who counts for his team
+// may stand in an extra runner's too.
+int ListedIdNr(TCardTables& db);

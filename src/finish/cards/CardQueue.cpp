@@ -3,6 +3,7 @@
 #include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
 #include "tables/engine/SafeCommit.h"
@@ -125,8 +126,10 @@ void TCardQueue::WithFolder(const std::function<void()>& work) {
 }
 
 // As the first try has left it, and what that one said is still to be told.
-static bool IsStillStored(const std::optional<TStoredCard>& first, const TStoredCard& now) {
-    return first && first->IdNr == now.IdNr && (now.IsOutdated || now.IsSecondCard);
+static bool IsStillStored(TCardTables& db, const std::optional<TStoredCard>& first,
+                          const TStoredCard& now) {
+    if (!first || (!now.IsOutdated && !now.IsSecondCard)) return false;
+    return first->IdNr == now.IdNr || (db.Locate(first->IdNr) && ListedIdNr(db) == now.IdNr);
 }
 
 bool TCardQueue::TryToStore(TWaiting& waiting) {
@@ -139,7 +142,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         wk_.FetchWKCfg(); // nobody can move the zero time from here on
         TStoredCard card = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
                                     {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
-        if (IsStillStored(waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
+        if (IsStillStored(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
         transaction.Commit();
         waiting.Unconfirmed = card;
         if (!IsCommitSafe(db_->Teiln)) throw EError(MLText(NotConfirmed).toStdString());

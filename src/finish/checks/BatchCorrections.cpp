@@ -1,8 +1,11 @@
 #include "finish/checks/BatchCorrections.h"
 
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 
 namespace {
@@ -74,11 +77,23 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     return changed;
 }
 
+// Since the list was made, another runner of the leg may have taken his record over. Whoever is in
+// doubt there has been asked about, so each of them gets his turn.
+static bool GoToDoubtful(TCardTables& db, int idNr) {
+    if (!db.Locate(idNr)) return false;
+    const int leg = GetTeilnStLNr(db.TeilnSt);
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    return std::ranges::any_of(RunnersOfTeam(db, team), [&](const TTeilnStZeile& runner) {
+        if (SplitLNr(runner.LNr).Leg != leg) return false;
+        const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
+        return card && IsFehlstInDoubt(*card, db.Ziel());
+    });
+}
+
 std::vector<TCorrectedRunner> SetDoubtfulOK(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
-        const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || !IsFehlstInDoubt(*card, db.Ziel())) return;
+        if (!GoToDoubtful(db, idNr)) return;
         SetLegStatus(db, Wertung::OK);
         changed.push_back({idNr, Wertung::OK});
     });

@@ -80,9 +80,7 @@ void HandOverChipNr(TCardTables& db, int mate, int idNr) {
     db.GoTo(idNr);
     const QVariantList former = ValuesOf(fields);
     db.TeilnSt.SetValues(fields, ofMate);
-    if (!db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
-    }
+    UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     db.GoTo(mate);
     db.TeilnSt.SetValues({fields[1]}, {former[1]});
 }

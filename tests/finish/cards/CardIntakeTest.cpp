@@ -668,6 +668,17 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
+// He was listed with the record of the leg, which somebody else has got since.
+TEST_F(Intake, WhoGaveWayMeanwhileBecomesOKAllTheSame) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @30");
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::Fehlstempel});
+    Read("51 31 32 33 @40");
+    EXPECT_EQ(Legs(A, 1), "40");
+    EXPECT_EQ(SetDoubtfulOK(Db, std::vector{1}).size(), 1u);
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+}
+
 TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
@@ -711,6 +722,29 @@ TEST_F(Intake, TypedFinishMendsACardWithoutOne) {
     CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
     EXPECT_EQ(StartOf(A, 2), "31");
+}
+
+// "Disqu" also follows from a missing finish, until there is one.
+TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
+    Read("11 31 33 @30-");
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = With32()});
+    EXPECT_EQ(Legs(A, 1), "-/4");
+    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
+    EXPECT_EQ(Legs(A, 1), "31");
+
+    Read("21 31 32 33 @30-");
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}, {"NCKen1", Wertung::Disqu}});
+    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
+    EXPECT_EQ(Legs(B, 1), "28/4");
+}
+
+TEST_F(Intake, AnotherFinishLeavesWhatWasSaidOfThePunches) {
+    Read("11 31 33 @30");
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::OK});
+    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("29")});
+    EXPECT_EQ(Legs(A, 1), "29");
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = Db.LoadCard(1)->Stempel});
+    EXPECT_EQ(Legs(A, 1), "29/3");
 }
 
 TEST_F(Intake, TeamMatesWhoMixedUpTheirChipsGetTheirOwnRuns) {

@@ -148,6 +148,29 @@ TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
     EXPECT_EQ(Told.size(), 1);
 }
 
+// Then he stands in two records.
+TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    Read("11 31 32 33 @40");
+    QStringList stored;
+    Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
+    std::vector cards{Card("51 31 32 33 @30")};
+    EXPECT_TRUE(Cards.Log(cards));
+    {
+        int flushes = 0;
+        const TFileCalls calls([&](const TFileCall& call) {
+            const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
+            return isJournal && ++flushes > 1 ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        Cards.Store(false);
+    }
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_TRUE(stored.isEmpty());
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(stored, QStringList("neu eingetragen"));
+}
+
 // A call to a share that hangs takes ten seconds, and each card would wait for its own.
 TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
     Read("21 31 32 33 @31");
