@@ -213,19 +213,8 @@ void TQVWKKopierenForm::ProposeDatum() {
 
 bool TQVWKKopierenForm::HasErgebnisse(const QString& verz) {
     const auto known = hasErgebnisse_.constFind(verz);
-    if (known != hasErgebnisse_.constEnd()) return *known;
-    bool& has = hasErgebnisse_[verz];
-    try {
-        TQVWKDaten wk;
-        wk.aktWKVerz = verz;
-        TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
-        chipDB.Open();
-        has = !chipDB.IsEmpty() || StaffelnMitZiel(
-                                       wk, [](int) { return true; }, 1) > 0;
-    } catch (const EDatabaseError& error) {
-        qWarning().noquote() << error.what(); // a damaged one is told later
-    }
-    return has;
+    return known != hasErgebnisse_.constEnd() ? *known
+                                              : hasErgebnisse_[verz] = ::HasErgebnisse(verz);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {

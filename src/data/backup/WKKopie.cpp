@@ -421,6 +421,18 @@ void TKopierer::AddMissing() {
 
 } // namespace
 
+bool HasErgebnisse(const QString& verz) try {
+    TQVWKDaten wk;
+    wk.aktWKVerz = verz;
+    TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
+    chipDB.Open();
+    return !chipDB.IsEmpty() || StaffelnMitZiel(
+                                    wk, [](int) { return true; }, 1) > 0;
+} catch (const EDatabaseError& error) {
+    qWarning().noquote() << error.what();
+    return false;
+}
+
 TVerluste KopieVerluste(const TWKKopie& kopie) {
     if (TableFiles(kopie.ZielVerz, Teiln::Table).isEmpty()) return {};
     const bool all = kopie.Alles || kopie.IsNew;

@@ -35,6 +35,9 @@ struct TWKKopie {
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
+// Read cards or finishes. A damaged competition has none: copying it tells what is wrong.
+bool HasErgebnisse(const QString& verz);
+
 // What the target would lose by it: its control lists, and with its teams the clubs and classes
 // that the source doesn't have. Nothing when it is no competition yet.
 TVerluste KopieVerluste(const TWKKopie& kopie);

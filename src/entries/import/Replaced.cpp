@@ -39,12 +39,10 @@ void TReplaced::AddRunners(int team, std::vector<TRunnerFields> runners) {
         const auto found = std::ranges::find(here.Runners, runner.LNr(), &TRunnerHere::LNr);
         if (found == here.Runners.end()) continue;
         const TRunnerHere& his = *found;
-        TTeamSigns former, now;
-        former.AddRunner(0, his.Name, his.Vorname);
-        now.AddRunner(0, runner.Name.isEmpty() ? his.Name : runner.Name,
-                      runner.Vorname.isEmpty() ? his.Vorname : runner.Vorname);
-        counts_[TVerluste::Laeufernamen] +=
-            !former.Runners.empty() && former.Runners != now.Runners;
+        const QString former = RunnerKey(his.Name, his.Vorname);
+        const QString now = RunnerKey(runner.Name.isEmpty() ? his.Name : runner.Name,
+                                      runner.Vorname.isEmpty() ? his.Vorname : runner.Vorname);
+        counts_[TVerluste::Laeufernamen] += !former.isEmpty() && former != now;
         const bool isKept =
             here.MietChips.contains(his.LNr) && !(runner.MietChip == true && runner.ChipNr > 0);
         counts_[TVerluste::Chipnummern] +=

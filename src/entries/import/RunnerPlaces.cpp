@@ -15,12 +15,6 @@ TRunnerHere TRunnerHere::Of(const std::function<QVariant(int field)>& value) {
 
 namespace {
 
-QString KeyOf(const QString& name, const QString& vorname) {
-    TTeamSigns signs;
-    signs.AddRunner(0, name, vorname);
-    return signs.Runners[0];
-}
-
 bool IsSameText(const QString& a, const QString& b) {
     return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0;
 }
@@ -29,8 +23,8 @@ bool IsSameText(const QString& a, const QString& b) {
 using TSign = bool (*)(const TRunnerFields& runner, const TRunnerHere& here);
 
 bool HasName(const TRunnerFields& runner, const TRunnerHere& here) {
-    const QString key = KeyOf(runner.Name, runner.Vorname);
-    return !key.isEmpty() && key == KeyOf(here.Name, here.Vorname);
+    const QString key = RunnerKey(runner.Name, runner.Vorname);
+    return !key.isEmpty() && key == RunnerKey(here.Name, here.Vorname);
 }
 
 bool HasCard(const TRunnerFields& runner, const TRunnerHere& here) {
@@ -44,7 +38,7 @@ bool HasId(const TRunnerFields& runner, const TRunnerHere& here) {
 
 // Names are corrected, and people marry.
 bool HasPartOfName(const TRunnerFields& runner, const TRunnerHere& here) {
-    return !here.IsLeer() && !KeyOf(runner.Name, runner.Vorname).isEmpty() &&
+    return !here.IsLeer() && !RunnerKey(runner.Name, runner.Vorname).isEmpty() &&
            (IsSameText(here.Name, runner.Name) || IsSameText(here.Vorname, runner.Vorname));
 }
 
@@ -55,26 +49,15 @@ public:
         std::ranges::sort(here_, {}, &TRunnerHere::LNr); // the leg's own comes first
     }
 
-    void Find(std::vector<TRunnerFields*>& runners, TSign isHe) {
+    // Among several who are like that his card tells. With onlySure nobody gets a place then.
+    void Find(std::vector<TRunnerFields*>& runners, TSign isHe, bool onlySure = false) {
         std::erase_if(runners, [&](TRunnerFields* runner) {
             const TRunnerHere* found = nullptr;
             for (const TRunnerHere& here : here_) {
                 if (taken_.contains(here.LNr) || !isHe(*runner, here)) continue;
-                if (!found || (HasCard(*runner, here) && !HasCard(*runner, *found))) found = &here;
-            }
-            if (found) Take(*runner, found->LNr);
-            return found != nullptr;
-        });
-    }
-
-    // Of whom only one is like that.
-    void FindSure(std::vector<TRunnerFields*>& runners, TSign isHe) {
-        std::erase_if(runners, [&](TRunnerFields* runner) {
-            const TRunnerHere* found = nullptr;
-            for (const TRunnerHere& here : here_) {
-                if (taken_.contains(here.LNr) || !isHe(*runner, here)) continue;
-                if (found && !(here == *found)) return false;
-                if (!found) found = &here;
+                if (onlySure && found && !(here == *found)) return false;
+                const bool hasCard = !onlySure && HasCard(*runner, here);
+                if (!found || (hasCard && !HasCard(*runner, *found))) found = &here;
             }
             if (found) Take(*runner, found->LNr);
             return found != nullptr;
@@ -132,7 +115,7 @@ void KeepPlaces(std::span<TRunnerFields> runners, std::vector<TRunnerHere> here)
         if (ofLeg.size() < 2) continue; // nobody has another place there
         TPlaces places(std::move(ofLeg));
         for (const TSign sign : {HasName, HasCard, HasId}) places.Find(its, sign);
-        places.FindSure(its, HasPartOfName); // places change as soon as another one counts
+        places.Find(its, HasPartOfName, true); // places change as soon as another one counts
         places.PlaceByList(its);
         places.Find(its, HasPartOfName);
         places.PlaceAnywhere(its);

@@ -9,9 +9,7 @@
 
 // --- Signs ---
 
-// As names are compared; empty where nobody is entered. Not every list knows which of his names is
-// the family's.
-static QString RunnerKey(const QString& name, const QString& vorname) {
+QString RunnerKey(const QString& name, const QString& vorname) {
     const QString key =
         FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
     if (key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded()) return {};

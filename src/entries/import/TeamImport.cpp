@@ -87,9 +87,7 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
 }
 
 static QString RunnerKey(const TRunnerFields& runner) {
-    TTeamSigns his;
-    his.AddRunner(0, runner.Name, runner.Vorname);
-    return his.Runners[0];
+    return RunnerKey(runner.Name, runner.Vorname);
 }
 
 // Him, or somebody with whom he shares a name or an id: names are corrected. Another id is another
@@ -265,9 +263,8 @@ bool TRunnerWriter::FindHim(const TRunnerFields& runner) {
     std::optional<int> place;
     TRecordReader record(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
     while (record.Next()) {
-        TTeamSigns its;
-        its.AddRunner(0, record.Value(1).toString(), record.Value(2).toString());
-        if (key.isEmpty() || its.Runners[0] != key) continue;
+        const QString its = RunnerKey(record.Value(1).toString(), record.Value(2).toString());
+        if (key.isEmpty() || its != key) continue;
         const int lNr = record.Value(0).toInt();
         // He may have an extra runner's record too, which comes first.
         if (!place || SplitLNr(lNr).Leg == runner.Leg) place = lNr;

@@ -5,6 +5,10 @@
 
 #include <map>
 
+// As names are compared; empty where nobody is entered. Not every list knows which of his names is
+// the family's.
+QString RunnerKey(const QString& name, const QString& vorname);
+
 struct TTeamSigns {
     // Here; Null: none, or not said. In a line NotHere stands for one that we don't have.
     QVariant ClubNr, KatNr;

@@ -50,6 +50,14 @@ const TPeerAction readAction("read", [](const TPeerArguments& a) {
     return "stored";
 });
 
+// The journal's first flush succeeds and none after it: the write is done, but never confirmed.
+auto UnconfirmedCommits() {
+    return [flushes = 0](const TFileCall& call) mutable {
+        const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
+        return isJournal && ++flushes > 1 ? TFileCalls::Fail : TFileCalls::Pass;
+    };
+}
+
 class Queue : public RelayTest {
 protected:
     Queue() {
@@ -127,11 +135,7 @@ TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
     std::vector cards{Card("11 31 32 33 @30")};
     EXPECT_TRUE(Cards.Log(cards));
     {
-        int flushes = 0;
-        const TFileCalls calls([&](const TFileCall& call) {
-            const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
-            return isJournal && ++flushes > 1 ? TFileCalls::Fail : TFileCalls::Pass;
-        });
+        const TFileCalls calls(UnconfirmedCommits());
         Cards.Store(false);
         EXPECT_EQ(Legs(A, 1), "30");
         Cards.Store(true);
@@ -158,11 +162,7 @@ TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
     std::vector cards{Card("51 31 32 33 @30")};
     EXPECT_TRUE(Cards.Log(cards));
     {
-        int flushes = 0;
-        const TFileCalls calls([&](const TFileCall& call) {
-            const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
-            return isJournal && ++flushes > 1 ? TFileCalls::Fail : TFileCalls::Pass;
-        });
+        const TFileCalls calls(UnconfirmedCommits());
         Cards.Store(false);
     }
     EXPECT_EQ(Legs(A, 1), "30");
