@@ -6,7 +6,8 @@ set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DI
 # Sources below a folder; those that QV_LEAVE_OUT names are skipped. Up to platform/, "SystemWindows.cpp"
 # and "SystemPosix.cpp" hold what belongs to one system, and only those of this one count.
 function(qv_sources result mode pattern)
-    file(${mode} found CONFIGURE_DEPENDS ${pattern})
+    file(${mode} found RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${pattern})
+    list(TRANSFORM found PREPEND /)
     set(others Windows)
     if(WIN32)
         set(others Posix)
@@ -15,6 +16,7 @@ function(qv_sources result mode pattern)
     if(QV_LEAVE_OUT)
         list(FILTER found EXCLUDE REGEX "${QV_LEAVE_OUT}")
     endif()
+    list(TRANSFORM found PREPEND ${CMAKE_SOURCE_DIR})
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 

@@ -13,8 +13,10 @@ int main(int argc, char** argv) {
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qunsetenv(name);
     if (const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
         platform.isEmpty() || platform == "offscreen") {
-        qputenv("QT_QPA_PLATFORM",
-                "offscreen:configfile=" QV_SOURCE_DIR "/tests/support/screen.json");
+        // Qt reads this variable as Latin-1, so the checkout's own path can't stand in it.
+        const QString screen = home.filePath("screen.json");
+        QFile::copy(QV_SOURCE_DIR "/tests/support/screen.json", screen);
+        qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screen.toUtf8());
     }
 
     QApplication app(argc, argv);
