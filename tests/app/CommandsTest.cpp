@@ -257,7 +257,7 @@ protected:
     }
     // False when it can't be given now.
     static bool Give(const TZNForm& window, const QString& name) {
-        auto* const button = window.findChild<TZNGraphicButton*>(name);
+        auto* const button = dynamic_cast<TZNGraphicButton*>(window.findChild<QPushButton*>(name));
         if (!button || !button->isEnabled()) return false;
         TZNMenuItem* const menu = MenuOf(window, button);
         if (menu && menu->isVisible() && menu->isEnabled()) Click(menu);

@@ -3,18 +3,14 @@
 #include "base/Text.h"
 #include "engine/support/EngineError.h"
 #include "engine/support/ICULocale.h"
+#include "engine/support/LetterOrder.h"
 #include "engine/support/TextRoutines.h"
 
-#include <unicode/localpointer.h>
 #include <unicode/uchar.h>
-#include <unicode/ucol.h>
-#include <unicode/ucoleitr.h>
 #include <unicode/uloc.h>
-#include <unicode/uset.h>
 
 #include <mutex>
 #include <numeric>
-#include <set>
 
 namespace kartei {
 
@@ -118,160 +114,25 @@ const TCodePage& CodePage(int number) {
     return *last;
 }
 
-// Only base letters count, and the case level lets case count without the accents. Everything that
-// a default could decide is said here.
-icu::LocalUCollatorPointer OpenCollator(int locale, bool caseInsensitive) {
-    const std::string name = ICULocaleName(locale);
-    if (name.empty()) RaiseError(KARTEI_CANNOTLOADLDDRV);
-
-    UErrorCode error = U_ZERO_ERROR;
-    icu::LocalUCollatorPointer collator(ucol_open(name.c_str(), &error));
-    UCollator* c = collator.getAlias();
-    if (U_SUCCESS(error)) {
-        ucol_setAttribute(c, UCOL_STRENGTH, UCOL_PRIMARY, &error);
-        ucol_setAttribute(c, UCOL_CASE_LEVEL, caseInsensitive ? UCOL_OFF : UCOL_ON, &error);
-        ucol_setAttribute(c, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error);
-        ucol_setAttribute(c, UCOL_NUMERIC_COLLATION, UCOL_OFF, &error);
-        // Some would put their own script first, which the places of single letters don't know.
-        const std::int32_t inUsualOrder = UCOL_REORDER_CODE_NONE;
-        ucol_setReorderCodes(c, &inUsualOrder, 1, &error);
-    }
-    if (U_FAILURE(error)) RaiseError(KARTEI_CANNOTLOADLDDRV);
-    return collator;
-}
-
-const UCollator* FindCollator(int locale, bool caseInsensitive) {
+const TLetterOrder& FindLetterOrder(int locale) {
     struct TLast {
         int Locale = 0;
-        const UCollator* Collator = nullptr;
+        const TLetterOrder* Order = nullptr;
     };
-    thread_local TLast last[2];
-    TLast& entry = last[caseInsensitive];
-    if (entry.Locale == locale) return entry.Collator;
+    thread_local TLast last;
+    if (last.Locale == locale) return *last.Order;
 
-    static std::mutex mutex;
-    static std::map<std::pair<int, bool>, icu::LocalUCollatorPointer> collators;
-    const std::lock_guard lock(mutex);
-    auto found = collators.find({locale, caseInsensitive});
-    if (found == collators.end()) {
-        found =
-            collators
-                .emplace(std::pair(locale, caseInsensitive), OpenCollator(locale, caseInsensitive))
-                .first;
-    }
-    entry = {locale, found->second.getAlias()};
-    return entry.Collator;
-}
-
-// The letters of an 8-bit text. Keys never need more than the room on the stack.
-class TLetters {
-public:
-    TLetters(const TCodePage& page, std::string_view text)
-        : FSize(static_cast<std::int32_t>(text.size())) {
-        if (text.size() > FShort.size()) {
-            FLong.resize(text.size());
-            FData = FLong.data();
-        }
-        for (std::size_t i = 0; i < text.size(); ++i) {
-            FData[i] = page.Letters[static_cast<std::uint8_t>(text[i])];
-        }
-    }
-    TLetters(const TLetters&) = delete;
-
-    const char16_t* Data() const { return FData; }
-    std::int32_t Size() const { return FSize; }
-
-private:
-    std::array<char16_t, 512> FShort;
-    std::u16string FLong;
-    char16_t* FData = FShort.data();
-    std::int32_t FSize;
-};
-
-// The places of the characters in a locale's order. Those that it can't compare one by one have 0:
-// "ß" stands for two letters, and in Czech the "h" of "ch" is part of one.
-struct TLetterOrder {
-    int Locale = 0;
-    TByteMap Places = {};
-
-    std::uint8_t Place(std::string_view text, std::size_t i) const {
-        return Places[static_cast<std::uint8_t>(text[i])];
-    }
-    bool IsJoined(std::string_view text, std::size_t i) const { // to the letter before it
-        return i < text.size() && Place(text, i) == 0;
-    }
-};
-
-std::uint16_t PlaceOf(const UCollator* collator, char16_t letter) {
-    UErrorCode error = U_ZERO_ERROR;
-    UCollationElements* elements = ucol_openElements(collator, &letter, 1, &error);
-    std::vector<std::int32_t> places;
-    for (std::int32_t e; U_SUCCESS(error) && (e = ucol_next(elements, &error)) != UCOL_NULLORDER;)
-        if (const std::int32_t place = ucol_primaryOrder(e)) places.push_back(place);
-    ucol_closeElements(elements);
-    return places.size() == 1 ? static_cast<std::uint16_t>(places[0]) : 0;
-}
-
-void FillLetterOrder(TLetterOrder& order, const TCodePage& page, const UCollator* collator) {
-    std::array<std::uint16_t, 256> places;
-    for (int i = 0; i < 256; i++) places[i] = PlaceOf(collator, page.Letters[i]);
-    const std::set<std::uint16_t> inOrder(places.begin(), places.end()); // 0 for "\0" is the first
-    for (int i = 0; i < 256; i++)
-        order.Places[i] =
-            static_cast<std::uint8_t>(std::distance(inOrder.begin(), inOrder.find(places[i])));
-
-    UErrorCode error = U_ZERO_ERROR;
-    const icu::LocalUSetPointer joined(uset_openEmpty());
-    ucol_getContractionsAndExpansions(collator, joined.getAlias(), nullptr, true, &error);
-    if (U_FAILURE(error)) order.Places = {};
-    for (std::int32_t i = 0; i < uset_getItemCount(joined.getAlias()); i++) {
-        UChar32 first, last;
-        char16_t letters[64];
-        error = U_ZERO_ERROR;
-        const int length =
-            std::min(uset_getItem(joined.getAlias(), i, &first, &last, letters, 64, &error), 64);
-        const auto isInPage = [&](char16_t letter) { return FindByte(page, letter, 0) != 0; };
-        if (!std::all_of(letters, letters + length, isInPage)) continue;
-        for (int l = 1; l < length; l++) order.Places[FindByte(page, letters[l], 0)] = 0;
-    }
-}
-
-const TLetterOrder& FindLetterOrder(int locale) {
-    thread_local const TLetterOrder* last = nullptr;
-    if (last && last->Locale == locale) return *last;
-
-    const UCollator* const collator = FindCollator(locale, true);
+    if (!IsValidLocaleID(locale)) RaiseError(KARTEI_CANNOTLOADLDDRV);
     static std::mutex mutex;
     static std::map<int, TLetterOrder> orders;
     const std::lock_guard lock(mutex);
-    const auto [entry, isNew] = orders.try_emplace(locale, TLetterOrder{locale});
-    if (isNew) FillLetterOrder(entry->second, CodePage(CodePageOfLocale(locale)), collator);
-    last = &entry->second;
-    return *last;
-}
-
-// Decides most comparisons many times as fast as ICU. False: it takes ICU.
-bool CompareByLetters(const TLetterOrder& order, std::string_view a, std::string_view b,
-                      bool caseInsensitive, int& result) {
-    const std::size_t common = std::min(a.size(), b.size());
-    std::size_t i = 0;
-    while (i < common && a[i] == b[i]) i++;
-    for (; i < common; i++) {
-        const int placeA = order.Place(a, i), placeB = order.Place(b, i);
-        if (placeA == 0 || placeB == 0) return false;
-        if (placeA == placeB) continue;
-        if (order.IsJoined(a, i + 1) || order.IsJoined(b, i + 1)) return false;
-        result = placeA < placeB ? -1 : 1;
-        return true;
+    auto found = orders.find(locale);
+    if (found == orders.end()) {
+        const TCodePage& page = CodePage(CodePageOfLocale(locale));
+        found = orders.try_emplace(locale, locale, page.Number, page.Letters).first;
     }
-    // One is the beginning of the other, but for accents and letter case.
-    if (a.size() == b.size()) {
-        result = 0;
-        return caseInsensitive || a == b;
-    }
-    if (order.IsJoined(a, common) || order.IsJoined(b, common)) return false;
-    result = a.size() < b.size() ? -1 : 1;
-    return true;
+    last = {locale, &found->second};
+    return *last.Order;
 }
 
 int Sign(std::strong_ordering order) {
@@ -314,22 +175,11 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     }
     if (!locale) return caseInsensitive ? CompareTextNoCase(a, b) : Sign(a <=> b);
 
-    int result;
-    if (CompareByLetters(FindLetterOrder(locale), a, b, caseInsensitive, result)) return result;
-    const TCodePage& page = CodePage(CodePageOfLocale(locale));
-    const TLetters lettersA(page, a), lettersB(page, b);
-    return ucol_strcoll(FindCollator(locale, caseInsensitive), lettersA.Data(), lettersA.Size(),
-                        lettersB.Data(), lettersB.Size());
+    return FindLetterOrder(locale).Compare(a, b, caseInsensitive);
 }
 
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes) {
-    const TLetterOrder& order = FindLetterOrder(locale);
-    std::ranges::fill(bytes, 0);
-    for (std::size_t i = 0; i < std::min(text.size(), bytes.size()); i++) {
-        bytes[i] = order.Place(text, i);
-        if (bytes[i] == 0 || order.IsJoined(text, i + 1)) return i;
-    }
-    return bytes.size();
+    return FindLetterOrder(locale).MakeSortBytes(text, bytes);
 }
 
 int CompareCharLocale(int locale, char a, char b) {

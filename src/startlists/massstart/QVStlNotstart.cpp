@@ -42,7 +42,7 @@ void TQVStlNotstartForm::BuildPanel() {
         const QString name = Kat::NotStartZ1(lNr);
         fld_NotstartZ1[lNr] = AddPanelField<TZNWKZeitEdit>(row, qPrintable("fld_" + name),
                                                            QString::number(lNr), ZeitWidth, false);
-        lbl_Ns[lNr] = gb_Kat->findChild<TZNLabel*>("lbl_" + name);
+        lbl_Ns[lNr] = static_cast<TZNLabel*>(gb_Kat->findChild<QLabel*>("lbl_" + name));
         WatchEdit(fld_NotstartZ1[lNr]);
     }
     AddPanelButtons();

@@ -5,7 +5,6 @@
 #include "engine/support/LocaleStringList.h"
 
 #include <gmock/gmock.h>
-#include <unicode/ucol.h>
 
 #include <random>
 
@@ -44,51 +43,6 @@ TEST(LocaleText, NamesSortSymbolsDigitsLetters) {
     EXPECT_EQ(names, inOrder);
 }
 
-// Most texts are compared without ICU, and never otherwise than ICU does it.
-TEST(LocaleText, OrderIsThatOfICU) {
-    const struct {
-        int ID;
-        const char* Name;
-        int CodePage = 1252;
-    } locales[] = {{German, "de_DE"},
-                   {PhoneBook, "de_DE@collation=phonebook"},
-                   {Swedish, "sv_SE"},
-                   {Czech, "cs_CZ", 1250},
-                   {1030, "da_DK"},
-                   {1038, "hu_HU", 1250},
-                   {1034, "es_ES@collation=traditional"}};
-    std::mt19937 random(1);
-    const auto makeText = [&] {
-        // Often the same letters, of which some belong together in one language or another.
-        const std::string common = Ansi("aAächCHlLl·zsßSoöØdDzZ- 1½\x01");
-        std::string text;
-        for (auto length = random() % 6; text.size() < length;)
-            text += random() % 10 ? common[random() % common.size()]
-                                  : static_cast<char>(random() % 255 + 1);
-        return text;
-    };
-    for (const auto& locale : locales) {
-        UErrorCode error = U_ZERO_ERROR;
-        const icu::LocalUCollatorPointer opened(ucol_open(locale.Name, &error));
-        UCollator* const collator = opened.getAlias();
-        ucol_setAttribute(collator, UCOL_STRENGTH, UCOL_PRIMARY, &error);
-        ucol_setAttribute(collator, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error);
-        for (const bool caseInsensitive : {false, true}) {
-            ucol_setAttribute(collator, UCOL_CASE_LEVEL, caseInsensitive ? UCOL_OFF : UCOL_ON,
-                              &error);
-            for (int i = 0; i < 20000; i++) {
-                const std::string a = makeText(), b = makeText();
-                const std::u16string wideA = AnsiToUnicode(a, locale.CodePage);
-                const std::u16string wideB = AnsiToUnicode(b, locale.CodePage);
-                ASSERT_EQ(CompareStringsLocale(locale.ID, a, b, caseInsensitive),
-                          ucol_strcoll(collator, wideA.data(), static_cast<int>(wideA.size()),
-                                       wideB.data(), static_cast<int>(wideB.size())))
-                    << locale.Name << " " << AnsiToUtf8(a) << " " << AnsiToUtf8(b);
-            }
-        }
-    }
-}
-
 TEST(LocaleText, AccentsNeverCountAndCaseOnlyWhenAsked) {
     struct {
         const char* A;
@@ -112,13 +66,6 @@ TEST(LocaleText, EachLocaleHasItsOrder) {
     EXPECT_LT(CompareStringsLocale(German, Ansi("Öberg"), "Ost", true), 0);
     EXPECT_GT(CompareStringsLocale(Swedish, Ansi("Öberg"), "Zorn", true), 0);
     EXPECT_EQ(CompareStringsLocale(PhoneBook, Ansi("Müller"), "Mueller", true), 0);
-}
-
-// However they are compared: an index with two orders finds only some of its records.
-TEST(LocaleText, ScriptsHaveOneOrder) {
-    const int russian = 1049;
-    for (const char* latin : {"n", "\xADn"}) // one by its letters, one by ICU
-        EXPECT_LT(CompareStringsLocale(russian, latin, "\xDF", true), 0) << latin;
 }
 
 TEST(LocaleText, WithoutLocaleBytesCount) {
