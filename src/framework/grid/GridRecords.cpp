@@ -146,6 +146,16 @@ QVariant TGridRecords::Value(int record, int column) const {
     return place < wanted.Values.size() ? wanted.Values[place] : QVariant();
 }
 
+bool TGridRecords::IsAsStored(int record, const std::vector<int>& columns) const {
+    if (!CanRead() || !reader_->GotoBookmark(Bookmark(record))) return true;
+    return std::ranges::all_of(columns, [&](int column) {
+        if (column >= std::ssize(fields_) || !fields_[static_cast<std::size_t>(column)])
+            return true;
+        const auto unbound = std::count(fields_.begin(), fields_.begin() + column, nullptr);
+        return reader_->Value(column - static_cast<int>(unbound)) == Value(record, column);
+    });
+}
+
 void TGridRecords::SetValue(int record, int column, const QVariant& value) {
     const auto place = static_cast<std::size_t>(column);
     TRecord& changed = At(record);

@@ -6,6 +6,7 @@
 #include "framework/grid/GridRecords.h"
 #include "framework/grid/GridRows.h"
 #include "framework/grid/GridTable.h"
+#include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
 
 namespace {
@@ -111,6 +112,10 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 
 void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
     if (!Focus(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
+    if (view_.IsReplaced()) {
+        view_.Enter();
+        TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
+    }
     // After a post the rows may have changed places.
     if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;

@@ -191,7 +191,8 @@ public:
     void FocusRecord(TGridRecord record);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // null: none has it
-    // The focused record has taken the place of a deleted one, and nobody has gone to it yet.
+    // The focused record isn't what people have gone to: it has taken the place of a deleted one,
+    // or another PC has changed it since it was shown. They choose again.
     bool IsReplaced() const { return isReplaced_; }
     // Somebody has, as with mouse and keys. For code that hands the keyboard to the view when a
     // person wants it.
@@ -313,6 +314,7 @@ private:
 
     // The focus
     void GoTo(int record, const TTarget& target);
+    bool IsAsShown(int record, const TZNGridColumn* cell) const;
     bool IsLost(const QByteArray& mark, TUpdate update);
     QVariantList MeantValues() const;
     void FocusCell(int row, TZNGridColumn* column);

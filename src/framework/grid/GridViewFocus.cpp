@@ -189,13 +189,31 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         focusedRecord_ = record;
     } else if (const TBookmark bookmark = records_->Bookmark(record);
                dataSet->BookmarkValid(bookmark)) {
+        const bool isAsShown = IsAsShown(record, target.Column); // before a save here changes it
         dataSet->GotoBookmark(bookmark);
+        Update(upActive);
+        if (isAsShown) return;
+        dataSet->Refresh();
+        isReplaced_ = true;
+        editing_->Close();
+        Redraw();
+        return;
     } else { // another user has deleted it
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         TellDeleted(this, text);
     }
     Update(upActive);
+}
+
+// Whether the record that people go to still is what they see: this value of this record.
+bool TZNGridView::IsAsShown(int record, const TZNGridColumn* cell) const {
+    std::vector<int> meant;
+    for (const auto& column : columns_) {
+        const bool isTyped = column.get() == cell && column->Editing && Options.Editing;
+        if (column->Naming || isTyped) meant.push_back(column->Index());
+    }
+    return records_->IsAsStored(record, meant);
 }
 
 // Another record, or another row or column for it, has the focus now.
