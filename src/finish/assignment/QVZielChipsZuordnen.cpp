@@ -130,7 +130,7 @@ void TQVZielChipsZuordnenForm::ChoiceChanged() {
 void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
     tables_.Run([&](TCardTables& db) {
         std::optional<TChipSatz> card = db.LoadCard(reserve.IdNr);
-        if (!card || !db.Locate(runner.IdNr)) return;
+        if (!card || !LocateSeen(db, runner)) return;
         db.Check(*card);
         if (IsOfFormerDays(db.WK, *card)) {
             fld_Passt->SetFill(ZeitnahmeColor::Bad);

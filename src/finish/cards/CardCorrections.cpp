@@ -8,6 +8,13 @@
 #include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
 
+bool LocateSeen(TCardTables& db, TSeenCard& seen) {
+    if (!db.Locate(seen.IdNr)) return false;
+    if (seen.Laeufer && !FollowRunner(*seen.Laeufer, db.TeilnSt)) return false;
+    seen.IdNr = db.IdNr();
+    return true;
+}
+
 namespace {
 
 [[noreturn]] void RaiseChanged() {
@@ -15,7 +22,8 @@ namespace {
 }
 
 // The tables stand on its runner afterwards.
-std::optional<TChipSatz> LoadSeen(TCardTables& db, TSeenCard seen) {
+std::optional<TChipSatz> LoadSeen(TCardTables& db, TSeenCard& seen) {
+    if (!LocateSeen(db, seen)) RaiseChanged();
     std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
     if ((card ? card->ChipNr : 0) != seen.ChipNr) RaiseChanged();
     db.GoTo(seen.IdNr);
@@ -23,7 +31,7 @@ std::optional<TChipSatz> LoadSeen(TCardTables& db, TSeenCard seen) {
 }
 
 // The number of a reserve team that has gone is given to the next team.
-TChipSatz LoadReserve(TCardTables& db, TSeenCard seen) {
+TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
     const std::optional<TChipSatz> card = LoadSeen(db, seen);
     if (!card || !db.IsReserve()) RaiseChanged();
     return *card;

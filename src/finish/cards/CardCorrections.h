@@ -4,13 +4,19 @@
 // A card that isn't as the user saw it any more, because of another PC, raises an EError.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "finish/cards/CardIntake.h"
 
 // A card as a list showed it.
 struct TSeenCard {
     int IdNr;   // of its runner
     int ChipNr; // 0: he had none
+    // Who he is: on a leg with extra runners he may be in another record by now.
+    std::optional<TLaeufer> Laeufer = {};
 };
+
+// Goes to the runner, and IdNr is where he is now. False when he isn't found any more.
+bool LocateSeen(TCardTables& db, TSeenCard& seen);
 
 // The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
 // to a reserve team in exchange. What people have decided for him stays, and whoever gets a card

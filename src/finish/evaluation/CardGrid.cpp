@@ -124,7 +124,10 @@ void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& 
 
 std::optional<TSeenCard> FocusedCard(const TZNGridView& view) {
     if (view.FocusedRecord() == TGridRecord::None) return {};
-    return TSeenCard{view.FocusedValue(IdNr).toInt(), view.FocusedValue(ChipNr).toInt()};
+    const TLaeufer laeufer(view.FocusedValue(Name).toString(),
+                           view.FocusedValue(Vorname).toString(),
+                           view.FocusedValue(EnteredChipNr).toInt());
+    return TSeenCard{view.FocusedValue(IdNr).toInt(), view.FocusedValue(ChipNr).toInt(), laeufer};
 }
 
 bool TCardTablesOfForm::Run(const std::function<void(TCardTables& db)>& work) {

@@ -88,7 +88,7 @@ void TQVZielChipsAuswertenForm::RefreshData() {
         const QScopedValueRollback filling(isFilling_, true);
         FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
     }
-    ShowCard();
+    ShowStored();
 }
 
 void TQVZielChipsAuswertenForm::FocusedCardChanged() {
@@ -99,14 +99,22 @@ void TQVZielChipsAuswertenForm::FocusedCardChanged() {
     CheckGeaendert();
 }
 
-// As it is stored now; its row follows.
+// Where somebody else has taken the leg over the list is read again; the focus follows the runner.
 void TQVZielChipsAuswertenForm::ShowCard() {
+    if (!ShowStored()) RefreshData();
+}
+
+// As it is stored now; its row follows. False when the runner isn't where the list has him.
+bool TQVZielChipsAuswertenForm::ShowStored() {
+    bool isThere = true;
     std::optional<TChipSatz> card;
     TWKZeit ziel;
     QString mergeText;
-    if (const std::optional<TSeenCard> focused = FocusedCard(*tvWorkGridDB)) {
+    if (std::optional<TSeenCard> focused = FocusedCard(*tvWorkGridDB)) {
         tables_.Run([&](TCardTables& db) {
-            if (!(card = db.LoadCard(focused->IdNr))) return;
+            const int listed = focused->IdNr;
+            isThere = LocateSeen(db, *focused) && focused->IdNr == listed;
+            if (!isThere || !(card = db.LoadCard(listed))) return;
             ziel = db.Ziel();
             mergeText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString().simplified();
         });
@@ -115,6 +123,7 @@ void TQVZielChipsAuswertenForm::ShowCard() {
     WriteHint(mergeText);
     EnableControls();
     if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel); // a filter may hide it now
+    return isThere;
 }
 
 void TQVZielChipsAuswertenForm::UpdateZeitColumn() {

@@ -39,6 +39,7 @@ protected:
 private:
     void FocusedCardChanged();
     void ShowCard();
+    bool ShowStored();
     void CheckSettings();
 
     TCardTablesOfForm tables_{this};
