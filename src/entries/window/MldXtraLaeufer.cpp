@@ -18,6 +18,8 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
         SystemBeep();
         return false;
     }
+    EditRecord(TeilnStDB); // another PC may have entered somebody else there
+    TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
     return true;
