@@ -63,6 +63,10 @@ TEST_F(Zeiten, Rules) {
             BothAway  -/1 -/1 97                 => -/1 -/1 27 -/1
             Injured   -/2 69 97                  => -/2 29 28 -/2
             LostCard  -/4 69 97                  => -/4 - 28 -/4
+        LastMass AnzL=3 NotStartZ13=70
+            Dropped   -/2 - 97                   => -/2 - 27 -/2
+            NoFinish  -/3 - 97                   => -/3 - - -/3
+            InForest  30 - 97                    => 30 - - -
         Restart AnzL=3 RestartZ3=90
             Paused    30 60 120 Start3=90        => 30 30 30 90
             Longer    40 80 119 Start3=90        => 40 40 29 109

@@ -17,12 +17,24 @@ bool SendsNobodyOff(const TRaceZeit& ziel) {
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
+// Nobody sends him off: somebody before him has dropped out, and no leg between them has a start.
+static bool WaitsInVain(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
+    for (int before = lNr - 1; before >= 1; --before) {
+        const TStoredLeg& leg = team.Legs[before];
+        if (SendsNobodyOff({leg.Ziel, leg.NCKen})) return true;
+        const bool hasStart = leg.Start < Zeit::Keine || leg.Start == Zeit::Notstart ||
+                              kat.Notstart[before] < Zeit::Keine || kat.IsRestartLeg(before);
+        if (hasStart || leg.Ziel < Zeit::Keine || leg.NCKen != Wertung::OK) return false;
+    }
+    return false;
+}
+
 static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     if (lNr == 1) return kat.StartZ1;
-    const TStoredLeg &leg = team.Legs[lNr], &former = team.Legs[lNr - 1];
+    const TStoredLeg& leg = team.Legs[lNr];
     if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) {
         const bool waitsInVain = leg.NCKen != Wertung::NichtAngetreten && !kat.IsRestartLeg(lNr) &&
-                                 SendsNobodyOff({former.Ziel, former.NCKen});
+                                 WaitsInVain(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
     // The mark stands above every time, and also above "no mass start".

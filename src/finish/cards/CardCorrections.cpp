@@ -161,6 +161,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
         if (!result.NCKen && followsCard) result.NCKen = ReadoutNCKen(*card);
     }
+    if (correction.NCKen) MarkChosen(db.TeilnSt, *correction.NCKen);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);

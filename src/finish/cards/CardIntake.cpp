@@ -55,6 +55,10 @@ QStringList TStoredCard::Remarks() const {
     QStringList lines;
     const auto good = [&](const QString& text) { lines += "     +++++ " + text; };
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
+    if (IsTrial) {
+        good(MLText("Vor dem Lauf gelesen"));
+        return lines;
+    }
     if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
     if (LacksZiel) bad(MLText("Zielstempel fehlt"));
     if (!FormerRun.isEmpty()) {
@@ -167,7 +171,9 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
     const bool keepsTyped = stored.LacksZiel && decided.Ziel;
     if (keepsTyped) stored.LacksZiel = false;
-    const int byCard = ReadoutNCKen(card, keepsTyped ? *decided.Ziel : Zeit::Keine);
+    stored.IsTrial = !stored.IsReserve && IsTrial(db, card);
+    const int byCard =
+        stored.IsTrial ? Wertung::OK : ReadoutNCKen(card, keepsTyped ? *decided.Ziel : Zeit::Keine);
     stored.NCKen = decided.NCKen.value_or(byCard);
     stored.KeepsNCKen = stored.NCKen != byCard;
     if (!stored.IsReserve) MarkDecided(card, decided);
@@ -211,7 +217,7 @@ bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& car
 
 } // namespace
 
-// Of controls that had failed, and were credited before he went back for another one.
+// Of controls that had failed, and were credited before he went back for another one or the finish.
 static void KeepCredited(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     std::set<int> credited;
     for (const TTeilnStempel& punch : former.Stempel) {
@@ -239,7 +245,8 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
         TChipSatz read = card;
         db.GoTo(idNr);
-        if (former && HasGoneBack(*former, card)) KeepCredited(db, *former, read);
+        if (former && (HasGoneBack(*former, card) || IsSameRun(*former, card)))
+            KeepCredited(db, *former, read);
         TStoredCard stored = ReplaceCard(db, idNr, std::move(read), former, false);
         stored.MovesRun = movesRun;
         return stored;

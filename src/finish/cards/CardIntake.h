@@ -40,6 +40,7 @@ struct TStoredCard {
     int OtherIdNr = -1;       // but this runner has another run of that card
     bool WasPresent = false;  // he had a run
     bool MovesRun = false;    // and it was that of a borrower, who has a reserve team now
+    bool IsTrial = false;     // read before the run, so it gives no result
     bool IsRepeat = false;
     bool KeepsNCKen = false;       // people have decided otherwise than the card says
     bool KeepsCorrections = false; // the stored punches count, and not those that were read

@@ -28,7 +28,13 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
         if (!card) continue;
         TChipSatz before = *card;
         before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, db.Ziel().Wert});
-        const TLegResult result = NewResult(before, *card, DecisionOf(db, &before));
+        const TDecision decided = DecisionOf(db, &before);
+        TLegResult result = NewResult(before, *card, decided);
+        // Whether a card without a finish was only tried is told by the start.
+        const bool hasZiel = card->ZielStempel.CodeZeit < Zeit::Keine;
+        if (!hasZiel && !decided.NCKen) {
+            result.NCKen = IsTrial(db, *card) ? Wertung::OK : decided.NCKenWith(*card);
+        }
         if (!result.Ziel && !result.NCKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
         CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);

@@ -16,12 +16,20 @@ TDecision TDecision::WithoutCard() const {
     return decided;
 }
 
-static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
+static bool HasCredited(const TChipSatz& card) {
+    return std::ranges::any_of(
+        card.Stempel, [](const TTeilnStempel& punch) { return punch.CodeZeit == Zeit::Gewertet; });
+}
+
+static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried,
+                           bool isChosen) {
     const int ncKen = stored.ncKen;
     if (ncKen == Wertung::NichtAngetreten && (!card || wasOnlyTried)) return true;
     if (!card) return ncKen != Wertung::OK;
     const bool isOfThisCard = ncKen == ReadoutNCKen(*card, stored.Wert);
-    if (card->ManuellZeit.isValid()) return !isOfThisCard || !IsOfCard(ncKen);
+    // A credited control marks the card too, and says nothing of the finish.
+    const bool isMarkedForCode = isChosen || !HasCredited(*card);
+    if (card->ManuellZeit.isValid()) return !isOfThisCard || (!IsOfCard(ncKen) && isMarkedForCode);
     return !isOfThisCard && !IsOfCard(ncKen) && ncKen != Wertung::NichtAngetreten;
 }
 
@@ -31,15 +39,27 @@ static bool IsPunched(int ziel, const TChipSatz* card) {
            (card->Ziel - ziel) % Zeit::Tag == 0;
 }
 
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried,
+                     bool isChosen) {
     TDecision decided;
     if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
-    if (IsNCKenDecided(stored, card, wasOnlyTried)) decided.NCKen = stored.ncKen;
+    if (IsNCKenDecided(stored, card, wasOnlyTried, isChosen)) decided.NCKen = stored.ncKen;
     return decided;
 }
 
+static constexpr int Gewaehlt = Zeit::Keine + 60; // plus the result code
+
+void MarkChosen(TDataSet& teilnStDB, int ncKen) {
+    teilnStDB.Edit();
+    teilnStDB.FieldByName(TeilnSt::Zeit).SetValue(Gewaehlt + ncKen);
+    teilnStDB.Post();
+}
+
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
-    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
+    const TWKZeit stored = db.Ziel();
+    const bool isChosen =
+        db.TeilnSt.FieldByName(TeilnSt::Zeit).AsInteger() == Gewaehlt + stored.ncKen;
+    return DecisionOf(stored, card, card && WasOnlyTried(db, *card), isChosen);
 }
 
 void MarkDecided(TChipSatz& card, const TDecision& decided) {
@@ -100,6 +120,14 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
     return WasReadBefore(db.WK, card,
                          card.Start < Zeit::Keine ? card.Start
                                                   : ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
+}
+
+bool IsTrial(TCardTables& db, const TChipSatz& card) {
+    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasOnlyTried(db, card);
+}
+
+bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int start) {
+    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasReadBefore(wk, card, start);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {

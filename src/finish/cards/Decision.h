@@ -27,7 +27,12 @@ struct TDecision {
 // null when he has none.
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card);
 // For those who have his values from a list.
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false);
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false,
+                     bool isChosen = false);
+
+// A person has chosen that code for the runner whom the table stands on. It stands in his own time,
+// which nothing reads, and says nothing once he has another code.
+void MarkChosen(TDataSet& teilnStDB, int ncKen);
 
 // A card that is stored beside a decision which it could have given itself has to be marked, or
 // nobody would know it for one any more.
@@ -42,6 +47,10 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
 bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start);
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
+// A card that was only tried gives no result code, unless it has a finish punch: then it may be the
+// run of a borrower.
+bool IsTrial(TCardTables& db, const TChipSatz& card);
+bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int start);
 
 // The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
 // when it stays: only what followed from his card follows it again, and "N Ang" gives way to a

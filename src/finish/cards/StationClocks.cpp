@@ -9,7 +9,7 @@
 
 static constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
 static constexpr int ManyErrors = 5;
-static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+static constexpr int ManyCards = 10; // more than somebody reads to try the reader before the race
 
 TClockErrors ClockErrorsOf(const TChipSatz& card) {
     std::vector<std::pair<int, int>> way; // codes and times
@@ -57,7 +57,10 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
         lines += text + QString(" (%1 min)").arg(station.Sum / station.Wrong / Zeit::Minute);
     }
     const TQVWKDaten& wk = *AktWK();
-    if (!TRaceDay(wk).IsRaceTime(card.LeseZeit) && ++otherDays_ == ManyCards) {
+    const TRaceDay race(wk);
+    // Before the race people rehearse. Afterwards each card may change a result.
+    const bool isBefore = card.LeseZeit < race.Nullzeit();
+    if (!race.IsRaceTime(card.LeseZeit) && ++otherDays_ == (isBefore ? ManyCards : 1)) {
         lines += MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
                  wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
     }

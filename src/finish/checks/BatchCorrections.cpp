@@ -70,7 +70,7 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         const std::optional<int> ncKen = card ? CorrectedNCKen(*card, db.Ziel()) : std::nullopt;
-        if (!ncKen) return;
+        if (!ncKen || IsTrial(db, *card)) return;
         SetLegStatus(db, ncKen);
         changed.push_back({idNr, *ncKen});
     });
@@ -105,7 +105,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
     ChangeRunners(db, idNrs, [&](int idNr) {
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
-        if (!card) return;
+        if (!card || IsTrial(db, *card)) return;
         const bool isByCard = !DecisionOf(ziel, &*card).NCKen;
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);

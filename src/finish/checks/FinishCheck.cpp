@@ -93,6 +93,8 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
 bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const {
     const int start = laeufer.Staffel->Kat ? laeufer.Staffel->Kat->StartZ1 : Zeit::Keine;
     const bool hasBahn = !card.Sollposten.isEmpty();
+    if (laeufer.Leg() > 1 && card.Ziel <= laeufer.Start && laeufer.Start < Zeit::Keine)
+        return false;
     QSet<int> posten;
     for (const TTeilnStempel& punch : card.Stempel) {
         if (punch.IsAlt || punch.IsPlaceholder() || (hasBahn && punch.PNr <= 0)) continue;
@@ -236,13 +238,14 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
 bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
-    return std::ranges::any_of(
-        LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1), [&](const TZielLaeufer* former) {
-            if (HasDroppedOut(*former)) return !hasMassenstart && CanHaveStarted(*former);
-            const bool wasAtFinish =
-                !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
-            return wasAtFinish || CanBeBack(*former);
-        });
+    const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
+    const bool areAllOut = std::ranges::all_of(formers, [](auto* f) { return HasDroppedOut(*f); });
+    return std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
+        if (HasDroppedOut(*former)) return areAllOut && !hasMassenstart && CanHaveStarted(*former);
+        const bool wasAtFinish =
+            !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
+        return wasAtFinish || CanBeBack(*former);
+    });
 }
 
 // Nobody knows when he was sent off, so his finish punch may be that of the run after all.

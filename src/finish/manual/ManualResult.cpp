@@ -4,10 +4,12 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/Decision.h"
+#include "framework/tabledb/DBKeys.h"
 
 int TManualResult::NewZiel(const TRaceZeit& stored) const {
     const int typed = Ziel.value_or(Zeit::Keine);
@@ -22,9 +24,22 @@ bool TManualResult::Clears(const TRaceZeit& stored) const {
 
 namespace {
 
-void MarkWaiting(TOwnTable& teams, TDataSet& katDB, int leg) {
+bool HasXtraLaeufer(TOwnTable& runners, const QVariant& team, int leg) {
+    const auto goTo = [&](int lNr) {
+        return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
+    };
+    for (int lNr = XtraLNr(leg, 1); goTo(lNr); ++lNr) {
+        if (!TeilnStLeer(runners)) return true;
+    }
+    return false;
+}
+
+// Where several are entered one may come all the same, and then nobody would miss the others.
+void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg) {
+    const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     const TLaterStarts before(teams, katDB, leg);
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
+        if (HasXtraLaeufer(runners, team, later)) break;
         SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
     teams.CheckBrowseMode();
@@ -58,6 +73,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
         MarkCorrected(chips, runner);
+        if (runners.Locate(TeilnSt::IdNr, runner)) MarkChosen(runners, *typed.NCKen);
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
     } else if (result.Ziel) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
@@ -67,7 +83,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         teams.Refresh();
         // Of several runners somebody else may count, or come yet.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
-        if (isLegAbsent) MarkWaiting(teams, katDB, leg);
+        if (isLegAbsent) MarkWaiting(teams, runners, katDB, leg);
     }
     transaction.Commit();
     teilnDB.Refresh();

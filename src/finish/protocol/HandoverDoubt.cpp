@@ -8,7 +8,9 @@ QString HandoverDoubt(const TRaceLegs& legs, int lNr, int ziel) {
     const int leg = SplitLNr(lNr).Leg, start = legs[leg].Start;
     if (legs[leg].IsUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
-    const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : legs.IsOutBefore(leg);
+    // Of a team that is out only a mass start can give him a time.
+    const bool isMoot = legs.IsOutBefore(leg) && legs[leg].MassStart >= Zeit::Keine;
+    const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isMoot;
     if (leg < 2 || isRight) return {};
     return MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
                   "ueberpruefen!");

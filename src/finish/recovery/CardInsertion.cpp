@@ -117,6 +117,7 @@ public:
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
         holder_ = FindReserveHolder(db_, card_);
         isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
+        if (IsOthersNow(owner.IdNr)) kept_ = -1;
         if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
         if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
             return Refused("!!! Vor dem Lauf gelesen", owner.IdNr);
@@ -149,6 +150,14 @@ private:
             const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
             if (!stored || !IsRun(db_, *stored)) owner = {.IdNr = kept_};
         }
+    }
+
+    // Somebody else is entered with the card, and the runner whom the log names isn't. In a log of
+    // another PC, or from before a backup was restored, his number may be another person's.
+    bool IsOthersNow(int ownerIdNr) {
+        return kept_ > 0 && ownerIdNr >= 0 && IsEntered(db_, kept_) &&
+               TeamAndLeg(db_, ownerIdNr) != TeamAndLeg(db_, kept_) &&
+               ChipNrOf(db_, ownerIdNr) == card_.ChipNr && ChipNrOf(db_, kept_) != card_.ChipNr;
     }
 
     // Somebody has only tried it. With a finish it may be the run of a borrower.
@@ -234,7 +243,7 @@ private:
     TChipSatz card_;
     TInsertOptions options_;
     const bool isOfRace_;
-    const int kept_;           // the runner whom the log names, if that counts
+    int kept_;                 // the runner whom the log names, if that counts
     int holder_ = -1;          // who has this card in the reserve class
     bool isInReserve_ = false; // and this run
 };

@@ -361,6 +361,21 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
     }
 }
 
+TEST_F(Uncleared, ACardThatWasOnlyTriedGivesNoCode) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
+    ReadDay("13 Sun 31=9:40 read=9:45");
+    EXPECT_EQ(Legs(A, 3), "- - -");
+    RecheckCards(Db, std::vector{3});
+    EXPECT_EQ(Legs(A, 3), "- - -");
+    ReadDay("13 Sun 31=10:06 read=10:08"); // nobody can know yet
+    EXPECT_EQ(Legs(A, 3), "- - -/3");
+    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25");
+    ReadDay(SecondLeg);
+    EXPECT_EQ(Legs(A, 3), "20 60 -");
+    ReadDay("13 Sun 31=11:05 33=11:15 finish=11:22 read=11:25");
+    EXPECT_EQ(Legs(A, 3), "20 60 82/3");
+}
+
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
     ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
     CreditCards(Db, std::vector{1}, 32);

@@ -1,4 +1,5 @@
 // What people type before, beside and after a card, and what stands then.
+#include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardIntake.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
@@ -50,6 +51,18 @@ const TCase Cases[]{
     {"11 31 32 33 @30|=3|check|11 31 32 33 @30", "30/3"},
     {"11 31 32 33 @30|10,29|11 31 32 33 @30", "29"},
 
+    {"11 31 33 @30-|+32", "-/4"},
+    {"11 31 33 @30-|+32|10,29", "29"},
+    {"11 31 33 @30-|+32|=4|10,29", "29/4"},
+    {"11 31 33 @30-|=4|+32|10,29", "29/4"},
+    {"11 31 33 @30-|+32|=4|11 31 33 @30", "30/4"},
+    {"11 31 33 @30-|+32|~29", "29"},
+    {"11 31 33 @30-|10,29|+32", "29"},
+    {"11 31 33 @30-|++32", "-/4"},
+    {"11 31 33 @30-|++32|10,29", "29"},
+    {"11 31 33 @30-|++32|~29", "29"},
+    {"11 31 33 @30-|+32|11 31 33 @30", "30"},
+    {"11 31 33 @30-|++32|11 31 33 @30", "30"},
     // An earlier card decides nothing, but what was said beside it does.
     {"11 31 33 @30|!11 31 32 33 @90", "90"},
     {"11 31 32 33 @30-|!11 31 32 33 @90", "90"},
@@ -63,6 +76,18 @@ protected:
         if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
+        } else if (step.startsWith("++")) {
+            TCardTables db(Wk.Daten());
+            CreditCards(db, std::vector{1}, step.mid(2).toInt());
+        } else if (step.startsWith('+')) {
+            TCardTables db(Wk.Daten());
+            db.Refresh();
+            const TChipSatz seen = *db.LoadCard(1);
+            TChipSatz card = seen;
+            db.GoTo(1);
+            db.Check(card);
+            CreditControl(card, step.mid(1).toInt());
+            CorrectCard(db, seen, {.Stempel = card.Stempel});
         } else if (step.startsWith('~')) {
             TFinishLog log(Wk.Daten());
             log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});
@@ -85,6 +110,7 @@ protected:
         chipDB.Open();
         DeleteChip(1, chipDB);
         Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+        Wk.Set("TeilnSt", 1, {{"Zeit", Zeit::Keine}});
     }
 
     TQVZielZeitnahmeManuellForm* Window = nullptr;

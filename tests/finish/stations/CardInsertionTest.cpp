@@ -121,9 +121,11 @@ TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
-TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptIfHeIsEntered) {
+// His number may be another person's: in a log of another PC, or after a backup was restored.
+TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptUnlessSomebodyElseHasTheCard) {
     const TInsertOptions keep{.KeepsAssignment = true};
-    EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>4");
+    EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>1");
+    EXPECT_EQ(Insert("77 31 32 33 @30", keep, 4), "neu eingetragen>4");
     EXPECT_EQ(Insert("12 31 42 33 @60", {}, 5), "neu eingetragen>2");
     EXPECT_EQ(Insert("13 31 32 33 @90", keep, 55), "neu eingetragen>3");
     Insert("98 31 @20");
