@@ -128,6 +128,23 @@ INSTANTIATE_TEST_SUITE_P(
     }),
     [](const auto& info) { return info.param.Name; });
 
+// The people of team 1 run for another class in the afternoon.
+TEST_F(Intake, AChipBelongsToTheTeamThatIsRunning) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nB - StartNr=2");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "B1"), {{"ChipNr", 11}});
+    UseOfficialFinish();
+    for (const char* finished : {"no", "yes"}) {
+        SCOPED_TRACE(finished);
+        if (*finished == 'y') Store(11, 21, "30");
+        Store(11, 31, "200");
+        Store(11, 21, "220");
+        Store(11, 31, "10"); // it comes late
+        EXPECT_EQ(Rows(), *finished == 'y' ? "1:31@200 1:21@220 1:31@10 1:21@30"
+                                           : "1:31@200 1:21@220 1:31@10");
+        EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), 220 * Zeit::Minute);
+    }
+}
+
 TEST_F(Intake, PunchesOfAnotherDayDontCount) {
     const QDateTime now = QDateTime::currentDateTime();
     Wk.Daten().NzDatum = now.date().startOfDay();

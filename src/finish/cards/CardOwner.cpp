@@ -1,6 +1,7 @@
 #include "finish/cards/CardOwner.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/CardHolder.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
@@ -21,6 +22,7 @@ struct TCandidate {
     bool IsHolder;                // of this one
     bool IsBckHolder;             // it is his additional one
     int Start, KatStart;          // of his leg, and of his class
+    int Handover;                 // the finish before his leg
     bool IsOut;                   // he is said not to have started, or to have given up
     std::optional<TChipSatz> Run; // none when his card was only tried
 };
@@ -51,15 +53,18 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
             if (stored && !IsRun(db, *stored)) stored.reset();
             const TRaceLauf lauf = ReadLauf(db.TeilnSt, db.Teiln, db.Kat);
             const int ncKen = lauf.Ziel.NCKen;
+            const int leg = SplitLNr(runner.LNr).Leg;
             candidates.push_back({
                 .IdNr = runner.IdNr,
                 .Team = team,
-                .Leg = SplitLNr(runner.LNr).Leg,
+                .Leg = leg,
                 .HasChipNr = number(TeilnSt::ChipNr) > 0,
                 .IsHolder = number(byDazetag ? TeilnSt::Num2 : TeilnSt::ChipNr) == chipNr,
                 .IsBckHolder = number(TeilnSt::ChipNrBck) == chipNr,
                 .Start = lauf.Start,
                 .KatStart = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1,
+                .Handover =
+                    leg > 1 ? db.Teiln.FieldByName(Teiln::Ziel(leg - 1)).AsInteger() : Zeit::Keine,
                 .IsOut = ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben,
                 .Run = std::move(stored),
             });
@@ -132,21 +137,38 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
     if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
     if (auto* one = goesOn(HasStrayPunches)) return {.IdNr = one->IdNr, .HasRun = true};
     if (auto* one = goesOn(HasGoneBack)) return owner(one);
-    // A rented card may still be entered for somebody of the morning who hasn't run with it: it is
-    // that of whose leg, or else class, had started last before the first punch.
+    // A rented card may still be entered for somebody of the morning who hasn't run with it.
     const int begin = std::min(FirstPunch(card), times[0]);
-    const auto lastStart = [&](const TCandidate& one) {
-        const auto ifBefore = [&](int start) { return start <= begin ? start : INT_MIN; };
-        return std::pair(one.IsOut ? INT_MIN : ifBefore(one.Start), ifBefore(one.KatStart));
-    };
     for (const int time : {times[0], times[1], INT_MAX}) {
-        const TCandidate* due = nullptr;
+        std::vector<TCardHolder> holders;
+        std::vector<const TCandidate*> due;
         for (const TCandidate& one : all) {
-            const bool isDue =
-                one.IsHolder && !one.Run && (one.KatStart >= Zeit::Keine || one.KatStart <= time);
-            if (isDue && (!due || lastStart(one) > lastStart(*due))) due = &one;
+            if (!one.IsHolder || one.Run || (one.KatStart < Zeit::Keine && one.KatStart > time)) {
+                continue;
+            }
+            due.push_back(&one);
+            holders.push_back({.IdNr = one.IdNr,
+                               .Punch = begin,
+                               .KatStart = one.KatStart,
+                               .Start = one.Start,
+                               .IsOut = one.IsOut});
         }
-        if (due) return owner(due);
+        const std::optional<std::size_t> runner = WhoRan(holders);
+        if (!runner) continue;
+        // An uncleared card may begin with a mate's run that was never read: then its last control
+        // was also punched before a later handover.
+        const TCandidate* last = due[*runner];
+        for (const TCandidate* mate : due) {
+            const bool isLater = mate->Team == last->Team && mate->Leg > last->Leg;
+            const auto isFormer = [&](const TTeilnStempel& punch) {
+                return punch.CodeNr == card.Stempel.back().CodeNr &&
+                       card.GetRealZeit(punch) < mate->Handover;
+            };
+            if (isLater && mate->Handover <= times[0] &&
+                std::ranges::any_of(card.Stempel, isFormer))
+                last = mate;
+        }
+        return owner(last);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!first) return {};

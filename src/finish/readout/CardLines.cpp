@@ -81,7 +81,7 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
         report.WriteLog("     +++++ " +
                         MLText("Die eingegebene Zielzeit zaehlt, und nicht der Zielstempel:") +
                         ' ' + style.ZeitText(card.ZielStempel));
-    } else if (hasBoth && card.TypedZiel != times.Ziel) {
+    } else if (hasBoth && std::abs(card.TypedZiel - times.Ziel) >= Zeit::Minute) {
         report.WriteLog("     +++++ " +
                         MLText("Der Zielstempel zaehlt, und nicht die Zielzeit von vorher:") + ' ' +
                         style.ZeitText(card.TypedZiel));

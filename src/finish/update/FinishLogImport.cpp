@@ -61,12 +61,11 @@ void TFinishLogImport::ReadRows() {
 // The team from the chip or the chip from the team, as the time taking would have found them.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
-        if (!isOfRace || row.ChipNr <= 0 || !teilnStDB_.Locate(TeilnSt::ChipNr, row.ChipNr) ||
-            !teilnDB_.Locate(Teiln::IdNr, teilnStDB_.FieldByName(TeilnSt::StIdNr).Value())) {
-            return;
+        if (!isOfRace) return;
+        if (const auto owner = teams_.FindChip(row.ChipNr, false, row.HasZeit() ? row.Zeit : Zeit::Keine)) {
+            row.StartNr = owner->StartNr;
+            row.LNr = owner->LNr;
         }
-        row.StartNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-        row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
         return;
     }
     teams_.Read(row.StartNr);

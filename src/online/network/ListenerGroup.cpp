@@ -44,7 +44,7 @@ void TListenerGroup::Start() {
     fld_Port->SetValue(Port());
     const TPunchListener::TStartResult result = Listener.Start(Port());
     ShowListenerStatus();
-    if (result == TPunchListener::Started) return;
+    if (result == TPunchListener::Started) return OnStarted();
     QString text = MLText(kind_.NotStarted);
     if (result == TPunchListener::PortInUse) {
         text +=

@@ -25,6 +25,7 @@ public:
     TZNMenuItem *btn_Connect, *btn_DisConnect;
     TPunchListener Listener;
     TEvent<> OnStarting; // may abort
+    TEvent<> OnStarted;
 
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;

@@ -41,6 +41,8 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     gb_Listener = Named("gb_Listener", new TListenerGroup(kind));
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
     gb_Listener->OnStarting = [this] { CheckPorts(gb_Transfer->IsConnected()); };
+    // A crash must not lose the port.
+    gb_Listener->OnStarted = [this] { (void)RunUnattended({}, [this] { WriteSettings(); }); };
     gb_Transfer->OnTesting = [this] { CheckPorts(gb_Listener->Listener.IsRunning()); };
     gb_Listener->Listener.OnError = [this](const QString& text) { ReceiveFailed(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {

@@ -2,6 +2,7 @@
 
 #include "chips/card/ChipSatz.h"
 #include "data/race/RaceReader.h"
+#include "data/rules/CardHolder.h"
 #include "data/rules/FirstPunch.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/RaceDay.h"
@@ -17,12 +18,11 @@
 #include "tables/dataset/RecordReader.h"
 
 #include <list>
+#include <set>
 
 namespace {
 
-constexpr int Repeated = Zeit::Sekunde;       // less apart, two punches are one
-constexpr int AnotherLeg = 3 * Zeit::Minute;  // from so far apart they may be those of two runners
-constexpr int LittleSlow = 10 * Zeit::Minute; // a control's clock; no leg is as short
+constexpr int Repeated = Zeit::Sekunde; // less apart, two punches are one
 // So long before the first start runners clear a chip, and so long a leg's control may be slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
 constexpr int SlowClock = Zeit::Stunde; // the same where nobody knows when the leg began
@@ -171,8 +171,7 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::UnknownKat};
     }
 
-    punch.TeamStart = LegStart(1);
-    ChooseLeg(punch);
+    ChooseRunner(punch);
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;
@@ -255,26 +254,14 @@ TPunchIntake::TSecond TPunchIntake::JudgeSecond(int stored, int wkZeit) {
 
 // What is known of the run of the one who teilnStDB_ stands on, and the punch if it was his.
 struct TPunchIntake::TRun {
-    int IdNr, Leg, Start, Ziel;
+    int Leg, Start, Ziel;
     TPunch Punch;
     int Stored = Zeit::Keine; // the time of his row
-
-    // He had finished by then; while nobody knows of that, he had been there some time before.
-    bool IsOver() const {
-        const int last = Ziel < Zeit::Keine ? Ziel : Stored;
-        return last < Zeit::Keine && Punch.WKZeit >= last + AnotherLeg;
-    }
-    bool HasBegunAfter(const TRun& earlier) const {
-        if (Start >= Zeit::Keine) return earlier.IsOver();
-        if (Punch.WKZeit > Start) return true;
-        return Punch.opTyp == OpTyp::Control && Punch.WKZeit > Start - LittleSlow &&
-               earlier.IsOver();
-    }
 };
 
 TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
-    TRun run{Number(teilnStDB_, TeilnSt::IdNr), leg, LegStart(leg), FinishOfRunner(), punch};
+    TRun run{leg, LegStart(leg), FinishOfRunner(), punch};
     const TChipSatz zeiten(wk_);
     TPunch& his = run.Punch;
     his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
@@ -309,30 +296,53 @@ void TPunchIntake::FindRow(TRun& run) {
     }
 }
 
-// teilnStDB_ goes to the runner.
-void TPunchIntake::ChooseLeg(TPunch& punch) {
-    const int team = Number(teilnDB_, Teiln::IdNr);
-    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
-    std::vector<int> runners; // those with the chip, by their legs
-    refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
-    refTeilnStDB_.SetRange({team}, {team});
-    for (const TTeilnStZeile& runner : SortTeilnstDB(refTeilnStDB_)) {
-        const bool hasChip = !chipNr.isNull() && refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr,
-                                                                      TeilnSt::ChipNr) == chipNr;
-        if (hasChip) runners.push_back(runner.IdNr);
-    }
+bool TPunchIntake::LocateRunner(int idNr) {
+    return teilnStDB_.Locate(TeilnSt::IdNr, idNr) &&
+           teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr)) &&
+           katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
+}
 
-    std::optional<TRun> chosen;
-    if (runners.empty()) chosen = RunOfRunner(punch);
-    for (const int idNr : runners) {
-        teilnStDB_.Locate(TeilnSt::IdNr, idNr);
-        const TRun run = RunOfRunner(punch);
-        if (chosen && run.Leg == chosen->Leg) continue;
-        if (chosen && (punch.CodeZeit >= Zeit::Keine || !run.HasBegunAfter(*chosen))) break;
-        chosen = run;
+// The tables go to the runner. A finish that is taken back is that of the first one.
+void TPunchIntake::ChooseRunner(TPunch& punch) {
+    const int first = Number(teilnStDB_, TeilnSt::IdNr), firstTeam = Number(teilnDB_, Teiln::IdNr);
+    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
+    std::vector<std::array<int, 3>> runners; // by leg
+    if (!chipNr.isNull()) {
+        refTeilnStDB_.SetIndexName(TeilnSt::ByChipNr);
+        refTeilnStDB_.SetRange({chipNr}, {chipNr});
+        for (TRecordReader runner(refTeilnStDB_, {TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::StIdNr});
+             runner.Next();) {
+            const int team = runner.Value(2).toInt();
+            if (punch.CodeZeit >= Zeit::Keine && team != firstTeam) continue;
+            runners.push_back({SortLNr(runner.Value(0).toInt()), runner.Value(1).toInt(), team});
+        }
+        std::ranges::sort(runners);
     }
-    teilnStDB_.Locate(TeilnSt::IdNr, chosen->IdNr);
-    punch = chosen->Punch;
+    std::vector<TRun> runs;
+    std::vector<TCardHolder> holders;
+    std::set<std::pair<int, int>> legs; // of a leg's two records of one person the first
+    const auto add = [&](int idNr) {
+        if (!LocateRunner(idNr)) return;
+        const int leg = GetTeilnStLNr(teilnStDB_);
+        if (!legs.emplace(Number(teilnDB_, Teiln::IdNr), leg).second) return;
+        punch.TeamStart = LegStart(1);
+        const TRun& run = runs.emplace_back(RunOfRunner(punch));
+        holders.push_back({.IdNr = idNr,
+                           .Punch = run.Punch.WKZeit,
+                           .KatStart = punch.TeamStart,
+                           .Start = run.Start,
+                           .Ziel = run.Ziel < Zeit::Keine ? run.Ziel : run.Stored,
+                           .IsOut = SendsNobodyOff(ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel)});
+    };
+    for (const auto& [lNr, idNr, team] : runners) {
+        const bool isReserve = runners.size() > 1 && teilnDB_.Locate(Teiln::IdNr, team) &&
+                               Number(teilnDB_, Teiln::KatNr) == ReserveKatNr;
+        if (!isReserve) add(idNr);
+    }
+    if (runs.empty()) add(first);
+    const std::size_t chosen = punch.CodeZeit >= Zeit::Keine ? 0 : *WhoRan(holders);
+    LocateRunner(holders[chosen].IdNr);
+    punch = runs[chosen].Punch;
 }
 
 // --- The official finish ---

@@ -95,7 +95,8 @@ private:
     int BeginOf(int leg);
     enum TSecond { Refused, Replaces, MayBeFirst };
     TSecond JudgeSecond(int stored, int wkZeit);
-    void ChooseLeg(TPunch& punch);
+    bool LocateRunner(int idNr);
+    void ChooseRunner(TPunch& punch);
     int LegStart(int leg);
     bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
     int FinishOfLeg(int leg) const;

@@ -317,6 +317,7 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
         {"cleared, leg 2 last", {leg1, leg3, SecondLeg}, "20 60 80"},
         {"not cleared", {without32, SecondLeg, onTop}, "20/3 60 80"},
         {"not cleared, leg 2 last", {without32, onTop, SecondLeg}, "20/3 60 80"},
+        {"not cleared, leg 1 unread", {SecondLeg, onTop}, "- 60 80"},
         {"gone back", {without32, goneBack}, "35 - -"},
         {"gone back, leg 2 is in", {without32, goneBack, SecondLeg, leg3}, "35 60 80"},
         {"gone back, mates without number", {without32, goneBack}, "35 - -", {2, 3}},
@@ -398,6 +399,19 @@ TEST_F(Uncleared, APCWithAWrongDateOverwritesNothing) {
     Read(run);
     EXPECT_TRUE(ReadDay("21 Sun 31=11:06 32=11:12 33=11:18 finish=11:30 read=11:35").IsReserve);
     EXPECT_EQ(Legs(B, 1), "20");
+}
+
+// The handovers were typed, and the cards are read when all is over.
+TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterLeg) {
+    const char both[] = "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 "
+                        "read=11:25";
+    Wk.Set("Teiln", A,
+           {{"Ziel1", RaceTime("20")},
+            {"Start2", RaceTime("20")},
+            {"Ziel2", RaceTime("60")},
+            {"Start3", RaceTime("60")}});
+    EXPECT_EQ(ReadDay(both).IdNr, 3);
+    EXPECT_EQ(Legs(A, 3), "20 60 80");
 }
 
 // The team of the afternoon was entered first.

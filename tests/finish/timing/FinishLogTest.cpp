@@ -219,6 +219,16 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     EXPECT_EQ(again, std::vector{1});
 }
 
+TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
+    Wk.Set("Teiln", 1, {{"Ziel1", 31 * Min}});
+    Take(40, 1, 1);
+    EXPECT_EQ(Times(), "31 - -");
+    EXPECT_NE(Log.FehlerText(*Log.Row(1)), "");
+    EXPECT_TRUE(Log.Assign(Seen(1), 3, 1));
+    EXPECT_EQ(Times(), "31 - 40");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);
@@ -263,7 +273,9 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
-        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
+        {"a station far behind the line", "0 11@25 60 21@85 120 31@145", "11=0 21=60 31=120"},
+        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
+         "11=0 21=30 31=60"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Case);
@@ -343,6 +355,32 @@ TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     Punch(11, 91);
     EXPECT_EQ(Rows(), "30 1/1 @30, 60 1/2, 90 1/3 @91");
     EXPECT_EQ(Times("Ziel3"), "90 - -");
+}
+
+// The beam is used only for the last leg.
+TEST_F(FinishLogRules, OneChipWhoseFirstRunnerHasHisFinishFromTheCard) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
+    Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Ziel2", 60 * Min}});
+    Take(90);
+    Punch(11, 90);
+    EXPECT_EQ(Rows(), "90 1/3 @90");
+    EXPECT_EQ(Times(), "30 - -");
+    EXPECT_EQ(Times("Ziel3"), "90 - -");
+}
+
+// The people of team 1 run for another class in the afternoon. Team 2 never came.
+TEST_F(FinishLogRules, OneChipInTheMorningAndInTheAfternoon) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4\nE - StartNr=5");
+    for (const auto& [name, chipNr] : {std::pair("D1", 11), std::pair("E1", 21)}) {
+        Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", name), {{"ChipNr", chipNr}});
+    }
+    Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}});
+    for (const int minutes : {220, 225}) {
+        Take(minutes);
+        Punch(minutes == 220 ? 11 : 21, minutes);
+    }
+    EXPECT_EQ(Rows(), "220 4/1 @220, 225 5/1 @225");
+    EXPECT_EQ(Times(), "30 - -");
 }
 
 TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {

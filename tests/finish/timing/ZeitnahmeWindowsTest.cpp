@@ -265,7 +265,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     Wk.Set("Teiln", 1, {{"StartNr", 22}});
     Press(Window, "2", "Enter", "2", "Space", "2", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , 2");
-    EXPECT_EQ(Queued(), "22 - 1");
+    EXPECT_EQ(Queued(), "! 22 - 1");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {

@@ -168,6 +168,13 @@ bool TFinishLog::HasTime(int startNr, int lNr) const {
 
 // --- What a row says ---
 
+bool TFinishLog::HasOtherFinish(const TLogRow& row) const {
+    if (!row.HasZeit() || LegFinish(row) >= Zeit::Keine || MatchesLegFinish(row)) return false;
+    return std::ranges::none_of(rows_, [&](const auto& entry) {
+        return entry.second.IsOfRunner(row) && MatchesLegFinish(entry.second);
+    });
+}
+
 bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
 }
@@ -182,6 +189,10 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
+        constexpr int ToldDifference = Zeit::Minute; // a card's finish is punched behind the line
+        if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row)) {
+            return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
+        }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
         const int leg = SplitLNr(row.LNr).Leg;

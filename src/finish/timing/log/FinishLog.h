@@ -13,6 +13,7 @@
 // - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
 //   it is stored also when the teams can't be reached.
 // - No result code that people have decided is changed, but "N Ang" gives way to a finish.
+// - A finish from elsewhere stays.
 // - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
 //   the newest of the others does. A time before his start is no finish, whichever of the two
 //   becomes known first.
@@ -86,6 +87,8 @@ public:
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
+    // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
+    bool HasOtherFinish(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     QString FehlerText(const TLogRow& row) const;
     bool IsOfRace(const TLogRow& row) const;
@@ -167,8 +170,10 @@ private:
 
     // FinishLogPunches.cpp
     std::optional<int> FindRowOfPunch(const TFinishPunch& punch,
-                                      const std::optional<TChipOwners>& owners, int& lNr) const;
+                                      const std::optional<TChipOwner>& owner) const;
     int ClockDifference(const TLogRow& row) const;
+    int ZeitOf(const TFinishPunch& punch) const;
+    std::vector<int> LastClockDifferences() const;
     std::optional<int> UsualClockDifference() const;
     int UsualWay() const;
     std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch) const;

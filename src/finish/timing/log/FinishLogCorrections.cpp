@@ -32,7 +32,12 @@ void TFinishLog::ChangeResults(TChanges& changes) {
             Recheck(change);
             if (change.TookFinish) cleared.push_back(change.Before);
         } else if (change.After) {
-            Teams.ApplyLegResult(*change.After, change.IsChosen);
+            Teams.Read(change.After->StartNr);
+            if (HasOtherFinish(*change.After)) {
+                Teams.CheckRunner(*change.After, change.IsChosen);
+            } else {
+                Teams.ApplyLegResult(*change.After, change.IsChosen);
+            }
         }
     }
     for (const TLogRow& former : cleared) {
@@ -144,10 +149,10 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
 
 // A chip that has gone on to a later runner is taken for that of the first one.
 bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
-    std::optional<TChipOwners> owners;
-    TryTeams([&] { owners = Teams.FindChip(row.ChipNr, false); });
-    return owners && owners->StartNr == row.StartNr &&
-           SplitLNr(owners->LNrs.front()).Leg == SplitLNr(row.LNr).Leg;
+    std::optional<TChipOwner> owner;
+    TryTeams([&] { owner = Teams.FindChip(row.ChipNr, false); });
+    return owner && owner->StartNr == row.StartNr &&
+           SplitLNr(owner->LNr).Leg == SplitLNr(row.LNr).Leg;
 }
 
 // A new finish is another start for the next leg, and so on.

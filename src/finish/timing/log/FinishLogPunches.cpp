@@ -1,4 +1,5 @@
 // How the finish punch of a card finds its time.
+#include "chips/card/ChipSatz.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
@@ -13,6 +14,7 @@ static constexpr int AboutUsual = 4 * Zeit::Sekunde;
 static constexpr int FarFromUsual = 15 * Zeit::Sekunde;
 static constexpr int FirstWay = 5 * Zeit::Sekunde; // until a pair has shown it
 static constexpr std::size_t UsualPairs = 3;
+static constexpr int LongestFirstWay = 2 * Zeit::Minute;
 
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
 
@@ -30,43 +32,32 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
            std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameFinish;
 }
 
-// The row that the runner has already. Without one, lNr is his, if he is known.
+// The row that the runner has already. One without a number may be of an earlier run with the chip.
 std::optional<int> TFinishLog::FindRowOfPunch(const TFinishPunch& punch,
-                                              const std::optional<TChipOwners>& owners,
-                                              int& lNr) const {
-    const auto find = [this](const auto& isIt) -> const TLogRow* {
-        for (const auto& [idNr, row] : rows_) {
-            const bool isFinish = row.ZTyp == LogTyp::Ziel && row.FCode != LogFehler::BeforeStart;
-            if (isFinish && isIt(row) && IsOfRace(row)) return &row;
-        }
-        return nullptr;
-    };
-    const int chipNr = owners ? owners->ChipNr : punch.ChipNr;
-    lNr = owners ? owners->LNrs.front() : -1;
-    const TLogRow* found =
-        find([&](const TLogRow& row) { return chipNr > 0 && row.ChipNr == chipNr; });
-    if (!found) return {};
-    if (!owners || CanBePunchOf(*found, punch)) return found->IdNr;
-
-    // The chip has gone on to a later runner of the team.
-    const int firstLeg = SplitLNr(lNr).Leg;
-    for (const int later : owners->LNrs) {
-        const int leg = SplitLNr(later).Leg;
-        if (leg <= firstLeg) continue;
-        lNr = later;
-        found = find([&](const TLogRow& row) {
-            return row.StartNr == owners->StartNr && SplitLNr(row.LNr).Leg == leg;
-        });
-        if (!found) return {};
-        if (CanBePunchOf(*found, punch)) break;
+                                              const std::optional<TChipOwner>& owner) const {
+    const int chipNr = owner ? owner->ChipNr : punch.ChipNr;
+    for (const auto& [idNr, row] : rows_) {
+        const bool isFinish = row.ZTyp == LogTyp::Ziel && row.FCode != LogFehler::BeforeStart;
+        if (!isFinish || chipNr <= 0 || row.ChipNr != chipNr || !IsOfRace(row)) continue;
+        const bool isHis =
+            !owner || (row.StartNr > 0 ? row.StartNr == owner->StartNr &&
+                                             SplitLNr(row.LNr).Leg == SplitLNr(owner->LNr).Leg
+                                       : CanBePunchOf(row, punch));
+        if (isHis) return idNr;
     }
-    return found->IdNr;
+    return {};
 }
 
 // --- Times and punches come from two clocks, which may be minutes or hours apart ---
 
 int TFinishLog::ClockDifference(const TLogRow& row) const {
     return Between(row.Zeit + wk_.NullZeit, row.ChipStempel);
+}
+
+// On the clock that takes the times, as far as the pairs have told it.
+int TFinishLog::ZeitOf(const TFinishPunch& punch) const {
+    return TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit) -
+           UsualClockDifference().value_or(0);
 }
 
 static int WayBetween(const QDateTime& time, const QDateTime& punch) {
@@ -82,7 +73,7 @@ static std::optional<int> Median(std::vector<int> values) {
 }
 
 // As the last pairs show it. Who had his number before may have punched at any time.
-std::optional<int> TFinishLog::UsualClockDifference() const {
+std::vector<int> TFinishLog::LastClockDifferences() const {
     std::vector<int> differences;
     const TRaceDay race(wk_);
     for (auto known = rows_.rbegin(); known != rows_.rend() && differences.size() < UsualPairs;
@@ -93,7 +84,11 @@ std::optional<int> TFinishLog::UsualClockDifference() const {
         if (!isPair || row.ChipCnt & LogFlag::Typed || !race.IsOfRace(row.Lesezeit)) continue;
         differences.push_back(ClockDifference(row));
     }
-    return Median(differences);
+    return differences;
+}
+
+std::optional<int> TFinishLog::UsualClockDifference() const {
+    return Median(LastClockDifferences());
 }
 
 // As the last times and their punches came to this PC.
@@ -146,6 +141,16 @@ std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) const
     }
     const TLogRow* found = Choose(byClock);
     if (!found) found = Choose(byArrival);
+    // The station may stand far behind the line.
+    if (!found && LastClockDifferences().size() < UsualPairs) {
+        const auto isNear = [&](const TLogRow& row) {
+            if (!row.Lesezeit.isValid()) return false;
+            const int way = WayBetween(row.Lesezeit, punch.Lesezeit);
+            return way >= 0 && way <= LongestFirstWay;
+        };
+        const auto last = std::ranges::find_if(free.rbegin(), free.rend(), isNear);
+        if (last != free.rend()) found = &*last;
+    }
     return found ? std::optional(*found) : std::nullopt;
 }
 
@@ -173,26 +178,25 @@ const TLogRow* TFinishLog::FindWaitingPunch(const TLogRow& time) const {
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
-    std::optional<TChipOwners> owners;
-    const auto findOwners = [&] {
-        owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
-        if (owners) Teams.Read(owners->StartNr);
+    std::optional<TChipOwner> owner;
+    const auto findOwner = [&] {
+        owner = Teams.FindChip(punch.ChipNr, punch.IsDazetag, ZeitOf(punch));
+        if (owner) Teams.Read(owner->StartNr);
     };
     if (isNotfall_) {
-        TryTeams(findOwners);
+        TryTeams(findOwner);
     } else { // it would stay nobody's, only since another PC was storing something just then
         WithLog([&] {
             Teams.Open();
-            findOwners();
+            findOwner();
         });
     }
 
     TLogRow row;
     bool isOwn = false;
     InTransaction([&] {
-        int lNr = -1;
         std::optional<TLogRow> stored;
-        if (const auto own = FindRowOfPunch(punch, owners, lNr)) stored = *Row(*own);
+        if (const auto own = FindRowOfPunch(punch, owner)) stored = *Row(*own);
         isOwn = stored.has_value();
         if (!isOwn) stored = FindFreeTime(punch);
         row = stored.value_or(TLogRow());
@@ -201,9 +205,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         row.ChipStempelTag = punch.CodeTag;
         row.CodeNr = punch.CodeNr;
         if (!isOwn) {
-            row.StartNr = owners ? owners->StartNr : -1;
-            row.LNr = lNr;
-            row.ChipNr = owners ? owners->ChipNr : punch.ChipNr;
+            row.StartNr = owner ? owner->StartNr : -1;
+            row.LNr = owner ? owner->LNr : -1;
+            row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
             row.FCode = row.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
             if (stored) row.ChipCnt |= LogFlag::Merged;
         }

@@ -11,11 +11,11 @@
 
 #include <QHash>
 
-// The runners of one team who have a chip, in the order of their legs.
-struct TChipOwners {
+// The runner who has a chip.
+struct TChipOwner {
     int StartNr = -1;
-    int ChipNr = -1; // as they are entered with it
-    std::vector<int> LNrs;
+    int ChipNr = -1; // as he is entered with it
+    int LNr = -1;
 };
 
 // One of those who may have run a leg that has extra runners.
@@ -64,8 +64,9 @@ public:
     // gets the LNr that stays his.
     void SettleLNr(TLogRow& row);
 
-    // With byDazetag the number may also be a runner's Num2.
-    std::optional<TChipOwners> FindChip(int chipNr, bool byDazetag);
+    // Of several the one who was running at that competition time (CardHolder.h), without one the
+    // first. With byDazetag the number may also be a runner's Num2.
+    std::optional<TChipOwner> FindChip(int chipNr, bool byDazetag, int punch = Zeit::Keine);
     // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 

@@ -60,9 +60,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner();
-    const QString warning = log_.HasTime(entry.StartNr, entry.LNr) ? "! "
-                            : fld_AssignStartnr->Has(entry)        ? "* "
-                                                                   : "";
+    const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
     fld_AssignStartnr->Add(entry, warning);
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     fld_StartNr->ClearValue();

@@ -112,14 +112,14 @@ QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
                row.Zeit,
                number(row.StartNr),
                number(row.LNr),
+               team ? team->Staffel : QString(),
+               runner ? runner->Name : QString(),
+               log_.LegFinish(row),
+               log_.FehlerText(row),
                number(row.CodeNr),
                ChipTeilnRpt->GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel),
                number(row.ChipNr),
-               team ? team->Staffel : QString(),
-               runner ? runner->Name : QString(),
                runner ? team->Leg(runner->Leg()).Start : Zeit::Keine,
-               log_.LegFinish(row),
-               log_.FehlerText(row),
                team ? team->KatKurz() : QString(),
            } +
            QVariantList(extra.begin(), extra.end());
