@@ -45,15 +45,14 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreLayout(FormIniDateiName); };
 
-    for (TZNCheckbox* box :
-         {fld_ArchivQuickLoad, fld_MldAutoArchiv, fld_MldQuickEnter, fld_UseArchivClubNr}) {
-        box->OnClick = [this] { SwitchArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
+    for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
+        box->OnClick = [this] {
+            const TWaitCursor wait;
+            SetArchivClubFilter();
+            EnableArchiv();
+        };
     }
-    fld_ArchivFilterClub->OnClick = [this] {
-        const TWaitCursor wait;
-        SetArchivClubFilter();
-        EnableArchiv();
-    };
     fld_SortModeArchiv->OnChange = [this] {
         SetSortMode(*Archiv->tvArchiv, fld_SortModeArchiv->SortByDisplay());
     };

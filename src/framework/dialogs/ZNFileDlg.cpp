@@ -98,6 +98,7 @@ bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, b
     fld_DateiSelect->SetFilter(
         masks, [showAll](const QString& name) { return showAll || !IsNumberedCopy(name); });
     fld_DateiSelect->Read();
+    fld_Dateiname->setPlaceholderText(masks.join(", ")); // why the list lacks a file
 
     const QString path = FindPath(fileName);
     const bool isFolder = QFileInfo(path).isDir();

@@ -159,8 +159,11 @@ TEST_F(DeskArchive, OnlyANewClubIsInserted) {
         Click(window->Archiv->miArchivClub);
         EXPECT_THAT(ShownBoxes(), ElementsAre(Has(box)));
     }
+    window->fld_UseArchivClubNr->click();
+    Click(window->Archiv->miArchivClub);
+    window->fld_UseArchivClubNr->click();
     Search("hu", "Ctrl+Enter");
-    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 8 Cham");
+    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Dorf, 8 Cham");
 
     GoTo(TQVMldTeilnehmerForm::vwClub);
     Press(window, "Ins");
