@@ -72,6 +72,7 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {
         return TRunnerEntryForm::FormKeyDown(e);
     }
+    static_assert(Wertung::Anzahl <= 10, "Each result code has a digit of its own.");
     if (key >= Qt::Key_0 && key <= Qt::Key_9) {
         fld_NcKen->setCurrentIndex(key - Qt::Key_0);
         isNCKenChosen_ = true;
