@@ -152,7 +152,7 @@ int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsen
     const auto differing = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
     auto i = static_cast<std::size_t>(differing.first - a.begin());
     if (i == a.size() && i == b.size()) return 0;
-    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--;
+    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--; // to where both certainly begin a letter
 
     TReader readerA(*this, a.substr(i)), readerB(*this, b.substr(i));
     int byCase = 0;
