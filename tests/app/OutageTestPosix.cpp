@@ -67,7 +67,9 @@ TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
     Click(speaker->miRefresh);
     EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().contains("offene Eingabe"); }));
     EXPECT_EQ(Runners->DataSet()->State(), dsEdit);
+    AnswerNextBox("Enter");
     Press(Entries, "Esc");
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("jetzt wieder da"));
     EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
     EXPECT_GT(Runners->RowCount(), 0);
 }
@@ -75,11 +77,12 @@ TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
 TEST_F(Outage, WhatIsTypedCanBeSavedAfterwards) {
     Start();
     OpenEntries();
+    Press(Entries, "Moser");
     {
         const TFileCalls away([](const TFileCall&) { return TFileCalls::Fail; },
                               TFileCalls::WithReadsAndLocks);
         AnswerNextBox("Enter");
-        Press(Entries, "Moser", "Enter");
+        Press(Entries, "Enter");
         EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("nicht erreichbar"));
     }
     Press(Entries, "Enter");
