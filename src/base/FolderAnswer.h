@@ -17,9 +17,9 @@ public:
     // Of a file's folder, or of a folder with a slash at its end. It stays until the program ends.
     static TFolderAnswer& Of(const std::string& path);
 
-    // After a pause the server itself is asked. The first silence is waited for; from
-    // then on the answer comes at once, until the folder is back. An error is an answer too: the
-    // caller's own call tells it.
+    // After a pause the server itself is asked. The first silence is waited for; from then on the
+    // answer comes at once, until the folder is back. An error is an answer too: the caller's own
+    // call tells it.
     bool Get() { return TClock::now().time_since_epoch() < FRecentUntil.load() || Ask(); }
 
     // For what has to be done there at some time and can't fail, such as closing a file. While the

@@ -4,7 +4,6 @@
 #include "engine/files/SysFiles.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/EditNote.h"
 #include "framework/tabledb/EditNotes.h"
 #include "framework/tabledb/SessionRestart.h"
