@@ -403,6 +403,18 @@ TEST_F(FinishLogRules, OneChipGoesByTheClockThatTakesTheTimes) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
+// The receiver PC would take it back from the runner of the earlier leg.
+TEST_F(FinishLogRules, OfOneChipOnlyTheFirstOneIsTakenBackElsewhere) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
+    std::vector<int> taken;
+    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.CancelAssignment(Seen(Take(60, 1, 2)));
+    EXPECT_EQ(taken, std::vector<int>());
+    Log.CancelAssignment(Seen(Take(200, 4, 1)));
+    EXPECT_EQ(taken, std::vector{12});
+}
+
 TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {
     Wk.Set("TeilnSt", 1, {{"Num2", 777}});
     Take(30);
