@@ -242,20 +242,24 @@ protected:
         TOwnTable kats(AktWK()->CreateWKTable(Kat::Table)),
             teams(AktWK()->CreateWKTable(Teiln::Table)),
             runners(AktWK()->CreateWKTable(TeilnSt::Table)),
+            bahnen(AktWK()->CreateWKTable(Bahnen::Table)),
             teile(AktWK()->CreateWKTable(BahnTeil::Table));
-        const TKatBahnenListe bahnen = ReadKatBahnen(kats);
+        const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
+        const TBahnDefs defs = ReadBahnDefs(bahnen);
         const QHash<int, TLaeuferKombis> kombis = ReadLaeuferKombis(runners);
         TSollPosten posten(teile);
         std::map<QString, TKarte> karten;
         for (; !teams.Eof(); teams.Next()) {
-            const TKatBahnen kat = bahnen.value(teams.FieldByName(Teiln::KatNr).AsInteger());
+            const TKatBahnen kat = katBahnen.value(teams.FieldByName(Teiln::KatNr).AsInteger());
             const QString startNr = teams.FieldByName(Teiln::StartNr).AsString();
             for (const TLaeuferKombi& runner : kombis[teams.FieldByName(Teiln::IdNr).AsInteger()]) {
                 const int bahnNr = kat.BahnNr(runner.LNr);
-                TKarte karte{runner.Kombi.Var, posten.Of(bahnNr, runner.Kombi),
+                const bool isSimple = defs.value(bahnNr).SimpleModus;
+                TKarte karte{isSimple ? QString() : runner.Kombi.Var,
+                             posten.Of(bahnNr, runner.Kombi),
                              QString("%1, Strecke %2").arg(kat.KatKurz).arg(runner.LNr)};
                 if (startNr.isEmpty() || karte.Posten.isEmpty()) continue;
-                if (runner.Kombi.TbNr > 0 &&
+                if (isSimple &&
                     LocateBahnTeil(teile, bahnNr, runner.Kombi.TbNr, runner.Kombi.Var)) {
                     karte.Variante = teile.FieldByName(BahnTeil::ImportVar).AsString();
                 }
