@@ -213,11 +213,7 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 // --- Focus ---
 
 void TQVMldTeilnehmerForm::GoToLaeufer() {
-    if (WorkDB.State() == dsInsert) {
-        if (!tvWorkGridDB->CloseEditor() || !IsNextTeilnLeer()) return;
-        miCancelClick();
-    }
-    if (BottomPanel->isHidden()) return;
+    if (!LeaveNext() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }

@@ -92,6 +92,17 @@ bool TBaseWorkForm::EnableDetails() {
 
 // --- Keys and focus ---
 
+bool TBaseWorkForm::IsNextLeer() const {
+    return isNext_ && WorkDB.State() == dsInsert && !WorkDB.Modified();
+}
+
+bool TBaseWorkForm::LeaveNext() {
+    if (WorkDB.State() != dsInsert) return true;
+    if (!tvWorkGridDB->CloseEditor() || !IsNextLeer()) return false;
+    miCancelClick();
+    return true;
+}
+
 void TBaseWorkForm::FocusDetails() {
     if (BottomPanel->isHidden() || detailDB_->IsEmpty()) return;
     detailView_->Enter();
