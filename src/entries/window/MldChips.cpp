@@ -135,7 +135,7 @@ void TQVMldTeilnehmerForm::ChipRead() {
     Guarded([this] { SetGelesenenChip(); });
     if (!self) return;
     isChipBusy_ = false;
-    FocusDetails();
+    tvTeilnSt->setFocus();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -171,7 +171,9 @@ void TQVMldTeilnehmerForm::GoToNextLaeufer() {
         if (row >= tvWorkGridDB->RowCount()) return;
         tvWorkGridDB->FocusRow(row);
     }
-    if (TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+    // The next card is for whom the list has shown there.
+    const bool isAsShown = !tvTeilnSt->IsReplaced();
+    if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
 }
 
 // --- Searching ---

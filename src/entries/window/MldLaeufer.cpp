@@ -241,9 +241,8 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
         tvWorkGridDB->Enter();
         return FocusWorkGrid();
     }
-    tvTeilnSt->FocusRow(next);
-    tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
-    FocusDetails();
+    tvTeilnSt->FocusCell(next, &tvTeilnSt->Column(TeilnSt::Name));
+    tvTeilnSt->setFocus();
 }
 
 // Before the first field the same way back, to the last field of the runner before.
@@ -255,9 +254,8 @@ void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
     handled = true;
     if (e.isAutoRepeat()) return;
     if (Geaendert()) miPostClick();
-    tvTeilnSt->FocusRow(tvTeilnSt->FocusedRow() - 1);
-    tvTeilnSt->FocusColumn(columns.back());
-    FocusDetails();
+    tvTeilnSt->FocusCell(tvTeilnSt->FocusedRow() - 1, columns.back());
+    tvTeilnSt->setFocus();
 }
 
 void TQVMldTeilnehmerForm::FocusAfterCheck() {
