@@ -227,7 +227,8 @@ const TPair Pairs[]{
      {"Cell|tvWorkGridDB|Uster2", "Type|fld_Ziel|11:21", "Keys|Enter"},
      false,
      {},
-     {"?"}},
+     {"Chip 23 ChipCnt=2", "Chip 23 ChipZiel=4086000", "Chip 23 ChipZielTag=-1",
+      "TeilnSt 23 Ziel=81"}}, // she has an extra runner's record now
     {"corrected card: the team was deleted",
      {"Use|miZielChipsAuswerten", "Cell|tvWorkGridDB|Bern1", "Type|fld_Ziel|10:32"},
      {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|102", "Keys|Ctrl+Del"},
