@@ -157,21 +157,20 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    if (!platz.IsComplete) return;
-    TeilnStDB.Post();
-    GoToNextLaeufer();
+    if (platz.IsComplete) GoToNextLaeufer();
 }
 
+// Which saves this one. The next card is for whom the list has shown there.
 void TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         tvTeilnSt->FocusRow(next);
     } else {
+        TeilnStDB.Post();
         int row = tvWorkGridDB->FocusedRow() + 1;
         while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
         if (row >= tvWorkGridDB->RowCount()) return;
         tvWorkGridDB->FocusRow(row);
     }
-    // The next card is for whom the list has shown there.
     const bool isAsShown = !tvTeilnSt->IsReplaced();
     if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
 }

@@ -19,7 +19,7 @@
 struct TStoredCard {
     enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // an extra runner, for his team
 
-    int IdNr = -1; // of the runner who has it now
+    int IdNr = -1;               // of the runner who has it now
     TLaeufer Laeufer{{}, {}, 0}; // he, since another one of the leg may get that record
     int ChipNr = 0;
     QDateTime LeseZeit;

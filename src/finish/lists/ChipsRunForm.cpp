@@ -1,6 +1,5 @@
 #include "finish/lists/ChipsRunForm.h"
 
-#include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"

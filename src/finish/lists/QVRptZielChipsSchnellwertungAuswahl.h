@@ -20,6 +20,6 @@ protected:
     TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
-    std::map<int, TLaeufer> listed_; // in the lines
+    std::map<int, TLaeufer> listed_;          // in the lines
     std::optional<TCardTables> ticketTables_; // while tickets are printed
 };

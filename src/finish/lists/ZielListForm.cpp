@@ -68,7 +68,8 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
                shown);
     ShowAsLeg(Ausw::LNr);
     setProperty(TakesRowsItself, true); // in BeforeWrite
-    btn_RefreshAuswahl->OnClick = [this] {
+    btn_RefreshAuswahl->OnClick = [this, fill = btn_RefreshAuswahl->OnClick] {
+        if (!tvReportAuswahl->DataSet()->Active()) return fill();
         TakeNewRows();
         CloseTables();
         tvReportAuswahl->setFocus();
@@ -96,8 +97,7 @@ void TZielListForm::AppendAuswahlRows() {
     for (const TZielStaffel& staffel : Stand().Staffeln()) {
         if (reserve_ == WithoutReserve && staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            listed_.try_emplace(laeufer.IdNr, staffel.IdNr, laeufer.Leg(),
-                                PersonOf(laeufer));
+            listed_.try_emplace(laeufer.IdNr, staffel.IdNr, laeufer.Leg(), PersonOf(laeufer));
             AppendAuswahlRow({}, {{Ausw::IdNr, laeufer.IdNr},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, SortLNr(laeufer.LNr)},

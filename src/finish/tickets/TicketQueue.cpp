@@ -69,8 +69,8 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// Nobody is left in the reserve team of an unknown chip when that was given to its runner. Whose name
-// or number was corrected is still in his record.
+// Nobody is left in the reserve team of an unknown chip when that was given to its runner. Whose
+// name or number was corrected is still in his record.
 void TTicketQueue::FindRunners() {
     TKarteiTable& runners = TeilnStDB();
     for (const TTicket& ticket : std::exchange(SchnellwListe, {})) {

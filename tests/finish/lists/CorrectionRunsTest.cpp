@@ -126,8 +126,8 @@ TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByN
     auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
     TZNAuswahlView& runners = *window->tvReportAuswahl;
     Click(window->btn_Alles);
-    ClickAt(&runners, runners.CellRect(runners.FindRecord("Name", "A1"), runners.Column("Name"))
-                          .center());
+    ClickAt(&runners,
+            runners.CellRect(runners.FindRecord("Name", "A1"), runners.Column("Name")).center());
     ASSERT_EQ(runners.SelectedCount(), 1);
     read("51 31 33 @28");
     EXPECT_EQ(Legs(A, 1), "28/3");
