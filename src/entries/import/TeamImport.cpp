@@ -334,7 +334,7 @@ void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
-    if (!IsInRange(runner.Leg, 1, anzL)) Reject("Fehler Laeufernummer");
+    if (!IsInRange(runner.Leg, 1, anzL)) Reject("Strecke des Laeufers fehlt oder ist falsch");
     const bool isXtra = runner.XtraNr > 0;
     if (isXtra &&
         (!katDB_.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean() || runner.XtraNr >= LNrsPerLeg)) {
