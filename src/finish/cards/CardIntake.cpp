@@ -349,6 +349,7 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
         stored = StoreReading(db, idNr, read, options.OnlyIfNewer);
         stored.OtherIdNr = owner.OtherIdNr;
     }
+    stored.Laeufer = TLaeufer(db.TeilnSt);
     transaction.Commit();
     return stored;
 }

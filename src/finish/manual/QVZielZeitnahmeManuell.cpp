@@ -44,6 +44,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     // Also "OK" where it stands already.
     Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
+    Tickets.TeilnStDB = [this]() -> TKarteiTable& { return TeilnStDB; };
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
@@ -141,7 +142,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     }
     isZielTyped_ = isNCKenChosen_ = false;
     WriteZielzeitLog(typed);
-    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();
 }
 

@@ -403,6 +403,20 @@ TEST_F(Tickets, AFullSheetPrintsByItself) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
+TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    AddXtra(1, 101, "C2");
+    OpenWith(TTicketMode::Warteschlange);
+    Enter(1, 1, "30");
+    Press(Window, "Enter");
+    Enter(1, 1, "25");
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Legs(1, 1), "25");
+    ConfirmSheet("Drucken");
+    Click(Window->miLabel);
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "C2"));
+}
+
 TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
     AnswerNextBox("Esc");
     OpenWith(TTicketMode::Automatisch);
