@@ -154,7 +154,7 @@ void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
         return;
     }
     const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
-    const bool hasWholeName = !isOwn && Abk().isEmpty() && !stored[0].isEmpty();
+    const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
     if (!HasName() || (hasWholeName && !hasNewName_)) {
         Abk() = stored[0];
         Ort() = stored[1];
@@ -163,9 +163,11 @@ void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
         const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
         if (!isStated) texts_[i] = stored[i];
     }
-    if (hasWholeName && hasNewName_) {
-        const bool hasAbk = Ort().startsWith(Abk() + ' ');
-        hasAbk ? Ort() = Ort().mid(Abk().size() + 1) : Abk() = QString();
+    if (!hasWholeName || !hasNewName_) return;
+    if (Ort().startsWith(Abk() + ' ')) {
+        Ort().remove(0, Abk().size() + 1);
+    } else {
+        Abk().clear();
     }
 }
 

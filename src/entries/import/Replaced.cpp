@@ -34,8 +34,8 @@ void TReplaced::AddTeam(int team, int startNr, const QVariant& katNr,
     counts_[TVerluste::AKAngaben] += isAK && here.IsAK != *isAK;
 }
 
-// A leg gets another runner, and a runner another card. One that was rented at the desk stays,
-// unless a mate has it in the list.
+// A leg gets another runner, and a card is lost that nobody of the team has in the list. One that
+// was rented at the desk stays.
 void TReplaced::AddRunners(int team, const std::vector<TRunnerFields>& runners) {
     const TTeam& here = teams_[team];
     const auto whoHas = [&](int lNr) {
@@ -56,9 +56,8 @@ void TReplaced::AddRunners(int team, const std::vector<TRunnerFields>& runners) 
         const TRunnerSigns* const his = whoHas(places.Runners[i].LNr);
         if (!his || his->ChipNr <= 0 || !runner.ChipNr) continue;
         const auto hasIt = [&](const TRunnerFields& mate) { return mate.ChipNr == his->ChipNr; };
-        const bool isKept = here.MietChips.contains(his->LNr) &&
-                            !(runner.MietChip == true && runner.ChipNr > 0) &&
-                            std::ranges::none_of(runners, hasIt);
-        counts_[TVerluste::Chipnummern] += !isKept && std::max(*runner.ChipNr, 0) != his->ChipNr;
+        const bool isRented = here.MietChips.contains(his->LNr);
+        const bool isKept = isRented && !(runner.MietChip == true && runner.ChipNr > 0);
+        counts_[TVerluste::Chipnummern] += !isKept && std::ranges::none_of(runners, hasIt);
     }
 }

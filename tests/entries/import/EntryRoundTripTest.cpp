@@ -85,6 +85,18 @@ TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
     EXPECT_EQ(Records("TeilnSt"), before);
 }
 
+// It has abbreviation and name in one, which no field holds.
+TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
+    WK.Set("Club", 1, {{"Ort", "Orientierungslaufgruppe Unten"}});
+    const auto clubs = [this] { return Records("Club", {"ClubNr", "Abk", "Ort"}); };
+    const QStringList before = clubs();
+    TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(clubs(), before);
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), testing::ElementsAre("1", "1", "2"));
+}
+
 // Teams that were entered at the desk have no entry id, neither here nor in the list.
 TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
