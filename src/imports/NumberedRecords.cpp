@@ -69,7 +69,7 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
         protokoll.TellChange("Vereine", "Bezeichnung geaendert",
                              QString::number(clubNr) + ' ' + ImportName(clubNr));
     }
-    if (clubNr != wanted) {
+    if (wanted >= 0 && clubNr != wanted) {
         protokoll.WriteErrorLine(QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk),
                                  "Club-Nr. geaendert");
     }

@@ -369,7 +369,7 @@ TEST_P(EveryImport, TakesBackItsOwnList) {
         AppCfg().ExcelFormat = !isFormer;
         QByteArray content = Exported(*own);
         EXPECT_TRUE(content.contains("\" =")) << content.toStdString();
-        if (isFormer) content.replace("\" =", "\"=").replace(";Vereinsname;", ";Ort;");
+        if (isFormer) content.replace("\" =", "\"=").replace(";Ort;", ";Vereinsname;");
         EXPECT_TRUE(Import({own->Label, "own list", content, {}}));
         EXPECT_THAT(Changes(before, Everything(), {}), IsEmpty()) << Protocol.toStdString();
     }

@@ -45,9 +45,9 @@ TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
 
 TEST(CSVWriter, NoTextIsAFormula) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
+    EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "+A1", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
                   CSVValues({"-0:12", "-----"}),
-              "\" =A1\";\" +41 41 870\";\" -\";\" -1+A1\";\" @x\";\"a=b\";\"-12,50\";\"\";"
+              "\" =A1\";\"+41 41 870\";\" +A1\";\" -\";\" -1+A1\";\" @x\";\"a=b\";\"-12,50\";\"\";"
               "-0:12;-----;");
 }
 

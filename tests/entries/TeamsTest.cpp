@@ -66,7 +66,7 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 
     AnswerNextBox("Nein");
-    Type("ClubNr", "OLV Neustadt", "Tab");
+    Type("ClubNr", "Olten", "Tab"); // "OLG Altdorf" is proposed first
     EXPECT_EQ(Focused(), "ClubNr");
     AnswerNextBox("Ja");
     Press(window, "Tab");
@@ -74,7 +74,16 @@ TEST_F(Teams, GetTheirClubByItsName) {
     Press(window, "Enter");
     EXPECT_EQ(Marks(), QStringList());
     const int neu = wk.Value("Teiln", team, "ClubNr").toInt();
-    EXPECT_EQ(wk.Value("Club", neu, "Ort"), "OLV Neustadt");
+    EXPECT_EQ(wk.Value("Club", neu, "Ort"), "Olten");
+}
+
+using NewCompetition = EntryTest;
+TEST_F(NewCompetition, ATeamNeedsAClassFirst) {
+    AddClub("Altdorf");
+    Open();
+    Press(window, "Ins", "Altdorf 1", "Enter");
+    ASSERT_EQ(Marks().size(), 1);
+    EXPECT_TRUE(Marks()[0].startsWith("Legen Sie zuerst eine Kategorie an"));
 }
 
 TEST_F(Teams, HaveTheClubThatWasChosenLast) {
@@ -118,7 +127,7 @@ TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
     };
     typeTeam("Altdorf 1");
     Press(window, "Meier", "Tab", "Eva", "Tab", "1990", "Tab", "W", "Tab", "101", "Tab", "Tab");
-    Press(window, "Huber", "Tab", "Urs", "Tab", "1991", "Tab", "Tab", "102", "Tab", "Enter");
+    Press(window, "Huber", "Tab", "Urs", "Tab", "1991", "Tab", "Tab", "102", "Enter");
     Press(window, "Moser", "Tab", "Max", "Tab", "Tab", "Tab", "103", "Tab", "Tab");
     typeTeam("Altdorf 2");
     Press(window, "Vogel", "Tab", "Ida", "Enter"); // the others aren't known yet

@@ -17,6 +17,7 @@ protected:
 
     void InitImportOptions() override;
     void InitImport() override;
+    QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     TVerluste CountDeletion() override;

@@ -42,7 +42,7 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
     const int leg = line.Int(VerteilungFeld::Leg);
-    if (leg < 1 || leg > kat.AnzL()) Reject("Fehler Laeufernummer");
+    if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
     const int xtraNr = std::max(line.Int(VerteilungFeld::LegOrder), 1) - 1;
     if (xtraNr > 0 && (!kat.Xtras[leg - 1] || xtraNr >= LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
     ImportKombi(staffel, xtraNr > 0 ? XtraLNr(leg, xtraNr) : leg, text, family);

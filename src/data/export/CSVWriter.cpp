@@ -12,9 +12,10 @@ static QString OnOneLine(QString text) {
     return text;
 }
 
-// Spreadsheets would calculate it. Imports trim what they read. "-12,50" stays an amount.
+// Spreadsheets would calculate it. Imports trim what they read. "-12,50" stays an amount, and
+// "+41 41 870" a telephone number.
 static QString NoFormula(const QString& text) {
-    static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$)[=+@-])");
+    static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$|\+[\d ]+$)[=+@-])");
     return formula.match(text).hasMatch() ? ' ' + text : text;
 }
 

@@ -94,7 +94,7 @@ void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLau
     const bool hasResult = r.xmlncKen != 0 || r.xmlZeit < Zeit::Keine;
     e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen) : "Inactive");
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
-    WriteCourse(e, r);
+    if (hasResult) WriteCourse(e, r); // online services mustn't know forks that nobody has run
     e.XML.Lines(lauf.SplitTimes);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
     e.XML.End();

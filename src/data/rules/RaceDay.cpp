@@ -10,16 +10,21 @@ TRaceDay::TRaceDay(const TQVWKDaten& wk)
     : TRaceDay(wk.NzDatum.date(), wk.NullZeit, wk.ChipOptions.WKDauerSI == WKDauerUeber24h) {}
 
 TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
-    : day_(day), nullzeit_(nullzeit), isLong_(isLong) {}
-
-QDateTime TRaceDay::Nullzeit() const {
-    if (!day_.isValid() || nullzeit_ < 0 || nullzeit_ >= Zeit::Tag) return day_.startOfDay();
-    return QDateTime(day_, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
+    : day_(day), nullzeit_(nullzeit), isLong_(isLong) {
+    if (!day.isValid()) return;
+    const bool hasNullzeit = nullzeit >= 0 && nullzeit < Zeit::Tag;
+    null_ = hasNullzeit ? QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit * 10))
+                        : day.startOfDay();
+    dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
+    // A night race may have the date of its morning by mistake: at midnight it is under way, and
+    // its zero time still far ahead.
+    raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
+    end_ = null_.addDays(isLong ? DaysOfWeek : 1);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
     if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
-    const auto zeit = static_cast<int>(Nullzeit().msecsTo(moment) / 10);
+    const auto zeit = static_cast<int>(null_.msecsTo(moment) / 10);
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
 }
 
@@ -32,24 +37,13 @@ int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
     return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
-QDateTime TRaceDay::DayBegin() const {
-    return std::min(day_.startOfDay(), Nullzeit().addSecs(-ClockTolerance));
-}
-
-QDateTime TRaceDay::End() const {
-    return Nullzeit().addDays(isLong_ ? DaysOfWeek : 1);
-}
-
-// A night race may have the date of its morning by mistake: at midnight it is under way, and its
-// zero time still far ahead.
 bool TRaceDay::IsRaceTime(const QDateTime& read) const {
-    return day_.isValid() && read >= std::max(DayBegin(), Nullzeit().addSecs(-HalfDay)) &&
-           read < End();
+    return day_.isValid() && read >= raceBegin_ && read < end_;
 }
 
 // On another day nobody knows when the race began, and it may have run over midnight.
 QDateTime TRaceDay::Begin(const QDateTime& read) const {
-    if (IsRaceTime(read)) return DayBegin();
+    if (IsRaceTime(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
@@ -58,19 +52,19 @@ QDateTime TRaceDay::Begin(const QDateTime& read) const {
 QDateTime TRaceDay::EndOfHalfDay(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
-    return day_.isValid() && !isLong_ ? std::min(latest, Nullzeit().addSecs(HalfDay - Hour))
+    return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour))
                                       : latest;
 }
 
 bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
     if (!taken.isValid() || !read.isValid() || taken >= Begin(read)) return true;
-    return day_.isValid() && taken >= DayBegin() && taken < End();
+    return day_.isValid() && taken >= dayBegin_ && taken < end_;
 }
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(MomentOf(weekday, timeOfDay, read), read)) return true;
     // Weeks later a weekday may be that of the race itself.
-    return day_.isValid() && read >= End() && IsOfRace(MomentOf(weekday, timeOfDay, End()), read);
+    return day_.isValid() && read >= end_ && IsOfRace(MomentOf(weekday, timeOfDay, end_), read);
 }
 
 QDateTime MomentOf(int weekday, int timeOfDay, const QDateTime& read) {

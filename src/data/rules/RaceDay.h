@@ -28,7 +28,7 @@ public:
     bool IsOfRace(int weekday, int timeOfDay,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
 
-    QDateTime Nullzeit() const; // invalid without a day
+    const QDateTime& Nullzeit() const { return null_; } // invalid without a day
 
     // The competition time of a moment at which a PC has taken something. In the night of the clock
     // change it counts what has gone by, as the clocks of stations do. A long race has days; else,
@@ -48,12 +48,10 @@ public:
     QDateTime EndOfHalfDay(const QDateTime& read) const;
 
 private:
-    QDateTime DayBegin() const;
-    QDateTime End() const;
-
     QDate day_;
     int nullzeit_;
     bool isLong_;
+    QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
 };
 
 // The last moment before the reading with this weekday and time. Clocks may be ahead by up to half

@@ -217,7 +217,7 @@ void TRunnerWriter::Tell(int lNr, const char* kind, const char* what, const QStr
 // --- What belongs to one of them ---
 
 bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
-    if (!IsInRange(runner.Leg, 1, LastLeg())) Reject("Fehler Laeufernummer");
+    if (!IsInRange(runner.Leg, 1, LastLeg())) Reject("Strecke des Laeufers fehlt oder ist falsch");
     const bool isXtra = runner.XtraNr > 0;
     if (isXtra && (!HasXtras(runner.Leg) || runner.XtraNr >= LNrsPerLeg)) {
         Reject("Fehler Xtra-Laeufer");

@@ -150,8 +150,8 @@ void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
     if (IsBound() && !IsOpen()) {
         tvArchiv->NoDataText = "Bitte oeffnen Sie das Archiv mit dem Schalter links oben!";
     } else if (aktArchivClubNr) {
-        tvArchiv->NoDataText = "Keine Teilnehmer dieses Vereins gefunden\\\\nUeberpruefen Sie die "
-                               "Option Club-Nr. vom Archiv!";
+        tvArchiv->NoDataText = "Keine Teilnehmer dieses Vereins gefunden\\\\nDer Verein muss im "
+                               "Archiv gleich heissen.";
     } else {
         tvArchiv->NoDataText = "Keine Teilnehmer gefunden";
     }

@@ -51,6 +51,13 @@ bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
+bool HasKategorie(const TKarteiTable& katDB) {
+    TStored kats(katDB);
+    kats.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
+    kats.SetFiltered(true);
+    return !kats.IsEmpty();
+}
+
 const char* const KatCaption = "Kategorien";
 
 } // namespace
@@ -99,6 +106,11 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu) {
+    if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasKategorie(katDB)) {
+        check.SetFehler(Teiln::KatNr, "Legen Sie zuerst eine Kategorie an: Esc, dann der Reiter "
+                                      "Kategorien");
+        check.CheckFehler();
+    }
     check.CheckEingabe(teilnDB, Keys(Teiln::KatNr, Teiln::ClubNr));
     const bool isZusatz = IsZusatzTeam(teilnDB);
     const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;

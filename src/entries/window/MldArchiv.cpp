@@ -1,11 +1,12 @@
 // Runners and clubs from the archive. ArchivPanel.h shows and searches it.
 #include "data/competition/ArchivSchnellOeffnen.h"
 #include "data/rules/ArchivClub.h"
-#include "data/rules/ClubSearch.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/NoName.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "entries/import/TeamSigns.h"
 #include "entries/rules/ArchivLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -21,10 +22,12 @@ constexpr int NoClubNr = -1;
 constexpr int LeastHeight = 150; // shows some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
-// Goes to the club of the same name as the other table's active one.
-bool LocateSameClub(const TDataSet& other, TDataSet& clubDB) {
-    return LocateClubByOrtAbk(other.FieldByName(Club::Ort).AsString(),
-                              other.FieldByName(Club::Abk).AsString(), clubDB);
+// The number that the other table's active club has here. With sharesNrs both tables may know it by
+// the same one.
+std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
+    return FindNamedClub(clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
+                         other.FieldByName(Club::Abk).AsString(),
+                         other.FieldByName(Club::Ort).AsString());
 }
 
 } // namespace
@@ -42,15 +45,14 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreLayout(FormIniDateiName); };
 
-    for (TZNCheckbox* box :
-         {fld_ArchivQuickLoad, fld_MldAutoArchiv, fld_MldQuickEnter, fld_UseArchivClubNr}) {
-        box->OnClick = [this] { SwitchArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
+    for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
+        box->OnClick = [this] {
+            const TWaitCursor wait;
+            SetArchivClubFilter();
+            EnableArchiv();
+        };
     }
-    fld_ArchivFilterClub->OnClick = [this] {
-        const TWaitCursor wait;
-        SetArchivClubFilter();
-        EnableArchiv();
-    };
     fld_SortModeArchiv->OnChange = [this] {
         SetSortMode(*Archiv->tvArchiv, fld_SortModeArchiv->SortByDisplay());
     };
@@ -94,13 +96,12 @@ void TQVMldTeilnehmerForm::SetArchivClubFilter() {
     if (!fld_ArchivFilterClub->isChecked()) return Archiv->SetClubFilter({});
     const QVariant clubNr =
         WorkDB.IsEmpty() ? QVariant() : WorkDB.FieldByName(Teiln::ClubNr).Value();
-    if (clubNr.isNull()) return Archiv->SetClubFilter(NoClubNr);
-    if (fld_UseArchivClubNr->isChecked()) return Archiv->SetClubFilter(clubNr.toInt());
     TOwnTable clubs(ClubDB);
-    const bool isKnown =
-        clubs.Locate(Club::ClubNr, clubNr) && LocateSameClub(clubs, Archiv->ArClubDB);
-    Archiv->SetClubFilter(isKnown ? Archiv->ArClubDB.FieldByName(Club::ClubNr).AsInteger()
-                                  : NoClubNr);
+    if (clubNr.isNull() || !clubs.Locate(Club::ClubNr, clubNr)) {
+        return Archiv->SetClubFilter(NoClubNr);
+    }
+    Archiv->SetClubFilter(
+        FindSameClub(clubs, fld_UseArchivClubNr->isChecked(), Archiv->ArClubDB).value_or(NoClubNr));
 }
 
 // --- Taking over ---
@@ -141,7 +142,9 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
 
 // Of another place in the focused team; empty when he has none. One Enter too many means him again.
 QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
-    const QVariant idNr = Archiv->ArTeilnDB.FieldByName(ArTeiln::IdNr).Value();
+    const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
+                                  Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());
+    if (key.isEmpty()) return {};
     const int place = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const QVariant team = TeilnStDB.FieldByName(TeilnSt::StIdNr).Value();
     TOwnTable runners(TeilnStDB);
@@ -151,10 +154,12 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
         LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
-    TRecordReader runner(runners, QStringList{TeilnSt::ArchivIdNr, TeilnSt::IdNr, TeilnSt::LNr});
+    TRecordReader runner(runners,
+                         QStringList{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
     while (runner.Next()) {
-        if (runner.Value(0) == idNr && runner.Value(1) != place && runner.Value(1) != other) {
-            return LegText(runner.Value(2).toInt());
+        if (runner.Value(0) == place || runner.Value(0) == other) continue;
+        if (RunnerKey(runner.Value(2).toString(), runner.Value(3).toString()) == key) {
+            return LegText(runner.Value(1).toInt());
         }
     }
     return {};
@@ -165,8 +170,8 @@ void TQVMldTeilnehmerForm::InsertArchivClub() {
     TOwnTable archivClub(Archiv->ArClubDB), clubs(ClubDB);
     if (clubNr.isNull() || !archivClub.Locate(Club::ClubNr, clubNr)) return SystemBeep();
     const bool keepsNr = fld_UseArchivClubNr->isChecked();
-    if (LocateSameClub(archivClub, clubs)) {
-        if (!keepsNr || clubs.FieldByName(Club::ClubNr).Value() == clubNr) {
+    if (const std::optional<int> found = FindSameClub(archivClub, keepsNr, clubs)) {
+        if (!keepsNr || found == clubNr.toInt()) {
             return ShowFehler(this, ClubIsThere);
         }
         return ShowMeldung(
@@ -174,7 +179,9 @@ void TQVMldTeilnehmerForm::InsertArchivClub() {
             "Die vorhandene Club-Nr. unterscheidet sich vom Archiv.\\\\nDiese wird verwendet.");
     }
     if (keepsNr && clubs.Locate(Club::ClubNr, clubNr)) {
-        return ShowFehler(this, "Club-Nr. schon vorhanden"); // of another club
+        return ShowFehlerCaption(this, "Club-Nr. schon vorhanden", // of another club
+                                 "Ohne die Option \"Club-Nr. vom Archiv\" bekommt der Verein eine "
+                                 "freie Nummer.");
     }
     try {
         InsertClubFromArchiv(keepsNr, ClubDB, AdressDB, archivClub, Archiv->ArAdressDB);

@@ -13,27 +13,32 @@ static std::optional<TBezahlteStaffel> ReadMarked(int team) try {
 
 // Only what is stored here counts: another PC asks for its own changes.
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
-    if (WorkDB.State() == dsInsert || !WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) {
+    const bool isNew = WorkDB.State() == dsInsert;
+    const bool isMarked = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
+    if (isNew || !isMarked) {
+        store();
         unbezahlt_ = {};
-        return store();
+        if (isMarked) unbezahlt_ = {WorkDB.FieldByName(Teiln::IdNr).AsInteger(), 0, true};
+        return;
     }
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     const std::optional<TBezahlteStaffel> before = ReadMarked(team);
     store();
     const std::optional<TBezahlteStaffel> now = ReadMarked(team);
     // Who sets or takes the mark means all that is owed.
-    if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team};
-    if (before && now) unbezahlt_.Mehr += now->Summe - before->Summe;
+    if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team, 0, hatPlatz_};
+    if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {
     if (!WorkDB.Active()) return;
-    const bool isThere = View() == vwTeiln && WorkDB.State() != dsInsert && !WorkDB.IsEmpty() &&
-                         WorkDB.FieldByName(Teiln::IdNr).AsInteger() == unbezahlt_.Team;
-    if (isThere || unbezahlt_.Mehr == 0) return;
+    const bool isAtTeam = View() == vwTeiln && WorkDB.State() != dsInsert && !WorkDB.IsEmpty();
+    if (isAtTeam && WorkDB.FieldByName(Teiln::IdNr).AsInteger() == unbezahlt_.Team) return;
+    if (!isAtTeam && unbezahlt_.IstNeu) return; // the empty row behind a new team
+    const auto left = std::exchange(unbezahlt_, {});
+    if (left.Mehr == 0) return;
     // The grid is still on its way to another row.
-    PostCall(this,
-             [this, left = std::exchange(unbezahlt_, {})] { AskBezahlt(left.Team, left.Mehr); });
+    PostCall(this, [this, left] { AskBezahlt(left.Team, left.Mehr); });
 }
 
 void TQVMldTeilnehmerForm::AskBezahlt(int team, TCents mehr) {

@@ -223,7 +223,8 @@ void TQVMldTeilnehmerForm::GoToLaeufer() {
 }
 
 // Enter and Tab behind the last field save him and go on to the next one's name; behind the last
-// runner to the team, where another one can begin.
+// runner to the team, where another one can begin. Enter does so from the card's number too: what
+// stands behind it hardly anybody fills in.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {
@@ -231,7 +232,9 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     }
     if ((e.modifiers() & ~Qt::KeypadModifier) || (!isTab && !IsEnter(e))) return;
     const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();
-    if (columns.empty() || tvTeilnSt->FocusedColumn() != columns.back()) return;
+    const TZNGridColumn* const focused = tvTeilnSt->FocusedColumn();
+    const bool isCard = focused == &tvTeilnSt->Column(TeilnSt::ChipNr);
+    if (columns.empty() || (focused != columns.back() && (isTab || !isCard))) return;
     if (isTab && !Geaendert() && spAdresse->isVisible()) return; // to his address
     handled = true;
     if (e.isAutoRepeat()) return;

@@ -113,8 +113,8 @@ void TQVMldTeilnehmerForm::AfterVisible() {
 void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {
     TBaseWorkForm::CloseQuery(canClose);
     if (!canClose) return;
-    const auto [team, mehr] = std::exchange(unbezahlt_, {});
-    AskBezahlt(team, mehr);
+    const auto left = std::exchange(unbezahlt_, {});
+    AskBezahlt(left.Team, left.Mehr);
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {

@@ -273,13 +273,15 @@ protected:
 
     // ================= Marked as paid: MldBezahlt.cpp =================
     // Stores something of the focused team. How much more it owes by that is asked for when people
-    // leave the team: they type runners after the mark.
+    // leave the team: they type runners after the mark. A team that has just come, new or in a
+    // vacant place, pays all of it together.
     void StoreBezahlt(const std::function<void()>& store);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt(int team, TCents mehr);
     struct {
         int Team = 0;
         TCents Mehr = 0;
+        bool IstNeu = false; // then it is paid, whatever is typed
     } unbezahlt_;
     // The same for changes to many teams, which are asked for at once.
     std::optional<TBezahlteStaffeln> bezahlteVorher_;

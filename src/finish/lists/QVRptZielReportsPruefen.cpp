@@ -88,12 +88,12 @@ void TQVRptZielReportsPruefenForm::WriteVerdict() {
     for (const auto& [mangel, title] : Sections) open -= std::ssize(sections_[mangel]);
     if (open > 0) {
         ReportWriter.WriteLog(RptMark::Bold +
-                              MLText("*** Weitere %1 Teilnehmer sind hier nicht ausgewaehlt, aber "
-                                     "auch nicht abgeschlossen.")
+                              MLText("*** Weitere %1 Teilnehmer sind hier nicht ausgewaehlt, haben "
+                                     "aber auch nicht abgeschlossen.")
                                   .arg(open));
     } else if (!TeilnGefunden) {
         ReportWriter.WriteLog(MLText("+++ keine Fehler") + ": " +
-                              MLText("alle %1 Teilnehmer sind abgeschlossen").arg(expected));
+                              MLText("alle %1 Teilnehmer haben abgeschlossen").arg(expected));
     }
 }
 

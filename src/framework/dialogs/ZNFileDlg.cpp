@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNFileList.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -97,6 +98,7 @@ bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, b
     fld_DateiSelect->SetFilter(
         masks, [showAll](const QString& name) { return showAll || !IsNumberedCopy(name); });
     fld_DateiSelect->Read();
+    fld_Dateiname->setPlaceholderText(masks.join(", ")); // why the list lacks a file
 
     const QString path = FindPath(fileName);
     const bool isFolder = QFileInfo(path).isDir();
@@ -129,7 +131,9 @@ void TZNFileForm::ValidateData() {
     const QString path = Verz() + fld_Dateiname->text();
     if (QFileInfo(path).isDir()) GoInto(path);
     if (!isAllowed && !completes) {
-        SetFehler(fld_Dateiname, "Dieser Dateityp ist hier nicht erlaubt.");
+        SetFehler(
+            fld_Dateiname,
+            MLText("Dieser Dateityp ist hier nicht erlaubt. Erlaubt: %1").arg(aktExt.join(", ")));
     }
 }
 

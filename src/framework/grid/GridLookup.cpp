@@ -28,6 +28,7 @@ public:
 protected:
     void ShowEditValue(const QVariant& value) override {
         key_ = value;
+        typed_.clear();
         ShowValue();
     }
 
@@ -43,14 +44,30 @@ protected:
         const auto typed = TypedChar(*e);
         if (opens) {
             DropDown();
-        } else if (typed && !IsFree(text().left(CaretPosition()) + *typed)) {
-            Complete(text().left(CaretPosition()) + *typed);
+        } else if (typed && !IsFree(Begin() + *typed)) {
+            Complete(Begin() + *typed);
         } else {
+            if (typed) RestoreBegin();
             TGridEdit::KeyPressEvent(e);
         }
     }
 
 private:
+    // What stands before the caret, in the letter case in which it was typed.
+    QString Begin() const {
+        const QString shown = text().left(CaretPosition());
+        return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
+    }
+
+    // A new entry has nothing of the one that was proposed.
+    void RestoreBegin() {
+        const QString begin = Begin();
+        if (text().startsWith(begin)) return;
+        const auto caret = static_cast<int>(begin.size());
+        setText(begin + text().mid(caret));
+        setSelection(caret, static_cast<int>(text().size()));
+    }
+
     // Nothing in the list begins so, and it needn't.
     bool IsFree(const QString& begin) const {
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
@@ -90,6 +107,7 @@ private:
         TGridDropDown* list = properties_.DropDown();
         if (list && list->isVisible()) list->List().FocusRecord(found);
         setSelection(static_cast<int>(begin.size()), static_cast<int>(text().size()));
+        typed_ = begin;
         OnEdited(false);
     }
 
@@ -109,6 +127,7 @@ private:
 
     const TGridLookupProperties& properties_;
     QVariant key_;
+    QString typed_; // which an entry has completed
     bool isOffered_ = false;
 };
 

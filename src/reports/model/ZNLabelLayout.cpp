@@ -9,12 +9,21 @@
 
 namespace {
 
-// From top to bottom, then from left to right.
+constexpr int SameRow = 1; // millimetres between two baselines
+
+// Row by row, then from left to right. The order says what belongs together in series of fields,
+// and it must not change when the mouse has moved one of a row a little.
 template <class Items>
 Items Sorted(Items items) {
-    std::stable_sort(items.begin(), items.end(), [](const auto& a, const auto& b) {
-        return std::pair(a.YPos, a.XPos) < std::pair(b.YPos, b.XPos);
-    });
+    using Item = Items::value_type;
+    std::ranges::stable_sort(items, {}, &Item::YPos);
+    const auto isGap = [](const Item& a, const Item& b) { return b.YPos - a.YPos > SameRow; };
+    for (auto row = items.begin(); row != items.end();) {
+        auto end = std::adjacent_find(row, items.end(), isGap);
+        if (end != items.end()) ++end;
+        std::stable_sort(row, end, [](const Item& a, const Item& b) { return a.XPos < b.XPos; });
+        row = end;
+    }
     return items;
 }
 

@@ -335,9 +335,11 @@ QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
     const std::optional<int> team = TeamOfLine(idNr);
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
+    TQVExportDBs dbs = ExportDBs();
+    if (!HasCoursesInXML()) dbs.BahnTeilDB = nullptr;
     return ReportWriter.ExportTyp == TExportTyp::XML3
-               ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, ExportDBs())
-               : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, ExportDBs());
+               ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, dbs)
+               : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, dbs);
 }
 
 void TQVRptStlBaseForm::OfferStartXML(TExportText groupV3, TExportText groupV2) {

@@ -156,7 +156,10 @@ TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
     EXPECT_TRUE(archiv.Value("ArKat", 3, "Maennlich").isNull()); // the name doesn't say
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr;KatNr"),
               "Zeller  , 1 90001 2, 2 2 3, 3 1 1, 4 0 4, x 90002 5");
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0"}));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0",
+                                           "Fehler und weitere Informationen"}));
+    // Of "Anders" and "Vakant"; "Ohne" had none.
+    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert"));
     EXPECT_EQ(window->WKTitel, "Archiv");
 }
 

@@ -121,7 +121,7 @@ TEST_F(ArchiveRunners, AreExportedAsCSV) {
     EXPECT_EQ(heads[0], "AM0009a");
     QStringList texts;
     for (const char* head :
-         {"Chipnr SI", "Nachname", "Vereinsname", "Kurz", "Adr. Ort", "Gemietet"}) {
+         {"Chipnr SI", "Nachname", "Ort", "Kurz", "Adr. Ort", "Gemietet"}) {
         texts += zeller[heads.indexOf(head)];
     }
     EXPECT_THAT(texts, ElementsAre("200", "Zeller", "Altdorf", "OK", "Zug", "X"));

@@ -72,7 +72,7 @@ TEST_F(VerteilungImport, StandardLines) {
            {"1,2,2,#3", "", "- - - #3 #3"},
            {"1,2,4,#3", "Laeufer nicht gefunden"},
            {"1,1,2,ABA", "Fehler Xtra-Laeufer"},
-           {"1,4,1,ABA", "Fehler Laeufernummer"},
+           {"1,4,1,ABA", "Strecke des Laeufers fehlt oder ist falsch"},
            {"2,1,1,ABA", "Startnummer unbekannt"},
            {"1,1,1,/", "Keine Kombination angegeben"},
            {"1,1,1,AB", "Anzahl Teilbahnen dieser Bahn: 3"},

@@ -77,6 +77,20 @@ TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr"), "Zeller 11, Zeller 11, N.N. , N.N. ");
 }
 
+// An import into the archive gives its runners new ids.
+TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
+    archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}});
+    wk.Set("TeilnSt", 2, {{"Name", "moser"}, {"Vorname", "Kim"}, {"ArchivIdNr", 1}});
+    OpenArchive();
+    AnswerNextBox("Nein");
+    Search("mo", "Enter");
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre(Has("Kim Moser laeuft in dieser Staffel schon Strecke 2")));
+    Search("ze", "Enter");
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Zeller");
+}
+
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
@@ -117,16 +131,20 @@ TEST_F(DeskArchive, CancelledRunnerKeepsHisAddress) {
 }
 
 TEST_F(DeskArchive, ClubFilterFollowsTheTeam) {
+    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // the number that Bern has here
+    AddRunner(4, "Kuster", 2);
     OpenArchive();
     window->fld_ArchivFilterClub->click();
     EXPECT_EQ(Grid().RowCount(), 1);
     EXPECT_EQ(NameAt(0), "Zeller");
-    View().FocusRow(1); // Bern has another number in the archive
-    EXPECT_EQ(Grid().RowCount(), 0);
-    window->fld_UseArchivClubNr->click();
-    EXPECT_EQ(NameAt(0), "Moser");
+    View().FocusRow(1);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Grid().RowCount(), 1);
+        EXPECT_EQ(NameAt(0), "Moser");
+        window->fld_UseArchivClubNr->click();
+    }
     window->fld_ArchivFilterClub->click();
-    EXPECT_EQ(Grid().RowCount(), 3);
+    EXPECT_EQ(Grid().RowCount(), 4);
 }
 
 TEST_F(DeskArchive, OnlyANewClubIsInserted) {
@@ -135,14 +153,17 @@ TEST_F(DeskArchive, OnlyANewClubIsInserted) {
     OpenArchive();
     for (const auto& [name, box] : {std::pair{"ze", "bereits im Wettkampf"},
                                     {"mo", "unterscheidet sich"},
-                                    {"ku", "Club-Nr. schon vorhanden"}}) {
+                                    {"ku", "Ohne die Option \"Club-Nr. vom Archiv\""}}) {
         Search(name);
         AnswerNextBox("OK");
         Click(window->Archiv->miArchivClub);
         EXPECT_THAT(ShownBoxes(), ElementsAre(Has(box)));
     }
+    window->fld_UseArchivClubNr->click();
+    Click(window->Archiv->miArchivClub);
+    window->fld_UseArchivClubNr->click();
     Search("hu", "Ctrl+Enter");
-    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 8 Cham");
+    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Dorf, 8 Cham");
 
     GoTo(TQVMldTeilnehmerForm::vwClub);
     Press(window, "Ins");

@@ -127,20 +127,30 @@ TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
     EXPECT_EQ(Account(2), "54 54");
 }
 
-// The first one is stored and marked before anybody has a name.
+// The team is stored and marked before anybody has a name, and pays all of it together. Later it
+// comes back for another card.
 TEST_F(Morning, RunnersAreTypedAfterTheMark) {
     Open();
     Press(window, "Ins");
     Type("StBez", "Neue", "Enter", "Esc");
     const int team = wk.Find("Teiln", "StBez", "Neue");
-    View().FocusRecord(View().FindRecord("IdNr", team));
+    const auto goToTeam = [&] { View().FocusRecord(View().FindRecord("IdNr", team)); };
+    goToTeam();
+    TypeRunner("MietChip", "Space");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_EQ(Account(1), "92 56");
+
+    goToTeam();
+    window->tvTeilnSt->FocusRow(1);
     TypeRunner("MietChip", "Space");
     AnswerNextBox("Enter"); // No is the usual answer
     Close();
     EXPECT_THAT(ShownBoxes().join(""), testing::Truly([](const QString& text) {
-                    return text.contains("54,00") && text.contains("56,00");
+                    return text.contains("56,00") && text.contains("58,00");
                 }));
-    EXPECT_EQ(Account(1), "92 54");
+    EXPECT_EQ(Account(1), "94 56");
     EXPECT_EQ(wk.Value("Club", 1, "SG1"), -2.0);
 }
 

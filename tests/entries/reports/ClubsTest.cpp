@@ -121,5 +121,5 @@ TEST_F(ReportClubs, AddressesFollowTheClubs) {
     const QStringList gone = Export({Jan})[1];
     EXPECT_EQ(gone.mid(0, 3).join('|'), "||Huber");
     EXPECT_EQ(gone.size(), lines[0].size());
-    EXPECT_EQ(gone[lines[0].indexOf("Vereinsname")], "");
+    EXPECT_EQ(gone[lines[0].indexOf("Ort")], "");
 }

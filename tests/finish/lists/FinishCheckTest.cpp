@@ -54,7 +54,7 @@ TEST_F(FinishCheck, CountsAndSections) {
         Wk.Set("Teiln", Wk.Find("Teiln", "StBez", team), {{"NCKen1", 1}, {"NCKen2", 1}});
     }
     Refresh(window);
-    EXPECT_THAT(Lines(window), Contains("+++ keine Fehler: alle 10 Teilnehmer sind abgeschlossen"));
+    EXPECT_THAT(Lines(window), Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
 }
 
 // What takes a runner off the list, and what doesn't. Of race day, three hours after the start.

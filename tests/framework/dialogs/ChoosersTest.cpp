@@ -103,7 +103,7 @@ TEST_F(Choosers, TypedNamesAreCompleted) {
     EXPECT_EQ(Type(folder, {".csv", ".xml"}, "Neu.XML"), folder + "Neu.XML");
 
     EXPECT_EQ(Type(folder, {".csv", ".xml"}, "Neu.txt"), "");
-    EXPECT_EQ(marked, "Dieser Dateityp ist hier nicht erlaubt.");
+    EXPECT_EQ(marked, "Dieser Dateityp ist hier nicht erlaubt. Erlaubt: .csv, .xml");
     EXPECT_EQ(Type(folder, {".csv"}, " "), "");
     EXPECT_EQ(marked, "Eingabe fehlt");
 }

@@ -39,6 +39,27 @@ TEST_F(LabelLayout, StoresFieldsFromTopToBottom) {
     EXPECT_EQ(layout.AnzSpalten, 3);
 }
 
+// The nth field of one kind belongs to the nth of the other.
+TEST_F(LabelLayout, AFieldThatWasMovedALittleKeepsItsPlaceInTheSeries) {
+    TLabelFeldListe rows;
+    for (const int y : {34, 37}) {
+        for (const int x : {6, 16, 36, 46}) {
+            rows.push_back({.Feldname = QString("%1/%2").arg(y).arg(x), .XPos = x, .YPos = y});
+        }
+    }
+    layout.FeldListe = rows;
+    const QStringList order = Names();
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        for (const int way : {-1, 1}) {
+            layout.FeldListe = rows;
+            layout.FeldListe[i].YPos += way;
+            Store();
+            EXPECT_TRUE(layout.ReadFromFile({}, -1, true));
+            EXPECT_EQ(Names(), order) << qPrintable(rows[i].Feldname) << ' ' << way;
+        }
+    }
+}
+
 TEST_F(LabelLayout, MeasuresTheSheet) {
     layout.AnzSpalten = 3;
     layout.AnzReihen = 8;

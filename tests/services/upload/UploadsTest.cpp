@@ -76,6 +76,21 @@ TEST_F(Uploads, EachWindowPostsItsListToItsEvent) {
     EXPECT_EQ(LogFiles("olEv_*_Down.html").size(), 4);
 }
 
+// While leg 2 is under way: whoever waits for his start could read his fork in the web.
+TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
+    WK.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", 1}, {"Var", "A"}, {"CodeNr1", 31}});
+    WK.Set("Kat", 1, {{"BahnNr1", 1}, {"BahnNr2", 1}});
+    for (int idNr = 1; idNr <= WK.Count("TeilnSt"); idNr++) WK.Set("TeilnSt", idNr, {{"Var", "A"}});
+    Server.Answer("/start-lists", "");
+    Server.Answer("/results", "");
+    Show<TQVRptOResultsUploadStlForm>();
+    EXPECT_EQ(Upload(), Done);
+    EXPECT_THAT(Elements("Course"), IsEmpty());
+    Show<TQVRptOResultsUploadErgForm>();
+    EXPECT_EQ(Upload(), Done);
+    EXPECT_THAT(Elements("Course"), ElementsAre("1 A 0 1", "1 A 0 1", "1 A 0 1"));
+}
+
 TEST_F(Uploads, TheSettingsOfThePrintedListAreNeitherUsedNorChanged) {
     IniFile ini(IniName(ErgCode::Kat));
     for (const char* key : {"ShowLegs", "Extended"}) ini.WriteBool("Settings", key, false);

@@ -152,8 +152,12 @@ bool TZNCustomEdit::IsFormatFehler() {
     return !text().isEmpty() && IsTyped() && !CheckText() && !RefuseText();
 }
 
+QString TZNCustomEdit::TextError() const {
+    return MLText("Ungueltige Eingabe");
+}
+
 bool TZNCustomEdit::RefuseText() {
-    return Refuse(MLText("Ungueltige Eingabe"));
+    return Refuse(TextError());
 }
 
 bool TZNCustomEdit::RefuseLength() {

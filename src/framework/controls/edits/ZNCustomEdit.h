@@ -66,6 +66,7 @@ protected:
     virtual QChar TypedAs(QChar c) const { return c; } // what the key types in this edit
     virtual bool CheckKey(QChar c) { return true; }    // may it be typed here?
     virtual bool CheckText() { return true; }          // reads the text into the value
+    virtual QString TextError() const;                 // why it can't
 
     // The text with the character typed at the caret, in place of the selection.
     QString TextWith(QChar c) const;

@@ -1,5 +1,7 @@
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 
+#include "framework/basics/ZNML.h"
+
 TWKZeit TZNWKZeitEdit::ZeitOf(int wert) const {
     TWKZeit zeit;
     zeit.Init(wert, format_, nullzeit_ == Zeit::Keine ? 0 : nullzeit_, absolut_);
@@ -57,4 +59,11 @@ bool TZNWKZeitEdit::CheckText() {
     const auto wert = Read(text());
     if (wert) wert_ = *wert;
     return wert.has_value();
+}
+
+// People write "10" for ten o'clock.
+QString TZNWKZeitEdit::TextError() const {
+    const QString hours = text() + ":00";
+    const bool isHours = absolut_ && text().size() <= 2 && Read(hours);
+    return isHours ? MLText("Bitte als %1 eingeben").arg(hours) : TZNCustomEdit::TextError();
 }
