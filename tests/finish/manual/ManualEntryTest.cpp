@@ -175,6 +175,7 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
 
     Wk.Set("Kat", 1, {{"Xtra3", true}}); // of several somebody may come all the same
     AddXtra(1, 301, "Xaver");
+    AnswerNextBox("Ja"); // his time goes
     Enter(11, 1, "-", 1);
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 - -");
 }
