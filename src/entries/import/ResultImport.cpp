@@ -2,6 +2,7 @@
 
 #include "data/race/RaceLegs.h"
 #include "data/rules/TableChanges.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -57,15 +58,15 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // The file has the time at which the runner left. Of one in the mass start the team stores his
 // later handover, or the mark: only by them are its legs added up. Nothing is stored of a start
-// that is worked out, since the runner before sent nobody off.
+// that is worked out, since nobody could send him off.
 static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
-    if (start.Value() != katDB.FieldByName(Kat::NotStartZ1(lNr)).Value()) return;
+    const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
+    if (start.Value() != notstart) return;
+    start.SetValue(Zeit::Keine);
+    if (ReadLegs(teilnDB, katDB)[lNr].Start < Zeit::Keine) return;
     const int handover = teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger();
-    if (SendsNobodyOff({handover, teilnDB.FieldByName(Teiln::NCKen(lNr - 1)).AsInteger()})) {
-        return start.SetValue(Zeit::Keine);
-    }
-    const bool isLater = handover >= start.AsInteger() && handover != Zeit::Keine;
+    const bool isLater = handover >= notstart.toInt() && handover != Zeit::Keine;
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }
 

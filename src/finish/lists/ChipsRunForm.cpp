@@ -1,6 +1,7 @@
 #include "finish/lists/ChipsRunForm.h"
 
 #include "data/rules/XtraWertung.h"
+#include "finish/cards/Decision.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/formats/RptFontStyle.h"
@@ -47,6 +48,8 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
+    if (kat && IsTrial(*AktWK(), *ChipTeilnRpt, kat->StartZ1)) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }

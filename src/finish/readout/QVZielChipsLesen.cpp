@@ -64,6 +64,9 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
                      ' ' + QString::number(count));
     }
+    if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
+        WriteMessage(ErrorMark + OtherDateText(*AktWK()));
+    }
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
     if (!former.isEmpty()) {

@@ -172,6 +172,12 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
     EXPECT_EQ(Legs(1, 4), "30 - - -");
     EXPECT_EQ(NewLines(Window).last(), "Mit ihm sind auch nicht mehr N Ang: 2 A2, 3 A3");
+
+    Wk.Set("Kat", 1, {{"Xtra3", true}}); // of several somebody may come all the same
+    AddXtra(1, 301, "Xaver");
+    AnswerNextBox("Ja"); // his time goes
+    Enter(11, 1, "-", 1);
+    EXPECT_EQ(Legs(1, 4), "-/1 -/1 - -");
 }
 
 // 3:10 of a stopwatch is ten past three in the night.
