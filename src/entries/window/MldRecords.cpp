@@ -155,7 +155,10 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             TOwnTable kat(KatDB);
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
-            if (isThere) staffeln.AdjustLaeufer(kat);
+            if (!isThere) return;
+            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
+            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
+            staffeln.AdjustLaeufer(kat);
         });
     };
     try {

@@ -52,6 +52,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
 // Who goes to another detail has saved without pressing Save.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
+    detailDB_->Refresh(); // others may have changed with it
     if (PostPressed || WorkDB.State() != dsEdit) return;
     if (!WorkDB.Modified()) return WorkDB.Cancel();
     const QScopedValueRollback wanted(PostPressed, true);
