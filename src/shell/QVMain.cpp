@@ -9,6 +9,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/SessionRestart.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -75,6 +76,10 @@ void EndLateEntries(const TQVWKDaten& wk) {
 
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
     setObjectName("QVMainForm");
+    // An outage takes that file from the program as any other.
+    OnTablesClosed(this, [] {
+        if (AktWK()) MarkAsOpen(AktWK()->aktWKVerz);
+    });
 }
 
 void TQVMainForm::Destruct() {

@@ -58,6 +58,22 @@ TEST_F(Outage, WindowsFindBackFromDeadFiles) {
     EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
 }
 
+TEST_F(Outage, PeopleStayAtTheirTeam) {
+    Start();
+    auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
+    OpenEntries();
+    TZNGridView* const teams = Entries->tvWorkGridDB;
+    ClickAt(teams, teams->CellRect(teams->RecordAt(1), teams->Column("StartNr")).center());
+    const QVariant team = teams->DataSet()->FieldByName("IdNr").Value();
+    KillOpenFiles();
+    Click(speaker->miRefresh);
+    ASSERT_TRUE(WaitUntil([&] { return !speaker->stf_Hint->Caption().isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return Runners->DataSet()->Active(); }));
+    EXPECT_EQ(teams->DataSet()->FieldByName("IdNr").Value(), team);
+    EXPECT_EQ(Runners->DataSet()->FieldByName("StIdNr").Value(), team);
+}
+
 TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
     Start();
     auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");

@@ -28,14 +28,14 @@ TZNNetzwerkFehlerForm::TZNNetzwerkFehlerForm(QWidget* owner) : TZNMessageDlgForm
     btn_Cancel->OnClick = [] { EndProcess(ExitCode); };
 
     AddLine("Zur Fehlerbehebung haben Sie zwei Moeglichkeiten:");
-    AddHeading("Programm abbrechen", "(empfohlen)");
+    AddHeading("Programm abbrechen");
     AddLine("Das Programm wird abgebrochen.");
     AddLine("Beheben Sie den Fehler im Netzwerk.");
     AddLine("Starten Sie dann das Programm wieder.");
     AddLine("Falls noetig, koennen Sie im lokalen Modus weiter arbeiten.");
-    AddHeading("Im Programm bleiben");
+    AddHeading("Im Programm bleiben", "(empfohlen)");
     AddLine("Es wird weiterhin versucht, ueber das Netzwerk auf die Daten zuzugreifen.");
-    AddLine("Es ist jedoch sehr wahrscheinlich, dass dann das Programm haengen bleibt.");
+    AddLine("Sobald der Ordner wieder antwortet, gehen alle Fenster von selbst weiter.");
 }
 
 void TZNNetzwerkFehlerForm::AddLine(const QString& text) {

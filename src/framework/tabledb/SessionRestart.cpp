@@ -10,6 +10,9 @@
 #include <QLineEdit>
 #include <QPointer>
 
+#include <map>
+#include <memory>
+
 using TFile = kartei::TKarteiPhysicalFile;
 
 namespace {
@@ -27,10 +30,40 @@ std::vector<TReopen>& Reopens() {
     return reopens;
 }
 
+void ForOpenTables(const std::function<void(TDataSet& table)>& act) {
+    const TKarteiSession& session = GetDefaultSession();
+    for (int i = 0; i < session.DatabaseCount(); ++i) {
+        const TKarteiDatabase& database = session.Databases(i);
+        for (int j = 0; j < database.DataSetCount(); ++j) act(database.DataSets(j));
+    }
+}
+
+// The records that people were at: they type on there. Only tables that are open are touched, since
+// the others may have gone with their window.
+using TPlaces = std::map<const TDataSet*, TBookmark>;
+
+TPlaces PlacesOfTables() {
+    TPlaces places;
+    ForOpenTables([&](TDataSet& table) {
+        if (table.Active()) places[&table] = table.GetBookmark();
+    });
+    return places;
+}
+
+void GoBack(TPlaces& places) {
+    ForOpenTables([&](TDataSet& table) {
+        if (table.State() != dsBrowse) return;
+        const auto place = places.extract(&table);
+        if (place && table.BookmarkValid(place.mapped())) table.GotoBookmark(place.mapped());
+    });
+}
+
 // The user has been told once, and goes on working meanwhile.
-void Reopen(const TReopen& reopen) {
-    if (RunUnattended(LockWait, reopen.Run) || !reopen.Context) return;
-    PostCallAfter(reopen.Context, ReopenPause, [reopen] { Reopen(reopen); });
+void Reopen(const TReopen& reopen, const std::shared_ptr<TPlaces>& places) {
+    const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
+    (void)RunUnattended(LockWait, [&] { GoBack(*places); });
+    if (outcome || !reopen.Context) return;
+    PostCallAfter(reopen.Context, ReopenPause, [=] { Reopen(reopen, places); });
 }
 
 TFile::TState StateOfFiles() {
@@ -52,14 +85,11 @@ bool HasInput(const TDataSet& table) {
 }
 
 QString TableWithInput() {
-    const TKarteiSession& session = GetDefaultSession();
-    for (int i = 0; i < session.DatabaseCount(); ++i) {
-        const TKarteiDatabase& database = session.Databases(i);
-        for (int j = 0; j < database.DataSetCount(); ++j) {
-            if (HasInput(database.DataSets(j))) return database.DataSets(j).TableName();
-        }
-    }
-    return {};
+    QString name;
+    ForOpenTables([&](const TDataSet& table) {
+        if (HasInput(table)) name = table.TableName();
+    });
+    return name;
 }
 
 // --- The watch ---
@@ -84,6 +114,7 @@ void Look() {
 
 // What fails here shows at the next use.
 void RestartSession() {
+    const auto places = std::make_shared<TPlaces>(PlacesOfTables());
     try {
         GetDefaultSession().Close();
     } catch (...) {
@@ -95,7 +126,7 @@ void RestartSession() {
         qWarning("%s", error.what());
     }
     for (const TReopen& reopen : Reopens()) {
-        PostCall(reopen.Context, [reopen] { Reopen(reopen); });
+        PostCall(reopen.Context, [=] { Reopen(reopen, places); });
     }
 }
 
