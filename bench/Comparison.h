@@ -10,9 +10,10 @@
 #include <cstdlib>
 #include <string>
 
-// As framework/tabledb/DBEngine.cpp sets it.
+// As framework/tabledb/DBEngine.cpp sets it, for data and for indexes.
+inline constexpr int CacheBytes = 16 << 20;
 inline void UseCacheOfTheProgram(kartei::TKarteiEngineSettings& settings) {
-    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
+    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = CacheBytes;
 }
 
 // Steps through all rows of a statement.

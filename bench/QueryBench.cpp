@@ -30,6 +30,7 @@ public:
         FDatabase = &session.OpenDatabase("WK", FFolder.string() + "/", true, false);
         sqlite3_open((FFolder / "wk.sqlite").c_str(), &FSQLite);
         CountRows(FSQLite, "PRAGMA synchronous=OFF");
+        CountRows(FSQLite, "PRAGMA cache_size=-" + std::to_string(2 * CacheBytes / 1024));
         Fill();
     }
     ~TTables() {

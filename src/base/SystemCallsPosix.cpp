@@ -1,8 +1,11 @@
 #include "base/SystemCalls.h"
 
+#include <cerrno>
 #include <chrono>
 #include <thread>
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 int SystemCodePage() {
@@ -32,6 +35,13 @@ std::uint32_t SystemProcessID() {
 
 std::uint32_t SystemThreadID() {
     return static_cast<std::uint32_t>(gettid());
+}
+
+bool IsFolderReached(const std::string& folder) {
+    struct statx info;
+    const char* const name = folder.empty() ? "." : folder.c_str();
+    return statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0 ||
+           errno == ENOENT || errno == ENOTDIR || errno == EACCES || errno == EPERM;
 }
 
 // A plain yield returns at once when nobody else is ready, and a loop would keep a processor busy

@@ -1,7 +1,11 @@
 #include "base/SystemCalls.h"
 
+#include "base/LongPathWindows.h"
 #include "base/Text.h"
 
+#include <algorithm>
+#include <atomic>
+#include <iterator>
 #include <windows.h>
 
 int SystemCodePage() {
@@ -31,6 +35,17 @@ std::uint32_t SystemProcessID() {
 
 std::uint32_t SystemThreadID() {
     return GetCurrentThreadId();
+}
+
+// By a name that nobody has looked for yet: folders and missing names are remembered for a while.
+bool IsFolderReached(const std::string& folder) {
+    static std::atomic<std::uint64_t> number = GetTickCount64();
+    const std::u16string name = Utf8ToUnicode(folder + '~' + std::to_string(++number));
+    if (GetFileAttributesW(LongPath({name.begin(), name.end()}).c_str()) != INVALID_FILE_ATTRIBUTES)
+        return true;
+    const DWORD answers[] = {ERROR_FILE_NOT_FOUND, ERROR_PATH_NOT_FOUND, ERROR_ACCESS_DENIED,
+                             ERROR_INVALID_NAME};
+    return std::ranges::count(answers, GetLastError()) > 0;
 }
 
 // The shortest sleep lasts some milliseconds here.

@@ -16,7 +16,7 @@ TLastLines::TLastLines(const QString& wkVerz, int command)
         if (!line.startsWith(command_)) continue;
         const qsizetype end = line.indexOf(';', command_.size());
         const int team = line.mid(command_.size(), end - command_.size()).toInt();
-        if (end > 0 && team > 0) lines_[team] += line.mid(end + 1);
+        if (end > 0 && team != 0) lines_[team] += line.mid(end + 1);
     }
 }
 

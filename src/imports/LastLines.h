@@ -14,7 +14,8 @@ class TLastLines {
 public:
     TLastLines(const QString& wkVerz, int command);
 
-    // By the team's IdNr, also of teams that have been deleted since.
+    // By the team's IdNr, also of teams that have been deleted since. Below 0 is one that has
+    // withdrawn from that team's place.
     const std::map<int, QStringList>& All() const { return lines_; }
     void Keep(int team, const QStringList& lines) { lines_[team] = lines; }
     void Forget(int team) { lines_.erase(team); }

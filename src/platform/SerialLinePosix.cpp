@@ -3,6 +3,9 @@
 #include <QFileInfo>
 #include <QSerialPort>
 #include <QSerialPortInfo>
+#include <QTimer>
+
+#include <poll.h>
 
 QList<TSerialDevice> SystemDevices() {
     QList<TSerialDevice> devices;
@@ -34,6 +37,10 @@ public:
                         Tell(&TSerialLine::OnLost);
                     }
                 });
+        connect(&look_, &QTimer::timeout, this, [this] {
+            if (IsHungUp()) Tell(&TSerialLine::OnLost);
+        });
+        look_.start(LookInterval);
     }
     ~TQtLine() override {
         port_.disconnect(this);
@@ -49,7 +56,15 @@ public:
     QByteArray Read() override { return port_.readAll(); }
 
 private:
+    // Qt 6.8 takes a pulled plug for a station that sends nothing.
+    bool IsHungUp() const {
+        pollfd port = {.fd = port_.handle(), .events = 0, .revents = 0};
+        return poll(&port, 1, 0) > 0;
+    }
+
+    static constexpr int LookInterval = 300; // ms
     QSerialPort port_;
+    QTimer look_;
 };
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "base/Digest.h"
+#include "base/FolderAnswer.h"
 #include "platform/Files.h"
 #include "platform/SystemParts.h"
 
@@ -60,6 +61,7 @@ bool IsNetworkPath(const QString& path) {
     QString folder = NormalizePath(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
+    if (!DoesFolderAnswer(WithSlash(folder).toStdString())) return true; // no disk of this PC hangs
     folder = QFileInfo(folder).absoluteFilePath();
     while (!QFileInfo::exists(folder) && folder != "/") folder = QFileInfo(folder).path();
     const QByteArray type = QStorageInfo(folder).fileSystemType();

@@ -313,7 +313,7 @@ void TWKMainForm::SetMainCaption() {
     stf_WKVerz->setToolTip(stf_WKVerz->text());
     stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + GetOwnerText());
 
-    const bool remote = IsNetzwerkLaufwerk(wk ? wk->aktWKVerz : AppCfg().aktDatenVerz);
+    const bool remote = wk ? wk->IsRemote() : IsNetzwerkLaufwerk(AppCfg().aktDatenVerz);
     stf_IsRemote->setText(MLText(remote ? "Netzwerk" : "Lokal"));
     QPalette colors;
     colors.setColor(QPalette::WindowText, remote ? QColor(0x80, 0, 0x80) : QColor(0, 0x80, 0));
@@ -366,12 +366,11 @@ void TWKMainForm::ApplyLanguage() {
     SetMenuState();
 }
 
-// Another PC is at work there, which is no fault of the program's.
-static bool ShowLockConflict(std::exception_ptr error) {
+static bool ShowEngineError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& engineError) {
-        if (!IsLockConflict(engineError)) return false;
+        if (!IsFromOutside(engineError)) return false;
         ShowKarteiError(nullptr, engineError, {});
         return true;
     } catch (...) {
@@ -380,7 +379,7 @@ static bool ShowLockConflict(std::exception_ptr error) {
 }
 
 void ShowInternalError(std::exception_ptr error) {
-    if (ShowLockConflict(error)) return;
+    if (ShowEngineError(error)) return;
     SystemBeep(Beep::Error);
     ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
                 MLText("Interner Fehler") + ":\n" + ErrorText(error));

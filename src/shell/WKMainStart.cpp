@@ -1,4 +1,5 @@
 // How the program starts and ends.
+#include "base/FolderAnswer.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/DefaultFolders.h"
@@ -126,6 +127,15 @@ void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LAstWKVerz;
     if (folder.isEmpty()) return;
+    while (!DoesFolderAnswer(WithSlash(folder).toStdString())) {
+        if (FrageJaNein(this, "Netzwerk-Ordner",
+                        MLText("Der Ordner des zuletzt bearbeiteten Wettkampfes antwortet nicht:") +
+                            '\n' + ForPeople(folder) + "\n\n" + MLText("Noch einmal versuchen?"))) {
+            continue;
+        }
+        cfg.LAstWKVerz.clear();
+        return;
+    }
     // What is wrong with a damaged one is told when it is opened.
     const TWKInhalt inhalt = LookAtWKFolder(folder, "QV", true);
     if (inhalt == wiOwn || inhalt == wiUnreadable) {

@@ -1,12 +1,16 @@
 // A walk of random commands through the program's own windows. After each step all that must hold
 // between classes, courses, combinations, starts and numbers does (data/rules/Unstimmigkeiten.h),
 // or somebody has been told what no longer does. So a command that forgot to watch its change is
-// found.
+// found. After an import of courses each runner still has the variant of his printed map, or he or
+// his leg was named.
 //
 // A walk that fails is tried again without single steps, until each of those left is needed.
 //
 //     QV_WALKS=200 test_app --gtest_filter='*FittingWalk*'
 #include "courses/import/QVBahnImportDlg.h"
+#include "courses/rules/BahnDefs.h"
+#include "courses/rules/StaffelKombis.h"
+#include "data/rules/BahnPosten.h"
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -19,11 +23,14 @@
 #include "support/chips/SimCard.h"
 
 #include <random>
+#include <ranges>
 
 namespace {
 
 struct TStep {
     int Command, A, B; // the numbers choose among what there is then
+
+    QString Text() const { return QString("%1(%2,%3): ").arg(Command).arg(A).arg(B); }
 };
 
 class FittingWalk : public ProgramTest {
@@ -85,7 +92,7 @@ protected:
     // --- The commands, as people give them. Each question is agreed to ---
 
     using TKeys = std::set<TUnstimmigkeit::TKey>;
-    static constexpr int Commands = 8;
+    static constexpr int Commands = 9;
 
     static void Agree(TZNForm* box) {
         auto* yes = FindPart<QWidget>(box, "btn_Yes");
@@ -122,6 +129,8 @@ protected:
                         b % 3 ? "Lang" : "Kurz");
         case 6:
             return ImportCourses(1 + b % 3);
+        case 7:
+            return ImportCorrected(a, b);
         default:
             return ReadCard(a);
         }
@@ -159,12 +168,54 @@ protected:
             file +=
                 QByteArray("1;1;") + char('A' + i) + ";;3.5;;" + QByteArray::number(41 + i) + '\n';
         }
-        ReplaceFile(folder_.filePath("a.csv"), file + "//***\n");
-        InNextDialog([this](TZNForm* form) {
+        Import(&TQVBahnImportForm::rb_CSV, file + "//***\n");
+    }
+    // The course setter's file for D21, which has its variants in any order, and not always all.
+    void ImportCorrected(int a, int b) {
+        const QByteArray family = b % 4 ? "Kurz" : "Neu";
+        QByteArray courses, variations, lines;
+        for (int i = 0; i < 2 + a % 2; ++i) {
+            const int variant = (i + a) % 3;
+            const QByteArray name(1, char('K' + variant)),
+                control = QByteArray::number(51 + variant + b % 2 * 10);
+            variations += "<CourseVariation><Name>" + name + "</Name><CourseControl><ControlCode>" +
+                          control + "</ControlCode></CourseControl></CourseVariation>";
+            courses += "<Course><Name>" + family + '-' + name + "</Name><CourseFamily>" + family +
+                       "</CourseFamily><CourseControl><Control>" + control +
+                       "</Control></CourseControl></Course>";
+        }
+        for (int startNr = 1; startNr <= 6; ++startNr) {
+            for (const int leg : {1, 2}) {
+                lines += ";;" + QByteArray::number(startNr) + '.' + QByteArray::number(leg) +
+                         ";4.1;100;S1;0.300;" + QByteArray::number(51 + (startNr + leg + a) % 2) +
+                         ";0.150;F1\n";
+            }
+        }
+        switch (b % 3) {
+        case 0:
+            return Import(&TQVBahnImportForm::rb_XML,
+                          "<CourseData><Course><CourseName>" + family +
+                              "</CourseName><ClassShortName>D21</ClassShortName>" + variations +
+                              "</Course></CourseData>");
+        case 1:
+            return Import(&TQVBahnImportForm::rb_XML,
+                          "<CourseData iofVersion=\"3.0\"><RaceCourseData>" + courses +
+                              "<ClassCourseAssignment><ClassName>D21</ClassName><CourseFamily>" +
+                              family +
+                              "</CourseFamily></ClassCourseAssignment></RaceCourseData>"
+                              "</CourseData>");
+        default:
+            return Import(&TQVBahnImportForm::rb_OCADTxt, lines);
+        }
+    }
+    void Import(TZNRadioButton* TQVBahnImportForm::*format, const QByteArray& content) {
+        const QString file = folder_.filePath("Bahnen.xml");
+        ReplaceFile(file, content);
+        InNextDialog([=](TZNForm* form) {
             auto& dialog = dynamic_cast<TQVBahnImportForm&>(*form);
-            Click(dialog.rb_CSV);
+            Click(dialog.*format);
             Click(dialog.fld_Dateiname);
-            Press(&dialog, "Ctrl+A", folder_.filePath("a.csv"));
+            Press(&dialog, "Ctrl+A", file);
             Click(dialog.btn_OK);
         });
         Choose("miBahnImport");
@@ -179,6 +230,67 @@ protected:
         TakeCard(db, card, {});
     }
 
+    // --- Printed maps ---
+
+    struct TKarte {
+        QString Variante; // its letters, or the name under which it was imported
+        QList<int> Posten;
+        QString Strecke; // "D21, Strecke 2"
+    };
+    // By start number and leg: "3/2".
+    static std::map<QString, TKarte> Karten() {
+        TOwnTable kats(AktWK()->CreateWKTable(Kat::Table)),
+            teams(AktWK()->CreateWKTable(Teiln::Table)),
+            runners(AktWK()->CreateWKTable(TeilnSt::Table)),
+            bahnen(AktWK()->CreateWKTable(Bahnen::Table)),
+            teile(AktWK()->CreateWKTable(BahnTeil::Table));
+        const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
+        const TBahnDefs defs = ReadBahnDefs(bahnen);
+        const QHash<int, TLaeuferKombis> kombis = ReadLaeuferKombis(runners);
+        TSollPosten posten(teile);
+        std::map<QString, TKarte> karten;
+        for (; !teams.Eof(); teams.Next()) {
+            const TKatBahnen kat = katBahnen.value(teams.FieldByName(Teiln::KatNr).AsInteger());
+            const QString startNr = teams.FieldByName(Teiln::StartNr).AsString();
+            for (const TLaeuferKombi& runner : kombis[teams.FieldByName(Teiln::IdNr).AsInteger()]) {
+                const int bahnNr = kat.BahnNr(runner.LNr);
+                const bool isSimple = defs.value(bahnNr).SimpleModus;
+                TKarte karte{isSimple ? QString() : runner.Kombi.Var,
+                             posten.Of(bahnNr, runner.Kombi),
+                             QString("%1, Strecke %2").arg(kat.KatKurz).arg(runner.LNr)};
+                if (startNr.isEmpty() || karte.Posten.isEmpty()) continue;
+                if (isSimple &&
+                    LocateBahnTeil(teile, bahnNr, runner.Kombi.TbNr, runner.Kombi.Var)) {
+                    karte.Variante = teile.FieldByName(BahnTeil::ImportVar).AsString();
+                }
+                karten[startNr + '/' + QString::number(runner.LNr)] = karte;
+            }
+        }
+        return karten;
+    }
+    // Who has another one now without being named. Where variants have no names, controls that
+    // nobody has any more were only moved.
+    static QString FalscheKarte(const std::map<QString, TKarte>& before, const QString& told) {
+        const std::map<QString, TKarte> now = Karten();
+        for (const auto& [runner, karte] : before) {
+            const auto its = now.find(runner);
+            const bool isMoved =
+                karte.Variante.isEmpty() &&
+                std::ranges::none_of(now | std::views::values, [&](const TKarte& each) {
+                    return each.Posten == karte.Posten;
+                });
+            const bool isSame =
+                its != now.end() &&
+                (its->second.Posten == karte.Posten || isMoved ||
+                 (its->second.Variante == karte.Variante && !karte.Variante.isEmpty()));
+            const QRegularExpression named("\\b" + runner + "\\b");
+            if (!isSame && !told.contains(named) && !told.contains(karte.Strecke + ':')) {
+                return runner + " has another map";
+            }
+        }
+        return {};
+    }
+
     // --- The walk ---
 
     // What has gone wrong without a word; empty when all is well.
@@ -189,6 +301,9 @@ protected:
         for (const TStep& step : steps) {
             TKeys before;
             for (const TUnstimmigkeit& each : Now()) before.insert(each.Key);
+            const bool isImport = step.Command == 6 || step.Command == 7;
+            const std::map<QString, TKarte> karten =
+                isImport ? Karten() : std::map<QString, TKarte>();
             ShownBoxes();
             Run(step);
             Settle();
@@ -197,9 +312,10 @@ protected:
                 const bool isKnown = each.IsOffen || before.contains(each.Key);
                 // Long lists end with their number.
                 if (isKnown || told.contains(each.Text()) || told.contains("... und")) continue;
-                return QString("%1(%2,%3): ").arg(step.Command).arg(step.A).arg(step.B) +
-                       each.Text() + "\ntold: " + told;
+                return step.Text() + each.Text() + "\ntold: " + told;
             }
+            const QString falsch = FalscheKarte(karten, told);
+            if (!falsch.isEmpty()) return step.Text() + falsch + "\ntold: " + told;
         }
         return {};
     }

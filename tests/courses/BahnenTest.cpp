@@ -52,6 +52,17 @@ TEST_F(BahnenWindow, ControlsAndCoursesAreDefinedWithKeys) {
                                                        "2A [0]", "2B [0]", "3A [0]", "3B [0]"));
 }
 
+TEST_F(BahnenWindow, F8GoesToThePartsOfTheCourseJustSaved) {
+    Open();
+    Press(window, "Ins", "Tab", "Lang", "Tab", "Tab", "2", "Tab", "1", "Enter", "F8");
+    Press(window, "Tab", "Tab", "4,5", "Enter");
+    EXPECT_THAT(Rows(*window->tvBahnteil), ElementsAre("1A 4,500 [0]", "1B [0]"));
+    Press(window, "F8", "Ins", "Tab", "Kurz", "F8"); // has begun
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Enter", "Esc");
+    EXPECT_EQ(Stored("Bahnen", "Bez"), "Lang, Kurz");
+}
+
 TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     AddBahn("Lang", 2, 3);
     SetTeil(1, "1A", {31});
@@ -314,12 +325,12 @@ TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         EXPECT_THAT(Rows(*dialog.tvAlle), ElementsAre("31", "32", "33", "34", "35"));
-        Press(&dialog, "End", "Enter", "Shift+Tab", "Del", "Enter");
-        EXPECT_EQ(Codes(dialog), "35 32 33 34");
+        Press(&dialog, "End", "Enter", "Shift+Tab", "Home", "Del", "Enter");
+        EXPECT_EQ(Codes(dialog), "32 33 34 35");
         AnswerNextBox("Enter");
         Press(&dialog, "End", "Tab", "Tab", "1", "Enter");
         Press(&dialog, "31", "Enter", "32", "Enter");
-        EXPECT_EQ(Codes(dialog), "35 32 33 34 31 32");
+        EXPECT_EQ(Codes(dialog), "32 33 34 35 31 32");
         Press(&dialog, "Esc");
     });
     EXPECT_THAT(ShownBoxes(), ElementsAre("Bahn definieren", "Code-Nr. unbekannt"));
@@ -338,12 +349,12 @@ TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         Press(&dialog, "35", "Enter", "32", "Enter");
-        EXPECT_EQ(Codes(dialog), "35 32 31 32 33 34");
+        EXPECT_EQ(Codes(dialog), "31 32 33 34 35 32");
         dialog.tvBahn->setFocus();
         Press(&dialog, "33", "Enter");
         Click(dialog.btn_OK);
     });
-    EXPECT_EQ(Teile(1), "1A 35 32 33 31 32 33 34");
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34 35 32 33");
 }
 
 TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {
@@ -354,7 +365,7 @@ TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {
         TypePosten(dialog, {32, 33});
         EXPECT_EQ(BeepCount(), beeps + 1);
     });
-    EXPECT_EQ(Teile(1), "1A 32" + QString(" 31").repeated(63));
+    EXPECT_EQ(Teile(1), "1A" + QString(" 31").repeated(63) + " 32");
 }
 
 TEST_F(PostenDialog, StaysOpenWhileAnotherPCEditsTheCourse) {
@@ -369,7 +380,7 @@ TEST_F(PostenDialog, StaysOpenWhileAnotherPCEditsTheCourse) {
         other.Cancel();
         Click(dialog.btn_OK);
     });
-    EXPECT_EQ(Teile(1), "1A 35 31 32 33 34");
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
 }
 
 TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
@@ -384,7 +395,7 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
         Press(&dialog, "Ctrl+A", "33", "Enter");
         Click(dialog.btn_OK);
     });
-    EXPECT_EQ(Teile(1), "1A 33 31 35");
+    EXPECT_EQ(Teile(1), "1A 31 35 33");
 }
 
 TEST_F(PostenDialog, ListWithoutTheRadioControlOfAClassSaysSo) {

@@ -109,4 +109,25 @@ TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {
                                      "47|147|OK", "Anzahl ausgewaehlte Posten: 4/4"));
 }
 
+TEST_F(Ersatzposten, AskForAnotherCheckOfCards) {
+    AddPosten({45});
+    wk.Add("Chip", {{"ChipNr", 7}});
+    Open<TQVBahnPosReservForm>();
+    const auto isAsked = [] {
+        const QStringList boxes = ShownBoxes();
+        return !boxes.isEmpty() && boxes.last().startsWith("Es wurden bereits Chips eingelesen.");
+    };
+    AnswerNextBox("Enter");
+    Press(work, "Ins", "45", "Tab", "145", "Enter", "Esc");
+    EXPECT_TRUE(isAsked());
+    AnswerNextBox("Enter");
+    Type("ReserveCodeNr", "146", "Enter");
+    EXPECT_TRUE(isAsked());
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Press(work, "Ctrl+Del");
+    EXPECT_TRUE(isAsked());
+    EXPECT_EQ(wk.Count("PosReserv"), 0);
+}
+
 } // namespace

@@ -285,6 +285,14 @@ TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
                                    "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
 }
 
+TEST_F(VerteilungList, KeepsATeamWithAllItsLinesOnOnePage) {
+    QStringList blocks;
+    for (const TReportZeile& zeile : list->ReportWriter.ZeilenListe) {
+        if (zeile.zTyp == ztCondFF) blocks += zeile.Zeilentext;
+    }
+    EXPECT_THAT(blocks, ElementsAre("3", "6"));
+}
+
 TEST_F(VerteilungList, ExportsBothLayouts) {
     EXPECT_THAT(list->GetCSVHeader(), Says("QV0020;Stnr;Club-Nr.;Verein;Bez;Katnr;"));
     const QString team = ";1;1;\"OLG Altdorf\";\"1\";1;\"H21\";";

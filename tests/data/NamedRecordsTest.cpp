@@ -14,6 +14,7 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
     wk.Add("Club", {{"ClubNr", 2}, {"Ort", "Bern"}});
     wk.Add("Club", {{"ClubNr", 3}, {"Ort", "Bern"}, {"Abk", "OLV"}});
     wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Orientierungslaufgruppe Oberes"}}); // cut
+    wk.Add("Club", {{"ClubNr", 5}, {"Ort", "Orientierungslaufgruppe Unten"}, {"Abk", "OLG"}});
     TKarteiTable clubDB = wk.Table("Club");
     clubDB.Open();
     const struct {
@@ -34,11 +35,13 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
         {1, "", "Super Fast Orienteers", {}},
         {0, "", "Cham", {}},
         {9, "", "Orientierungslaufgruppe Oberes Reusstal", 4},
+        {5, "", "OLG Orientierungslaufgruppe Unten", 5},
+        {-1, "", "OLG Orientierungslaufgruppe Unten", 5},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(FindNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
     }
     EXPECT_EQ(FreeClubNr(clubDB, 7), 7);
-    EXPECT_EQ(FreeClubNr(clubDB, 1), 5);
+    EXPECT_EQ(FreeClubNr(clubDB, 1), 6);
     EXPECT_EQ(FreeClubNr(clubDB, -1, {5, 6}), 7);
 }

@@ -1,4 +1,5 @@
 #include "base/Abort.h"
+#include "data/backup/ReparaturArt.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 
@@ -146,13 +147,25 @@ TEST(NewCompetition, HasItsTables) {
     EXPECT_EQ(QDir(wk.Verz()).entryList({"*.dat"}).size(), std::size(Tables));
 }
 
+// A new table that the repair doesn't know would be missing after it.
+TEST(NewCompetition, AllItsTablesCanBeRepaired) {
+    const Competition wk = Competition::With();
+    for (const TReparaturArt& art : {WettkampfReparatur(), ArchivReparatur()}) {
+        const QString folder = wk.Verz() + '/' + art.WKApp;
+        art.CreateNew(folder);
+        QStringList tables = QDir(folder).entryList({"*.dat"});
+        tables.replaceInStrings(".dat", "");
+        EXPECT_THAT(art.Tables, testing::UnorderedElementsAreArray(tables)) << "ReparaturArt.cpp";
+    }
+}
+
 // What isn't named here is Null.
 TEST(NewCompetition, HasItsSettings) {
     const Competition wk = Competition::With();
     CreateNeuenWK(wk.Verz());
     const QHash<QString, QString> defaults{
         {"WKApp", "QV"},
-        {"WKDBVersion", "V120AD"},
+        {"WKDBVersion", OLDBVersion},
         {"WKRptPrintExtraLine", "False"},
         {"WKDauerSI", "0"},
         {"WKPunchZielzeit", "True"},

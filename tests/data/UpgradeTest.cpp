@@ -129,16 +129,17 @@ TEST(DataVersion, DecidesWhatOpeningDoes) {
         bool Opens;
         QString Afterwards;
     };
+    const QString withSuffix = QString(OLDBVersion) + 'X';
     const TCase cases[]{
-        {"V120AD", "", "", true, "V120AD"},
-        {"V120ADX", "", "", true, "V120ADX"},
-        {"V120AE", "Daten-Version unbekannt.", "Enter", false, "V120AE"},
+        {OLDBVersion, "", "", true, OLDBVersion},
+        {withSuffix, "", "", true, withSuffix},
+        {"V999ZZ", "Daten-Version unbekannt.", "Enter", false, "V999ZZ"},
         {"V120AC", Question, "Esc", false, "V120AC"},
-        {"V120AC", Question, "Enter", true, "V120AD"},
-        {"V120AA", Question, "Enter", true, "V120AD"},
+        {"V120AC", Question, "Enter", true, OLDBVersion},
+        {"V120AA", Question, "Enter", true, OLDBVersion},
         {"V110BK", "Oeffnen Sie diesen Wettkampf mit der letzten Version von QV V.11.0", "Enter",
          false, "V110BK"},
-        {"V115XY", Question, "Enter", true, "V120AD"}, // no step knows it
+        {"V115XY", Question, "Enter", true, OLDBVersion}, // no step knows it
     };
     const Competition wk = Competition::With();
     for (const TCase& c : cases) {
@@ -160,7 +161,7 @@ TEST(Upgrade, KeepsAllRecordsOfTheOldestVersion) {
 
     EXPECT_EQ(ShownBoxes(),
               QStringList({Question, "Ueberpruefen Sie bitte die Genauigkeit der Zeitmessung!"}));
-    EXPECT_EQ(daten.DBVersion, "V120AD");
+    EXPECT_EQ(daten.DBVersion, OLDBVersion);
     EXPECT_EQ(daten.Bez, "Alter Pokal");
     EXPECT_EQ(daten.ChipSystem, TChipSystem::Daze);
     EXPECT_TRUE(daten.ChipOptions.PunchZielzeit);
@@ -287,7 +288,7 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     SetVersion(wk, "V120AC");
     QDir(wk.Verz()).mkdir("Temp");
     ReplaceFile(wk.Verz() + "/Temp/Notizen.txt", "mine");
-    EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AC"), "V120AD");
+    EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AC"), OLDBVersion);
     EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }

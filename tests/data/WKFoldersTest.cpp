@@ -96,9 +96,9 @@ TEST(WKFolders, AnswersAboutFolders) {
     EXPECT_FALSE(CHeckWKApp(wk.Verz(), "AM", false));
     EXPECT_FALSE(CHeckWKApp("", "QV", false));
     EXPECT_EQ(WKGlob().Verz, "");
-    EXPECT_TRUE(TestWKDBVersion(wk.Verz(), "V120AD"));
+    EXPECT_TRUE(TestWKDBVersion(wk.Verz(), OLDBVersion));
     EXPECT_FALSE(TestWKDBVersion(wk.Verz(), "V120AC"));
-    EXPECT_FALSE(TestWKDBVersion(DatenVerz(wk), "V120AD"));
+    EXPECT_FALSE(TestWKDBVersion(DatenVerz(wk), OLDBVersion));
 }
 
 TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsGo) {

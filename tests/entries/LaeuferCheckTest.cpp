@@ -66,14 +66,16 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
 TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";
+    const QString changes = "Die Chipnummer wird geaendert.\nSein Lauf bleibt bei ihm, bis \"Chips "
+                            "zuordnen\" ihn verschiebt.";
     TOwnTable cards(ChipDB);
     EXPECT_EQ(Told(1, {{"Name", "Moser"}}), "");
     EXPECT_EQ(Folge, kfBleibt);
 
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}, TAnswers(false)),
-              "? Die Chipnummer wird geaendert., ChipNr: Die Chipnummer wird geaendert., aborted");
+              "? " + changes + ", ChipNr: Die Chipnummer wird geaendert., aborted");
     EXPECT_EQ(ChipNr(), 400);
-    EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "? Die Chipnummer wird geaendert.");
+    EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "? " + changes);
     SaveKarte(Folge, TeilnStDB, cards);
     EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 401);
 
@@ -82,6 +84,37 @@ TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     EXPECT_EQ(wk.Count("Chip"), 1); // nothing is stored by the check
     SaveKarte(Folge, TeilnStDB, cards);
     EXPECT_EQ(wk.Count("Chip"), 0);
+}
+
+// Runs aren't moved by a number that is typed.
+TEST_F(LaeuferCheck, TheBoxSaysWhereTheRunWithThatCardStays) {
+    struct TTexts : TAnswers {
+        bool Frage(const QString&, const QString& text, bool) override {
+            Text = text;
+            return true;
+        }
+        QString Text;
+    };
+    wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    wk.AddTeam("Res", "Reserve", {"Reserve"});
+    wk.Set("TeilnSt", 5, {{"ChipNr", 600}});
+    wk.Add("Chip", {{"IdNr", 5}, {"TbNr", 1}, {"ChipNr", 600}, {"ChipCnt", 1}});
+    wk.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 700}, {"ChipCnt", 1}});
+    const auto text = [&](int runner, int chipNr) {
+        TTexts answers;
+        TeilnStDB.Open();
+        TeilnStDB.Cancel();
+        TeilnStDB.Locate("IdNr", runner);
+        TeilnStDB.Edit();
+        TeilnStDB.FieldByName("ChipNr").SetValue(chipNr);
+        CheckLaeufer(answers, TeilnStDB, ChipDB);
+        return answers.Text.toStdString();
+    };
+    EXPECT_THAT(text(2, 600), testing::HasSubstr("bleibt auf seinem Reserveplatz"));
+    EXPECT_THAT(text(2, 700), testing::HasSubstr("bleibt bei Huber, Bern"));
+    EXPECT_THAT(text(3, 700), testing::HasSubstr("bleibt bei Huber")); // his mate on the next leg
+    EXPECT_EQ(text(2, 400), ""); // he has got it from his mate
+    EXPECT_EQ(text(2, 800), "");
 }
 
 // The reader has replaced 400 by 500, which team 2 has.

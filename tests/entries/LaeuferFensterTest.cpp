@@ -412,13 +412,17 @@ TEST_F(LaeuferFenster, TeamWithoutRunnersGetsThemWhenItIsSaved) {
 }
 
 TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
-    const int late = AddKat("H35", 3, {{"StartZ1", 5 * Zeit::Minute}});
-    wk.Set("Kat", H21, {{"Vakant", 2}});
+    const int late =
+        AddKat("H35", 3, {{"StartZ1", 5 * Zeit::Minute}, {"NotStartZ13", Zeit::Stunde}});
+    wk.Set("Kat", H21, {{"Vakant", 2}, {"NotStartZ12", Zeit::Stunde}, {"RestartZ2", Zeit::Stunde}});
     AddStaffel({{"Ziel1", Zeit::Stunde}});
     Open();
     AnswerNextBox("Enter");
     Type("KatNr", "H35", "Enter");
-    EXPECT_TRUE(ShownBoxes().last().contains("Start: H21 10:00:00 -> H35 10:05:00"));
+    EXPECT_TRUE(ShownBoxes().last().contains("Start: H21 10:00:00 -> H35 10:05:00\n"
+                                             "Strecke 2: Notstart 11:00:00 -> ---\n"
+                                             "Strecke 2: Neustart 11:00:00 -> ---\n"
+                                             "Strecke 3: Notstart --- -> 11:00:00\n"));
     Press(window, "Esc");
     EXPECT_EQ(wk.Value("Teiln", 1, "KatNr"), H21);
     AnswerNextBox("Ja");

@@ -163,10 +163,12 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     CheckVakantClub(clubDB);
     CheckVakantClub(clubDB);
     EXPECT_EQ(wk.Count("Club"), 1);
+    wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
     Run([&](TStaffelTables& staffeln) {
         staffeln.Teiln.Locate("IdNr", 1);
         SetVakant(staffeln, katDB);
     });
+    EXPECT_EQ(wk.Value("Teiln", 1, "Start2"), Zeit::Keine); // of who runs there now
     EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N.");
     EXPECT_EQ(wk.Value("Teiln", 1, "StartNr"), 7);
     EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf");

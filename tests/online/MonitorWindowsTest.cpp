@@ -304,6 +304,17 @@ TEST_F(OnlineClient, TellsTheTypeByTheCode) {
     EXPECT_TRUE(Client->gb_RecMode->fld_RecModeFixed->isChecked());
 }
 
+TEST_F(OnlineClient, UsesAnotherServerAsSoonAsItsFieldIsLeft) {
+    TTestPeer device(OpenClient(Receiver.Port));
+    TTestReceiver other;
+    QLineEdit* const port = Client->gb_Transfer->fld_PortExt;
+    Click(port);
+    Press(port, "Ctrl+A", QString::number(other.Port), "Tab");
+    device.Write(Punch(1, 31, "1").ToBytes());
+    EXPECT_TRUE(Eventually([&] { return !other.Bytes.isEmpty(); }));
+    EXPECT_THAT(ShownBoxes(), IsEmpty());
+}
+
 TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {
     TTestPeer device(OpenClient(Receiver.Port));
     device.Write(Punch(1, 31, "1").ToBytes());

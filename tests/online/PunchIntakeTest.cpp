@@ -145,6 +145,15 @@ TEST_F(Intake, AChipBelongsToTheTeamThatIsRunning) {
     }
 }
 
+// Of those who have the chip, as the PC that sends it knows.
+TEST_F(Intake, ADeletionIsForTheRunnerOfTheEarlierLeg) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nB - StartNr=2");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "B1"), {{"ChipNr", 12}});
+    UseOfficialFinish();
+    for (const char* time : {"60", "200", "-"}) Store(12, 999, time);
+    EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 1), "- 60, -");
+}
+
 TEST_F(Intake, PunchesOfAnotherDayDontCount) {
     const QDateTime now = QDateTime::currentDateTime();
     Wk.Daten().NzDatum = now.date().startOfDay();

@@ -6,6 +6,7 @@
 #include "courses/rules/TeilNamen.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
+#include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>
@@ -62,37 +63,101 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
     return findings;
 }
 
-// As many parts as the combination names, whether the course has them or not.
-static TBahnTeile TeileOf(int bahnNr, const TKombi& kombi, const TBahnDef& bahn) {
-    if (bahn.SimpleModus || kombi.TbNr != TKombi::KeinTbNr) return {{bahnNr, kombi.TbNr, "A"}};
-    TBahnTeile teile;
-    for (int i = 0; i < kombi.Var.size(); ++i) teile.insert({bahnNr, i + 1, QString(kombi.Var[i])});
-    return teile;
-}
+// --- Printed maps ---
 
-QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnTeile& gelesen) {
-    std::set<int> ofFile;
-    for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
+namespace {
+
+using TIsMeant = std::function<bool(const TKatBahnen& kat, const TLaeuferKombi& runner)>;
+QStringList FindLaeufer(const TVerteilungTables& dbs, const TBahnStand& now,
+                        const TIsMeant& isMeant) {
     const TImportStaffeln staffeln(dbs);
-    const TBahnDefs bahnen = ReadBahnDefs(dbs.BAhnenDB);
-    TTeilNamen namen;
-    namen.Read(dbs.BahnTeilDB);
     std::map<QString, QStringList> runners;
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         for (const TLaeuferKombi& runner : staffel.Laeufer) {
-            const int bahnNr = kat.BahnNr(runner.Leg());
-            if (runner.IsXtra() || runner.Kombi == TKombi() || !ofFile.contains(bahnNr)) continue;
-            const TBahnDef bahn = bahnen.value(bahnNr);
-            if (std::ranges::includes(gelesen, TeileOf(bahnNr, runner.Kombi, bahn))) continue;
+            if (runner.IsXtra() || runner.Kombi == TKombi() || !isMeant(kat, runner)) continue;
+            const int bahnNr = kat.BahnNr(runner.LNr);
+            const TBahnDef bahn = now.Bahnen.value(bahnNr);
             QString kombi = bahn.Bez + ' ' + KombiAsChecked(runner.Kombi);
-            const QString name = namen.Of(bahnNr, runner.Kombi.TbNr);
+            const QString name = now.LaufOf(bahnNr, runner.Kombi).value(0).Name;
             if (bahn.SimpleModus && !name.isEmpty()) kombi += ' ' + name;
             runners[kombi] += WithLeg(QString::number(staffel.StartNr), runner.LNr);
         }
     }
     QStringList texts;
     for (const auto& [kombi, who] : runners) texts += kombi + ": " + who.join(", ");
+    return texts;
+}
+
+QList<int> PostenOf(const QList<TBahnStand::TTeil>& lauf) {
+    QList<int> posten;
+    for (const TBahnStand::TTeil& teil : lauf) posten += teil.Posten;
+    return posten;
+}
+
+bool IsAndereBahn(const TBahnStand& before, const TBahnStand& now, int katNr, int leg) {
+    const TBahnDef former = before.Bahnen.value(before.BahnNr(katNr, leg));
+    const TBahnDef bahn = now.Bahnen.value(now.BahnNr(katNr, leg));
+    return !former.Bez.isEmpty() && former.BahnNr != bahn.BahnNr &&
+           former.Bez.compare(bahn.Bez, Qt::CaseInsensitive) != 0;
+}
+
+} // namespace
+
+QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnStand& now,
+                           const TBahnTeile& gelesen) {
+    std::set<int> ofFile;
+    for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
+    return FindLaeufer(dbs, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+        const int bahnNr = kat.BahnNr(runner.LNr);
+        return ofFile.contains(bahnNr) &&
+               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
+    });
+}
+
+QStringList FindAndereKarten(const TVerteilungTables& dbs, const TBahnStand& before,
+                             const TBahnStand& now, const TBahnTeile& gelesen) {
+    std::map<QList<int>, std::set<int>> bahnen; // that have a variant with these controls
+    std::set<std::pair<int, QString>> namen;    // of variants, by course
+    for (const auto& key : gelesen) {
+        const auto teil = now.Teile.find(key);
+        if (teil == now.Teile.end()) continue;
+        bahnen[teil->second.Posten].insert(std::get<0>(key));
+        namen.emplace(std::get<0>(key), teil->second.Name.toUpper());
+    }
+    return FindLaeufer(dbs, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+        const int bahnNr = kat.BahnNr(runner.LNr);
+        const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
+                                       former = before.LaufOf(before.BahnNr(kat.KatNr, runner.LNr),
+                                                              before.Kombis[runner.IdNr]);
+        if (PostenOf(lauf) == PostenOf(former) ||
+            !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi))) {
+            return false;
+        }
+        const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, runner.LNr);
+        for (int i = 0; i < former.size(); ++i) {
+            const auto& [name, posten] = former[i];
+            if (posten.isEmpty() || posten == lauf.value(i).Posten) continue;
+            const std::set<int> same = bahnen[posten];
+            if (isAndereBahn ? same.contains(bahnNr) : !same.empty()) return true;
+            const bool isThere = name.isEmpty() || namen.contains({bahnNr, name.toUpper()});
+            if (!isAndereBahn && !isThere) return true;
+        }
+        return false;
+    });
+}
+
+QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now) {
+    QStringList texts;
+    for (const TKatBahnen& kat : now.Kats) {
+        for (const int leg : kat.Legs()) {
+            if (!IsAndereBahn(before, now, kat.KatNr, leg)) continue;
+            const QString bez = now.Bahnen.value(kat.BahnNr(leg)).Bez;
+            texts += kat.KatKurz + ", " + MLText("Strecke") + ' ' + QString::number(leg) + ": " +
+                     before.Bahnen.value(before.BahnNr(kat.KatNr, leg)).Bez + " -> " +
+                     (bez.isEmpty() ? MLText("Keine Bahn") : bez);
+        }
+    }
     return texts;
 }
 

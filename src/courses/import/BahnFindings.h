@@ -1,13 +1,9 @@
 // What is missing or doesn't fit after an import, as the entries of its warnings.
 #pragma once
 
-#include "courses/import/BahnTables.h"
+#include "courses/import/BahnStand.h"
 
 #include <QStringList>
-
-#include <set>
-
-using TBahnTeile = std::set<std::tuple<int, int, QString>>; // course, part and variant
 
 struct TVerteilungFindings {
     QStringList BahnNrFehlerList;  // courses that a class has, but that aren't there
@@ -17,9 +13,19 @@ struct TVerteilungFindings {
 };
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs);
 
+// --- What printed maps may no longer show. gelesen is what the file had ---
+
 // Combinations that runners still have, although the file's courses no longer have one of their
 // parts, and who runs them: "Lang #2 B: 101/2, 104/1". Where the part is still there it is the old
-// one. gelesen is what the file had.
-QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnTeile& gelesen);
+// one.
+QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnStand& now,
+                           const TBahnTeile& gelesen);
+// The same of runners who have other controls, if a variant of the file has their former ones, or
+// none has the name of theirs any more. A control that was only moved names nobody, and where the
+// leg has another course FindAndereBahnen tells it.
+QStringList FindAndereKarten(const TVerteilungTables& dbs, const TBahnStand& before,
+                             const TBahnStand& now, const TBahnTeile& gelesen);
+// Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
+QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now);
 
 QStringList FindLostPosten(const TBahnTables& dbs); // that a course has, but that aren't there

@@ -17,7 +17,7 @@ static QVariant ReadKm(QString text) {
 }
 
 TBahnImport::TBahnImport(const TBahnImportContext& context)
-    : TBahnImportContext(context), Varianten(DBs.BahnTeilDB) {
+    : TBahnImportContext(context), Varianten(DBs.BahnTeilDB), kats_(ReadKatBahnen(DBs.KatDB)) {
     for (TRecordReader posten(DBs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
         posten_ += posten.Value(0).toInt();
     }
@@ -128,10 +128,17 @@ void TBahnImport::SetStartAndZiel(const TStated& start, const TStated& ziel) {
     if (ziel) SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::ZielStr, *ziel);
 }
 
-void TBahnImport::AssignTo(int katNr, const QList<int>& legs) {
+void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
+    QSet<int>& given = bahnNrs_[katNr];
+    given += AktBahnNr();
     DBs.KatDB.Edit();
-    for (const int leg : legs) DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(AktBahnNr());
+    for (const int leg : legs) {
+        int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
+        if (isStated) bahnNr = AktBahnNr();
+        DBs.KatDB.FieldByName(Kat::BahnNr(leg))
+            .SetValue(given.contains(bahnNr) ? bahnNr : AktBahnNr());
+    }
     DBs.KatDB.Post();
 }
 
@@ -162,4 +169,8 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
                      teil.FieldByName(BahnTeil::TbNr).AsInteger(),
                      teil.FieldByName(BahnTeil::Var).AsString()});
+}
+
+void TBahnImport::NoteVariante(int tbNr) {
+    gelesen_.insert({AktBahnNr(), tbNr, VarName(1)});
 }

@@ -77,9 +77,12 @@ protected:
     void CheckSimpleModus() const;
     void AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel); // empty
     void SetStartAndZiel(const TStated& start, const TStated& ziel); // while it is edited
-    void AssignTo(int katNr, const QList<int>& legs);
+    // A file that doesn't state the legs may give a class several courses, and people have chosen
+    // among them: a leg that had one of these keeps it.
+    void AssignTo(int katNr, const QList<int>& legs, bool isStated);
     // Goes to a new, last variant of it, and returns that.
     TVariante& AppendVariante();
+    void NoteVariante(int tbNr); // one that the file has as it is
 
     // Into the part that the table stands on.
     void StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
@@ -90,4 +93,6 @@ protected:
 private:
     QSet<int> posten_;
     TBahnTeile gelesen_;
+    TKatBahnenListe kats_;          // their legs as they were before, or as the file states them
+    QHash<int, QSet<int>> bahnNrs_; // that the file has given a class so far
 };

@@ -143,14 +143,14 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
 void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     int failed = 0;
     for (int field = 1; !line.Text(field).isEmpty(); ++field) {
-        if (!ImportKat(line.Text(field))) ++failed;
+        if (!ImportKat(line.Text(field), line.IsOwn())) ++failed;
     }
     Counts.Kats.Fehler += failed;
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2"; without a number it is for all legs.
-bool TBahnImportCSV::ImportKat(const QString& entry) {
+// "H21|2"; without a number it is for all legs. The program's own lists mean them all.
+bool TBahnImportCSV::ImportKat(const QString& entry, bool isOwn) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
     const QString name = entry.left(mark).trimmed();
@@ -165,7 +165,7 @@ bool TBahnImportCSV::ImportKat(const QString& entry) {
     }
     if (leg < 1 && leg != AllLegs) Reject(KatNotAssigned);
     const QList<int> legs = leg == AllLegs ? kat.Legs() : QList{leg};
-    AssignTo(kat.KatNr, legs);
+    AssignTo(kat.KatNr, legs, isOwn || leg != AllLegs);
     Counts.Kats.Updates += static_cast<int>(legs.size());
     return true;
 }

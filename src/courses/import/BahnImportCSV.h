@@ -25,6 +25,6 @@ private:
     TPlace PlaceBahn(const TImportLine& line); // rejects a number or a name that is taken
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
-    bool ImportKat(const QString& entry);
+    bool ImportKat(const QString& entry, bool isOwn);
     void ImportBahnTeil(const TImportLine& line, int fileBahnNr);
 };

@@ -98,7 +98,7 @@ void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
         ++Counts.BahnNrFehler;
     }
     if (bahnNr == AktBahnNr()) return;
-    AssignTo(kat.KatNr, {laeufer.Leg});
+    AssignTo(kat.KatNr, {laeufer.Leg}, true);
     bahnNr = AktBahnNr();
 }
 
@@ -107,6 +107,7 @@ int TBahnImportOCAD::ImportVariante(const TImportLine& line, const QList<int>& p
     if (const auto same = std::ranges::find(known, posten, &TVariante::Posten);
         same != known.end()) {
         ++Counts.Teile.Updates;
+        NoteVariante(same->TbNr);
         return same->TbNr;
     }
     TVariante& variante = AppendVariante();

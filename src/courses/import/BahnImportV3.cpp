@@ -114,7 +114,7 @@ void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     QList<int> named, legs = kat.Legs();
     for (int field = kfLegs; !line.Text(field).isEmpty(); ++field) named += line.Int(field);
     if (!named.isEmpty()) legs.removeIf([&](int leg) { return !named.contains(leg); });
-    AssignTo(kat.KatNr, legs);
+    AssignTo(kat.KatNr, legs, !named.isEmpty());
     ++Counts.Kats.Updates;
 }
 

@@ -29,8 +29,7 @@ void TRun::InitImportOptions() {
 void TRun::InitImport() {
     TBahnImportRunForm::InitImport();
     counts_ = {};
-    gelesen_.clear();
-    alteKombis_.clear();
+    before_.reset();
     isIOFV3_ = false;
     bleibend_.clear();
     deletedPosten_.clear();
@@ -80,6 +79,7 @@ TVerluste TRun::CountDeletion() {
 }
 
 void TRun::BeforeImport() {
+    before_.emplace(dbs_);
     if (ImportHandler.ImportAction != iaNeu) return;
     const TOldBahnen old = OldBahnen();
     bleibend_ = old.Bleibend;
@@ -87,6 +87,7 @@ void TRun::BeforeImport() {
         DeleteBahnen(dbs_, old.BahnNrs);
         DeletePosten(dbs_, old.CodeNrs);
     });
+    for (const int bahnNr : old.BahnNrs) before_->Bahnen[bahnNr].BahnNr = KeineBahn;
     deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
@@ -104,8 +105,16 @@ void TRun::ClearVerteilung() {
 void TRun::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
-    RunSteps(static_cast<int>(records.size()),
-             [&](int index) { import->ImportRecord(records[index]); });
+    if (IsXMLImport()) {
+        // All at once: in the middle nobody could tell any more who had which variant.
+        RunSteps(1, [&](int) {
+            for (const TBahnImport::TRecord& record : records) import->ImportRecord(record);
+            KeepVarianten(dbs_, *before_);
+        });
+    } else {
+        RunSteps(static_cast<int>(records.size()),
+                 [&](int index) { import->ImportRecord(records[index]); });
+    }
     gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
@@ -122,7 +131,10 @@ void TRun::AfterImport() {
         });
     }
     Findings = PruefeVerteilung(dbs_);
-    alteKombis_ = FindAlteKombis(dbs_, gelesen_);
+    const TBahnStand now(dbs_);
+    alteKombis_ = FindAlteKombis(dbs_, now, gelesen_);
+    andereKarten_ = FindAndereKarten(dbs_, *before_, now, gelesen_);
+    andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
 
@@ -154,11 +166,16 @@ void TRun::WriteWarnings() {
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
-    if (!alteKombis_.isEmpty()) {
+    const std::pair<const char*, const QStringList&> karten[]{
+        {"Strecken, die eine andere Bahn bekommen haben", andereBahnen_},
+        {"Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
+         alteKombis_},
+        {"Laeufer, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
+    };
+    for (const auto& [label, items] : karten) {
+        if (items.isEmpty()) continue;
         ReportWriter.WriteLeer();
-        WriteTextList(
-            "Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
-            alteKombis_, AllItems);
+        WriteTextList(label, items, AllItems);
     }
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);

@@ -43,6 +43,8 @@ private:
     QStringList bleibend_;     // courses that were to be deleted, but are used
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
+    std::optional<TBahnStand> before_;
     TBahnTeile gelesen_;
-    QStringList alteKombis_; // that the courses of the file no longer have, and who runs them
+    // For printed maps: see BahnFindings.h.
+    QStringList alteKombis_, andereKarten_, andereBahnen_;
 };

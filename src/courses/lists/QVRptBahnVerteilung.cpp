@@ -71,9 +71,10 @@ void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
 
 void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
     if (!FindRecord(idNr)) return;
-    ReportWriter.WriteCondFF(static_cast<int>(laeufer_[idNr].size()) + 1);
+    const std::size_t block = ReportWriter.BeginBlock();
     WriteLine(1, idNr);
     ForEachLaeufer(idNr, [&](const TTeilnStZeile&) { WriteLaeufer(); });
+    ReportWriter.EndBlock(block);
     ReportWriter.WriteLeer();
 }
 

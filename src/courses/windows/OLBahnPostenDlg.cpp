@@ -103,7 +103,7 @@ void TOLBahnPostenForm::AfterShow() {
     ShowHints(true);
     fld_BahnBez->SetCaption(Bahntext);
     posten_ = PostenListe;
-    ShowPosten(0);
+    ShowPosten(MaxTeilPosten);
     tvAlle->setFocus();
     OpenTable(PosbesDB);
     PosbesDB.First();
@@ -116,7 +116,7 @@ void TOLBahnPostenForm::SaveData() {
     if (message.IsTaken) return;
     if (PostenListe != posten_) {
         posten_ = PostenListe;
-        ShowPosten(0);
+        ShowPosten(MaxTeilPosten);
         tvAlle->setFocus();
     }
     Abort();

@@ -18,6 +18,7 @@ TQVBahnPosReservForm::TQVBahnPosReservForm(QWidget* owner)
     });
     view.Column(PosReserv::IdNr).Editing = view.Column(PosReserv::IdNr).Focusing = false;
     view.Column(PosReserv::CodeNr).SetSortOrder(soAscending);
+    WorkDB.AfterDelete = [this](TDataSet&) { WarnChipsDa(this); };
 }
 
 void TQVBahnPosReservForm::AfterCreate() {
@@ -26,8 +27,10 @@ void TQVBahnPosReservForm::AfterCreate() {
 
 void TQVBahnPosReservForm::ValidateRecord() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    if (CheckPosReserv(check, WorkDB, PosbesDB)) return;
-    ShowMeldung(this, "Warnung",
-                "Einige Posten haben mehrere Ersatzposten bzw. der gleiche Ersatzposten wird "
-                "mehrfach verwendet.");
+    if (!CheckPosReserv(check, WorkDB, PosbesDB)) {
+        ShowMeldung(this, "Warnung",
+                    "Einige Posten haben mehrere Ersatzposten bzw. der gleiche Ersatzposten wird "
+                    "mehrfach verwendet.");
+    }
+    if (ChangesKontrolle(WorkDB)) WarnChipsDa(this);
 }

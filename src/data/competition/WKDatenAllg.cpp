@@ -55,7 +55,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     while (aktWKVerz.size() > 1 && aktWKVerz.endsWith('/')) aktWKVerz.chop(1);
     SetDirectories();
     CheckMount(aktWKVerz);
-    for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz)}) {
+    for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz, IsRemote())}) {
         if (!TUpgradeLock::IsInterrupted(verz)) continue;
         ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
     }
@@ -75,6 +75,11 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     CheckWKTables();
     GetAktLogVerz();
     AddLogUser(aktWKVerz);
+}
+
+bool TUrWKDaten::IsRemote() const {
+    if (isRemote_.first != aktWKVerz) isRemote_ = {aktWKVerz, IsNetzwerkLaufwerk(aktWKVerz)};
+    return isRemote_.second;
 }
 
 void TUrWKDaten::SetDirectories() {
@@ -224,7 +229,7 @@ static QString WithEtappe(const QString& name, int etappe) {
 }
 
 QString TUrWKDaten::GetAktLogVerz() const {
-    const QString folder = GetLogVerzName(aktWKVerz);
+    const QString folder = GetLogVerzName(aktWKVerz, IsRemote());
     QDir().mkpath(folder);
     return folder;
 }

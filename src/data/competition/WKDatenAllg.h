@@ -36,6 +36,9 @@ public:
     // were selected: it counts only as long as this is the same.
     virtual QString Kennung() const { return aktWKVerz; }
 
+    // On another computer. It is asked once: while the folder is away that takes long.
+    bool IsRemote() const;
+
     // --- Settings: the one record of the table WKCfg. Failures are told and end in EAbort ---
 
     // As they are now, also those that another PC has just written. On a share this costs one short
@@ -107,5 +110,6 @@ private:
     void WithKeptWKCfg(const std::function<void(TKarteiTable& table)>& read);
     void CheckWKTables();
 
+    mutable std::pair<QString, bool> isRemote_; // and of which folder
     std::shared_ptr<TKarteiTable> settings_; // open as long as another table of the folder is
 };

@@ -178,7 +178,11 @@ static QString LastFolder(const QString& path) {
 }
 
 QString GetLogVerzName(const QString& wkVerz) {
-    const QString name = LastFolder(wkVerz) + (IsNetzwerkLaufwerk(wkVerz) ? "_R" : "");
+    return GetLogVerzName(wkVerz, IsNetzwerkLaufwerk(wkVerz));
+}
+
+QString GetLogVerzName(const QString& wkVerz, bool isRemote) {
+    const QString name = LastFolder(wkVerz) + (isRemote ? "_R" : "");
     return WithSlash(AppCfg().GetAppSettingsSubVerz("Logs")) + name + "/";
 }
 

@@ -54,5 +54,6 @@ constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile};
 
 // Where the logs of a competition lie: on this PC, whatever disk the competition is on.
 QString GetLogVerzName(const QString& wkVerz);
+QString GetLogVerzName(const QString& wkVerz, bool isRemote);
 // Removes empty log folders except that of the given competition.
 void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz);

@@ -40,7 +40,7 @@ QString TRaceRunner::KombiText() const {
     return TbNr > 0 ? '#' + QString::number(TbNr) : Var;
 }
 
-static TLaeufer PersonOf(const TRaceRunner& runner) {
+TLaeufer PersonOf(const TRaceRunner& runner) {
     return {runner.Nachname, runner.Vorname, runner.ChipNr};
 }
 

@@ -15,6 +15,8 @@
 #include <map>
 #include <optional>
 
+struct TLaeufer;
+
 struct TRaceClub {
     int ClubNr = -1; // -1 for a team without one
     bool IsKnown = false;
@@ -74,6 +76,8 @@ struct TRaceRunner : TRaceCard {
 // The runners as lists print them: without places where nobody is entered beside another runner,
 // and nobody twice on a leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
+
+TLaeufer PersonOf(const TRaceRunner& runner); // Strecken.h
 
 // What every list shows of a team.
 struct TTeamInfo {

@@ -3,8 +3,8 @@
 //
 // Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
 // class's StartZ1. A later leg starts at the handover, or in its mass start when that came first,
-// and when the runner before gave up or never came. That start is worked out and not stored: a
-// stored one was fixed by a person.
+// and when nobody can send its runner off: the one before gave up or never came, or waits in vain
+// himself. That start is worked out and not stored: a stored one was fixed by a person.
 #pragma once
 
 #include "data/race/RaceKat.h"

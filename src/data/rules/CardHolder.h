@@ -13,8 +13,8 @@ struct TCardHolder {
     int Punch = Zeit::Keine;    // as a competition time if it is his; of a card the run's first one
     int KatStart = Zeit::Keine; // of his class
     int Start = Zeit::Keine;    // of his leg
-    int Ziel = Zeit::Keine;
-    bool IsOut = false; // he is said not to have started, or to have given up
+    int Ziel = Zeit::Keine;     // or what else shows that he was back
+    bool IsOut = false;         // he is said not to have started, or to have given up
 };
 
 // Closer together, two punches at the finish or at a control are of one runner.

@@ -7,6 +7,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "engine/support/ErrorCodes.h"
@@ -14,6 +15,7 @@
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/AnsiText.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <list>
 
@@ -91,12 +93,20 @@ static bool HasResult(const TDataSet& teilnDB, int lNr) {
 }
 
 TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
-    if (next_ > MaxLegs || !OnChange || !HasResult(teilnDB, next_)) next_ = 0;
-    if (next_ > 0) start_ = ReadLegs(teilnDB, katDB)[next_].Start;
+    if (next_ > MaxLegs || !OnChange) {
+        next_ = 0;
+        return;
+    }
+    hasResult_ = HasResult(teilnDB, next_);
+    const bool hasStart = teilnDB.FieldByName(Teiln::Start(next_)).AsInteger() < Zeit::Keine;
+    if (hasResult_ || hasStart) start_ = ReadLegs(teilnDB, katDB)[next_].Start;
 }
 
+// A card that was read before a wrong start has given no result, as if it had only been tried.
 void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
-    if (next_ == 0 || ReadLegs(teilnDB, katDB)[next_].Start == start_) return;
+    if (next_ == 0 || (!hasResult_ && start_ >= Zeit::Keine)) return;
+    const int start = ReadLegs(teilnDB, katDB)[next_].Start;
+    if (hasResult_ ? start == start_ : std::abs(start - start_) < Zeit::Minute) return;
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
 }
 
@@ -145,6 +155,23 @@ TKatStartChange::TStarts TKatStartChange::ReadTeams() const {
     return starts;
 }
 
+// By team and leg: where a card was read, whatever it has given.
+static std::set<std::pair<int, int>> ReadRuns(const QString& verz) {
+    TOwnTable cards(TKarteiTable(verz, Chip::Table)), runners(TKarteiTable(verz, TeilnSt::Table));
+    std::set<int> readers;
+    for (TRecordReader card(cards, QStringList{Chip::IdNr}); card.Next();) {
+        readers.insert(card.Value(0).toInt());
+    }
+    std::set<std::pair<int, int>> runs;
+    if (readers.empty()) return runs;
+    TRecordReader runner(runners, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr, TeilnSt::LNr});
+    while (runner.Next()) {
+        if (!readers.contains(runner.Value(0).toInt())) continue;
+        runs.emplace(runner.Value(1).toInt(), SplitLNr(runner.Value(2).toInt()).Leg);
+    }
+    return runs;
+}
+
 TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
     if (!teams_.empty()) return ReadTeams();
     TKarteiTable kat(verz_, Kat::Table), teams(verz_, Teiln::Table);
@@ -152,12 +179,13 @@ TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
     teams.SetIndexName(Teiln::ByKatNr);
     teams.Open();
     teams.SetRange({katNr_}, {katNr_});
+    const std::set<std::pair<int, int>> runs = ReadRuns(verz_);
     TStarts starts;
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const TRaceLegs legs = ReadLegs(teams, kat);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-            if (!HasResult(teams, lNr)) continue;
-            starts[{teams.FieldByName(Teiln::IdNr).AsInteger(), lNr}] = legs[lNr].Start;
+            const std::pair place(teams.FieldByName(Teiln::IdNr).AsInteger(), lNr);
+            if (HasResult(teams, lNr) || runs.contains(place)) starts[place] = legs[lNr].Start;
         }
     }
     return starts;

@@ -64,9 +64,9 @@ struct TFormerLeg {
 };
 
 // Runners aren't read out in the order of their legs, and a card is checked with the start of its
-// leg. So when a handover gives a start to somebody who has a result already, it is looked at again
-// (CardRecheck.h), within the same transaction. Whoever posts what SetLegResult has changed says
-// so:
+// leg. So when a handover gives a start to somebody who has a result already, or moves one by more
+// than a minute, his card is looked at again (CardRecheck.h), within the same transaction. Whoever
+// posts what SetLegResult has changed says so:
 //
 //     const TLaterStarts before(teilnDB, katDB, lNr);
 //     SetLegResult(teilnDB, katDB, lNr, result);
@@ -82,6 +82,7 @@ public:
 
 private:
     int next_;
+    bool hasResult_ = false;
     int start_ = Zeit::Keine;
 };
 

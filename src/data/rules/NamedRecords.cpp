@@ -21,8 +21,19 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSame(abk, itsAbk);
-    return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) || IsSame(name, itsName) ||
+    // Both together may have been cut as one.
+    return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) ||
+           IsSame(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSame(AsStored(ortField, name), itsOrt);
+}
+
+// By a name that was cut somewhere, so that it can't be taken apart.
+static std::optional<int> FindCutClub(TDataSet& clubDB, const QString& abk, const QString& ort) {
+    if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
+    for (clubDB.First(); !clubDB.Eof(); clubDB.Next()) {
+        if (IsClubCalled(clubDB, abk, ort)) return clubDB.FieldByName(Club::ClubNr).AsInteger();
+    }
+    return {};
 }
 
 std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
@@ -33,7 +44,8 @@ std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& ab
         return clubNr;
     }
     const QString stored = AsStored(clubDB.FieldByName(Club::Ort), ort);
-    if (!hasName || !LocateClubByOrtAbk(stored, abk, clubDB)) return {};
+    if (!hasName) return {};
+    if (!LocateClubByOrtAbk(stored, abk, clubDB)) return FindCutClub(clubDB, abk, ort);
     return clubDB.FieldByName(Club::ClubNr).AsInteger();
 }
 

@@ -45,6 +45,7 @@ QString TVerluste::Text() const {
         {"1 Funkposten", "%1 Funkposten"},
         {"1 Laeufername", "%1 Laeufernamen"},
         {"1 Chipnummer", "%1 Chipnummern"},
+        {"1 Angabe \"AK\"", "%1 Angaben \"AK\""},
     }};
     QStringList parts;
     for (int art = 0; art < ArtCount; ++art) {

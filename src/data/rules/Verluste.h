@@ -31,6 +31,7 @@ public:
         Funkposten,
         Laeufernamen, // of runners who stay
         Chipnummern,
+        AKAngaben, // that a team runs out of competition, or not
         ArtCount
     };
     int& operator[](TArt art) { return counts_[art]; }

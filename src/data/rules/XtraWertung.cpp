@@ -129,8 +129,9 @@ TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKa
 }
 
 bool FollowRunner(const TLaeufer& laeufer, TKarteiTable& teilnStDB) {
-    if (TLaeufer(teilnStDB) == laeufer) return true;
-    if (laeufer.IsLeer()) return false;
+    const bool isThere = TLaeufer(teilnStDB) == laeufer;
+    const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+    if (laeufer.IsLeer() || (isThere && !isXtra)) return isThere;
     const QVariant team = teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);
     TOwnTable runners(teilnStDB);
@@ -141,4 +142,10 @@ bool FollowRunner(const TLaeufer& laeufer, TKarteiTable& teilnStDB) {
         if (TLaeufer(runners) == laeufer) return teilnStDB.Locate(TeilnSt::IdNr, RunnerIn(runners));
     }
     return false;
+}
+
+int FollowRunner(const TLaeufer& laeufer, int idNr, TKarteiTable& teilnStDB) {
+    if (!teilnStDB.Locate(TeilnSt::IdNr, idNr)) return -1;
+    FollowRunner(laeufer, teilnStDB);
+    return RunnerIn(teilnStDB);
 }

@@ -28,5 +28,9 @@ TXtraStand StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKa
                              TDataSet& katDB, const TLegResult& result);
 
 // For who was chosen before somebody else came to count: teilnStDB stands on the record that was
-// his, and goes to the one of the leg that is his now. False when none is.
+// his, and goes to the one of the leg that is his now, or of his two to the one that counts. False
+// when none is: his name or number was corrected.
 bool FollowRunner(const TLaeufer& laeufer, TKarteiTable& teilnStDB);
+// The same for a list that had him with that IdNr. Returns the one that he has now, else the former
+// one, and -1 when that is gone.
+int FollowRunner(const TLaeufer& laeufer, int idNr, TKarteiTable& teilnStDB);

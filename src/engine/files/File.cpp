@@ -103,12 +103,12 @@ bool TKarteiMemoryFile::SetSize(std::int64_t size) {
 }
 
 TKarteiPhysicalFile::~TKarteiPhysicalFile() {
-    if (FFile != InvalidSysFile) SysCloseFile(FFile);
+    if (FFile != InvalidSysFile) CloseSystem();
 }
 
 // Opened for writing whenever that is possible: others may share it later who want to write.
 int TKarteiPhysicalFile::OpenSystem() {
-    const int marked = SysFileReadOnly(FileName);
+    const int marked = SysAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
     if (marked < 0) return OSError();
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
@@ -123,40 +123,50 @@ int TKarteiPhysicalFile::OpenSystem() {
 
 int TKarteiPhysicalFile::CreateSystem() {
     FMarkedReadOnly = FReadOnly = false;
-    FFile = SysCreateFile(FileName, Temporary, Hidden);
+    if (SysAnswers(FFolder)) FFile = SysCreateFile(FileName, Temporary, Hidden);
     return FFile == InvalidSysFile ? OSError() : 0;
 }
 
 void TKarteiPhysicalFile::CloseSystem() {
-    SysCloseFile(std::exchange(FFile, InvalidSysFile));
+    FFolder.WhenThere([file = std::exchange(FFile, InvalidSysFile)] { SysCloseFile(file); });
 }
 
 int TKarteiPhysicalFile::Read(std::int64_t position, void* buffer, int count) {
-    return SysReadFile(FFile, position, buffer, count);
+    return SysAnswers(FFolder) ? SysReadFile(FFile, position, buffer, count) : -1;
 }
 
 int TKarteiPhysicalFile::Write(std::int64_t position, const void* buffer, int count) {
-    return SysWriteFile(FFile, position, buffer, count);
+    return SysAnswers(FFolder) ? SysWriteFile(FFile, position, buffer, count) : -1;
 }
 
 std::int64_t TKarteiPhysicalFile::Size() {
-    return SysFileSize(FFile);
+    return SysAnswers(FFolder) ? SysFileSize(FFile) : -1;
 }
 
 bool TKarteiPhysicalFile::SetSize(std::int64_t size) {
-    return SysTruncateFile(FFile, size);
+    return SysAnswers(FFolder) && SysTruncateFile(FFile, size);
 }
 
 bool TKarteiPhysicalFile::Flush() {
-    return SysFlushFile(FFile);
+    return SysAnswers(FFolder) && SysFlushFile(FFile);
 }
 
 bool TKarteiPhysicalFile::LockSystem(std::int64_t offset, std::int64_t length) {
-    return SysLockFile(FFile, offset, length);
+    return SysAnswers(FFolder) && SysLockFile(FFile, offset, length);
 }
 
 bool TKarteiPhysicalFile::UnlockSystem(std::int64_t offset, std::int64_t length) {
-    return SysUnlockFile(FFile, offset, length);
+    return SysAnswers(FFolder) && SysUnlockFile(FFile, offset, length);
+}
+
+TKarteiPhysicalFile::TState TKarteiPhysicalFile::State() {
+    char byte;
+    if (Read(0, &byte, 1) >= 0) return Fine;
+    const TSysFile anew = SysAnswers(FFolder) ? SysOpenFile(FileName, true, false) : InvalidSysFile;
+    if (anew == InvalidSysFile) return Away;
+    const bool isRead = SysReadFile(anew, 0, &byte, 1) >= 0;
+    SysCloseFile(anew);
+    return isRead ? Dead : Away;
 }
 
 } // namespace kartei

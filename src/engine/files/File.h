@@ -96,7 +96,8 @@ private:
     std::vector<std::uint8_t> FContent;
 };
 
-// One file of the system for all openers of the process.
+// One file of the system for all openers of the process. While its folder is silent every call fails at
+// once, and what is closed then is left to the folder's thread.
 class TKarteiPhysicalFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;
@@ -108,6 +109,11 @@ public:
     bool SetSize(std::int64_t size) override;
     bool Flush() override;
 
+    // A share that was away for some time has closed its open files: they fail for good, though new
+    // ones can be opened and read.
+    enum TState { Fine, Away, Dead };
+    TState State();
+
 protected:
     int OpenSystem() override;
     int CreateSystem() override;
@@ -116,6 +122,7 @@ protected:
     bool UnlockSystem(std::int64_t offset, std::int64_t length) override;
 
 private:
+    TFolderAnswer& FFolder = TFolderAnswer::Of(FileName);
     TSysFile FFile = InvalidSysFile;
 };
 

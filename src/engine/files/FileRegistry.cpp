@@ -20,6 +20,10 @@ void SetMode(TKarteiFile& file, const TKarteiFileRegistry::TOpenMode& mode) {
     file.Hidden = mode.Hidden;
 }
 
+bool Answers(const std::string& name) {
+    return SysAnswers(TFolderAnswer::Of(name));
+}
+
 } // namespace
 
 TKarteiFileRegistry::TFilePtr TKarteiFileRegistry::TFileList::Find(const std::string& name) const {
@@ -29,7 +33,7 @@ TKarteiFileRegistry::TFilePtr TKarteiFileRegistry::TFileList::Find(const std::st
 
 bool TKarteiFileRegistry::FileExists(const std::string& name, bool inMemory) {
     if (!inMemory) {
-        if (SysFileExists(name)) return true;
+        if (Answers(name) && SysFileExists(name)) return true;
         if (SysErrorToEngineError(SysLastError()) != KARTEI_OSUNKNOWN) return false;
         OSError();
         RaiseError(KARTEI_OSUNKNOWN, {.TableName = Utf8ToAnsi(name)});
@@ -103,7 +107,8 @@ void TKarteiFileRegistry::CloseFile(const TFilePtr& file) {
     // After Clear another file may have the name.
     if (list.Find(file->FileName) != file) return;
     list.Files.erase(FileNameKey(file->FileName));
-    if (!inMemory && file->Temporary) SysDeleteFile(file->FileName);
+    if (inMemory || !file->Temporary) return;
+    TFolderAnswer::Of(file->FileName).WhenThere([name = file->FileName] { SysDeleteFile(name); });
 }
 
 int TKarteiFileRegistry::RenameFile(const std::string& name, bool inMemory,
@@ -113,7 +118,7 @@ int TKarteiFileRegistry::RenameFile(const std::string& name, bool inMemory,
     const TFilePtr file = list.Find(name);
     const TFilePtr other = list.Find(newName);
     if ((other && other != file) || (file && file->UseCount() > 0)) return KARTEI_OSEACCES;
-    if (!inMemory) return SysRenameFile(name, newName) ? 0 : OSError();
+    if (!inMemory) return Answers(name) && SysRenameFile(name, newName) ? 0 : OSError();
     if (!file) return KARTEI_OSENOENT;
     list.Files.erase(FileNameKey(name));
     file->FileName = TrimText(newName);
@@ -126,8 +131,21 @@ int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
     const std::lock_guard lock(list.Section);
     const TFilePtr file = list.Find(name);
     if (file && file->UseCount() > 0) return KARTEI_OSEACCES;
-    if (!inMemory) return SysDeleteFile(name) ? 0 : OSError();
+    if (!inMemory) return Answers(name) && SysDeleteFile(name) ? 0 : OSError();
     return list.Files.erase(FileNameKey(name)) > 0 ? 0 : KARTEI_OSENOENT;
+}
+
+TKarteiPhysicalFile::TState TKarteiFileRegistry::WorstState() {
+    const std::lock_guard lock(FPhysicalFiles.Section);
+    std::string away; // the folder that was found so last; each failing call may take its time
+    for (const auto& [key, file] : FPhysicalFiles.Files) {
+        const std::string folder = ExtractFilePath(file->FileName);
+        if (!away.empty() && folder == away) continue;
+        const auto state = static_cast<TKarteiPhysicalFile&>(*file).State();
+        if (state == TKarteiPhysicalFile::Dead) return state;
+        if (state == TKarteiPhysicalFile::Away) away = folder;
+    }
+    return away.empty() ? TKarteiPhysicalFile::Fine : TKarteiPhysicalFile::Away;
 }
 
 void TKarteiFileRegistry::Clear() {

@@ -50,6 +50,9 @@ public:
     int RenameFile(const std::string& name, bool inMemory, const std::string& newName);
     int DeleteFile(const std::string& name, bool inMemory);
 
+    // Of the open files on disk. Whoever opens a dead one gets the same, until all have closed it.
+    TKarteiPhysicalFile::TState WorstState();
+
     // Drops the in-memory database. Whoever still has a file open keeps it until the close.
     void Clear();
 

@@ -8,6 +8,7 @@
 // created anew, renamed, deleted or opened exclusively.
 #pragma once
 
+#include "base/FolderAnswer.h"
 #include "engine/files/PathNames.h"
 
 #include <cstdint>
@@ -59,6 +60,9 @@ std::string FindPath(const std::string& path);
 // run of letters); hidden ones are left out.
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);
 std::vector<std::string> ListFilePaths(const std::string& mask); // the same, with the folder
+
+// Before a call that would hang where nobody answers. SysLastError tells of a time-out then.
+bool SysAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's
 int SysErrorToEngineError(int systemError);

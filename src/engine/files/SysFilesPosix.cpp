@@ -458,6 +458,10 @@ void SysTakeRights(const std::string& name, const std::vector<std::string>& mode
     if (owner != own.st_uid || group != own.st_gid) std::ignore = fchown(file.Get(), owner, group);
 }
 
+bool SysAnswers(TFolderAnswer& folder) {
+    return folder.Get() || Fail(ETIMEDOUT);
+}
+
 int SysLastError() {
     return errno;
 }

@@ -308,6 +308,10 @@ bool SysIsOnNetwork(const std::string& folder) {
 // Files inherit the rights of their folder.
 void SysTakeRights(const std::string&, const std::vector<std::string>&, bool) {}
 
+bool SysAnswers(TFolderAnswer& folder) {
+    return folder.Get() || Fail(ERROR_SEM_TIMEOUT);
+}
+
 int SysLastError() {
     return static_cast<int>(GetLastError());
 }

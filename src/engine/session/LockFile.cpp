@@ -76,6 +76,8 @@ void TKarteiLockFile::Open() {
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
             if (!IsSystemError(e.ErrorCode)) throw;
+            // One that can't be reached may be back in a moment, and would stay read-only here.
+            if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
             // Another PC has it for itself while it creates it. All else is a matter of rights.
             if (!IsInUse(e)) break;
         }

@@ -15,6 +15,8 @@ constexpr char Orders[] =
 #include "engine/support/LetterOrders.inc"
     ;
 
+const char16_t PrivateUse = 0xE000; // a code page gives such letters to bytes that mean nothing
+
 std::u16string_view CutTo(std::u16string_view& text, char16_t end) {
     const std::u16string_view part = text.substr(0, text.find(end));
     text.remove_prefix(std::min(part.size() + 1, text.size()));
@@ -96,6 +98,8 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
     };
     for (const char16_t* blanks : {u"\t", u"\n", u"\v", u"\f", u"\r", u" \u00A0"}) addPlace(blanks);
     while (!places.empty()) addPlace(CutTo(places, u' '));
+    for (const char16_t& letter : letters) // bytes without a letter come last
+        if (letter >= PrivateUse) addPlace({&letter, 1});
     while (!compound.empty()) {
         std::u16string_view parts = CutTo(compound, u' ');
         const std::u16string_view unit = CutUnit(parts);
@@ -148,7 +152,7 @@ int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsen
     const auto differing = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
     auto i = static_cast<std::size_t>(differing.first - a.begin());
     if (i == a.size() && i == b.size()) return 0;
-    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i) || GoesOn(a, i - 1))) i--;
+    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--; // to where both certainly begin a letter
 
     TReader readerA(*this, a.substr(i)), readerB(*this, b.substr(i));
     int byCase = 0;

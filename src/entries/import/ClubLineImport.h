@@ -25,10 +25,10 @@ public:
     bool UsearchivClubNr = false;
 
     // What a list from elsewhere has said of a club before, and which it is here by now: the desk
-    // may have called it otherwise.
+    // may have called it otherwise. Under a new key it gets the new name of the list.
     struct TFormer {
-        int ClubNr;
-        TImportLine Line;
+        int ClubNr = -1;
+        TImportLine Line{QString()};
     };
     QHash<QString, TFormer> Former;                           // by KeyOf
     static QString KeyOf(const TImportLine& line, int first); // its number and names there
@@ -74,6 +74,7 @@ private:
     IImportProtokoll& protokoll_;
     QStringList texts_ = QStringList(5); // of the club, as its table would hold them
     TMatch match_ = mtNew;               // of the last line
+    bool hasNewName_ = false;            // in the list
     QSet<int> reserved_;
     QSet<int> renamed_; // clubs that the desk calls otherwise, as the protocol has told
 };

@@ -59,6 +59,9 @@ void TRun::InitImport() {
     TeilnZeitFehler = 0;
 }
 
+static constexpr std::array Zeitkorrekturen{std::pair(Teiln::GutZeit, TeamFeld::GutZeit),
+                                            std::pair(Teiln::StrafZeit, TeamFeld::StrafZeit)};
+
 static QStringList TeamZeiten(const TImportLine& line) {
     return {line.Text(TeamFeld::Start), line.Text(TeamFeld::Zeit), line.Text(TeamFeld::GutZeit),
             line.Text(TeamFeld::StrafZeit)};
@@ -76,6 +79,24 @@ void TRun::BeforeImport() {
         katLegs_[line.Int(TeamFeld::KatNr)].AddTeam(line, ZeitFormat);
     }
     TQVRptMldImportForm::BeforeImport();
+}
+
+int TRun::CountReplacedResults(const TImportLine& line) {
+    int results = 0;
+    for (const auto& [name, field] : Zeitkorrekturen) {
+        const int wert = TeilnDB.FieldByName(name).AsInteger();
+        const QString text = line.Text(field);
+        results += wert != Zeit::Keine && !text.isEmpty() && !IsSameZeit(text, ZeitFormat, wert);
+    }
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    std::map<int, QString> ziele; // of the legs' own runners
+    for (const TRunnerFields& runner : RunnersOf(line, TeamFeld::FirstRunnerCSV)) {
+        if (runner.XtraNr == 0) ziele[runner.Leg] = runner.Ziel;
+        if (!TeilnStDB.FindKey({team, runner.LNr()})) continue;
+        const TRaceLauf lauf = ReadLauf(TeilnStDB, TeilnDB, KatDB);
+        results += ReplacesResult(runner, ZeitFormat, lauf, ziele[runner.Leg - 1]);
+    }
+    return results;
 }
 
 void TRun::DeleteOldData() {
@@ -124,8 +145,8 @@ void TRun::ImportLine(const TImportLine& line) {
             TakeNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
                 .value_or(-1);
         const int katNr = TakeNamedKat(
-            KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
-            line.Text(TeamFeld::KatLang), KatCounts,
+            KatDB, FindKatOfTeam(KatDB, line).value_or(line.Int(TeamFeld::KatNr)),
+            line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
         target = FindTeam();
@@ -151,11 +172,18 @@ void TRun::CheckZeiten(const QStringList& texts) {
 void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
-    SetTeamKeys(line, line);
-    for (const auto& [name, field] :
-         {std::pair(Teiln::GutZeit, TeamFeld::GutZeit), {Teiln::StrafZeit, TeamFeld::StrafZeit}}) {
-        if (line.Text(field).isEmpty()) continue;
-        TeilnDB.FieldByName(name).SetValue(ReadZeit(line.Text(field), ZeitFormat).value());
+    SetTeamKeys(line, {});
+    for (const auto& [name, field] : Zeitkorrekturen) {
+        TField& zeit = TeilnDB.FieldByName(name);
+        const int former = zeit.AsInteger();
+        if (line.Text(field).isEmpty() || IsSameZeit(line.Text(field), ZeitFormat, former))
+            continue;
+        zeit.SetValue(ReadZeit(line.Text(field), ZeitFormat).value());
+        if (isNew || former == Zeit::Keine) continue;
+        const auto text = [this](int wert) { return TWKZeit().Init(wert, ZeitFormat).RptText(); };
+        TellChange("Zielzeiten", "Ersetzt",
+                   ::TeamText(TeilnDB, ClubDB) + ": " + text(former) + " -> " +
+                       text(zeit.AsInteger()));
     }
     const TStatedFields stated(TeilnDB, line);
     if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
@@ -170,18 +198,23 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
 }
 
-void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) {
-    CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
+void TRun::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) {
+    CheckZeiten({runner.Fields.Start, runner.Fields.Ziel, runner.Fields.Zeit});
     TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
-    const TRaceZeit former = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
-    WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
-    const TRaceZeit now = ReadLauf(TeilnStDB, TeilnDB, KatDB).Ziel;
+    const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
+    WriteImportedResult(runner.Fields, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
+    const TRaceLauf now = ReadLauf(TeilnStDB, TeilnDB, KatDB);
+    TellReplaced("Startzeiten", {former.Start, 0}, {now.Start, 0});
+    TellReplaced("Zielzeiten", former.Ziel, now.Ziel);
+}
+
+void TRun::TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZeit& now) {
     if (former == TRaceZeit() || now == former) return;
     const QString who = QString("%1-%2 %3: ")
                             .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
                                  LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()),
                                  GetNameStr(TeilnStDB, 0));
-    TellChange("Zielzeiten", "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
+    TellChange(kind, "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
 }
 
 // "10:30:00 Disqu"

@@ -19,6 +19,7 @@ protected:
     void InitImport() override;
     void CheckTeam(const TImportLine& line) override;
     void BeforeImport() override;
+    int CountReplacedResults(const TImportLine& line) override;
     void DeleteOldData() override;
     void ImportLine(const TImportLine& line) override;
     void AfterImport() override;
@@ -29,7 +30,8 @@ private:
     void AppendKat(const TImportLine& line, int katNr, const QString& katKurz);
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
-    void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) override;
+    void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) override;
+    void TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZeit& now);
     QString ResultText(const TRaceZeit& ziel) const;
     void CompareGesamtzeit(const TImportLine& line);
 

@@ -111,22 +111,28 @@ TVerluste TQVRptMldImportForm::CountReplaced() {
     const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
     finder.Begin(signs, FormerSigns());
     TReplaced replaced(TeilnDB, TeilnStDB);
+    int results = 0;
     const std::vector<TImportLine> lines = TeamLines();
     for (int i = 0; i < std::ssize(lines); ++i) {
         const int team = finder.TeamOf(i);
         if (team <= 0) continue;
         const auto clubOf = [](const TImportLine& line) { return line.Texts(TeamFeld::ClubNr, 3); };
         const bool isRenamedHere =
-            signs[i]->ClubNr == TTeamSigns::NotHere && finder.HasFormer(i) &&
+            signs[i]->ClubNr == TTeamSigns::NotHere && finder.FormerOf(i) &&
             clubOf(TImportLine(lastLines_->All().at(team).front())) == clubOf(lines[i]);
         const bool saysClub =
             !isRenamedHere &&
             (!signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr)));
+        const bool saysAK = !lines[i].Text(TeamFeld::AKKen).isEmpty();
         replaced.AddTeam(team, signs[i]->StartNr, signs[i]->KatNr,
-                         saysClub ? std::optional(signs[i]->ClubNr) : std::nullopt);
+                         saysClub ? std::optional(signs[i]->ClubNr) : std::nullopt,
+                         saysAK ? std::optional(lines[i].IsX(TeamFeld::AKKen)) : std::nullopt);
         replaced.AddRunners(team, RunnersOf(lines[i], FirstRunner()));
+        if (TeilnDB.Locate(Teiln::IdNr, team)) results += CountReplacedResults(lines[i]);
     }
-    return replaced.Counts();
+    TVerluste verluste = replaced.Counts();
+    verluste[TVerluste::Ergebnisse] = results;
+    return verluste;
 }
 
 QString TQVRptMldImportForm::WayOut(const QString& reason) const {
@@ -175,10 +181,7 @@ std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
 }
 
 void TQVRptMldImportForm::CheckTeam(const TImportLine& line) {
-    if (!FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
-                      line.Text(TeamFeld::KatLang))) {
-        Reject("Kategorie unbekannt");
-    }
+    if (!FindKatOfTeam(KatDB, line)) Reject("Kategorie unbekannt");
 }
 
 bool TQVRptMldImportForm::AcceptFile() {
@@ -207,6 +210,7 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
+    Bezahlt.ReadClubs(*AktWK());
     if (DeletesFirst()) DeleteOldData();
     Folgen.emplace(*Staffeln, KatDB);
     lastLines_.reset();
@@ -214,6 +218,7 @@ void TQVRptMldImportForm::BeforeImport() {
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
     ReadFormerClubs();
+    ReadRenamedClubs();
     Bezahlt.Begin(*AktWK());
 }
 
@@ -225,13 +230,15 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
         if (found) return *found;
         return said.join(QString()).isEmpty() ? QVariant() : TTeamSigns::NotHere;
     };
-    TTeamSigns signs{.IsOwn = line.IsOwn(), .HasStartNrs = line.States(TeamFeld::StartNr)};
+    TTeamSigns signs{.IsVakant = IsVakantName(line.Text(TeamFeld::ClubTexts + 1)),
+                     .IsOwn = line.IsOwn(),
+                     .HasStartNrs = line.States(TeamFeld::StartNr)};
     const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
     signs.ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                             club[0] == "0" ? club.mid(1) : club);
     // A vacant place waits for any team.
-    if (signs.ClubNr == VakantClubNr || IsVakantName(club[2])) signs.ClubNr = {};
-    signs.KatNr = numberOf(FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), kat[1], kat[2]), kat);
+    if (signs.ClubNr == VakantClubNr || signs.IsVakant) signs.ClubNr = {};
+    signs.KatNr = numberOf(FindKatOfTeam(KatDB, line), kat);
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
     signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
     signs.StartNr = line.Int(TeamFeld::StartNr);
@@ -273,6 +280,38 @@ void TQVRptMldImportForm::ReadFormerClubs() {
         const auto former = ClubImport->Former.constFind(key);
         const bool isAlone = former == ClubImport->Former.constEnd() || former->ClubNr == clubNr;
         ClubImport->Former.insert(key, {isAlone ? clubNr : Several, club});
+    }
+}
+
+// It has another name there, with the same id and all its teams.
+void TQVRptMldImportForm::ReadRenamedClubs() {
+    if (!lastLines_) return;
+    const auto keyOf = [](const TImportLine& line) {
+        return TClubLineImport::KeyOf(line, TeamFeld::ClubNr);
+    };
+    QHash<int, QString> keys; // of the file, by the team's IdNr
+    const std::vector<TImportLine> lines = TeamLines();
+    for (int i = 0; i < std::ssize(lines); ++i) keys[finder_.TeamOf(i)] = keyOf(lines[i]);
+    QHash<QString, QSet<QString>> names; // those that the teams of a club have now
+    for (const int team : finder_.TeamsWithFormer()) {
+        names[keyOf(TImportLine(lastLines_->All().at(team).front()))] += keys.value(team);
+    }
+    QHash<QString, int> clubs; // of an id: some sources give one to several
+    for (auto club = names.cbegin(); club != names.cend(); ++club) {
+        ++clubs[club.key().section(';', 0, 0)];
+    }
+    QHash<QString, TClubLineImport::TFormer>& known = ClubImport->Former;
+    for (auto club = names.cbegin(); club != names.cend(); ++club) {
+        const QString &key = club.key(), now = *club->cbegin(), id = key.section(';', 0, 0);
+        const bool isSame =
+            !id.isEmpty() && clubs[id] == 1 && club->size() == 1 && now.startsWith(id + ';');
+        if (!isSame || known.contains(now) || !known.contains(key)) continue;
+        TClubLineImport::TFormer former = known[key];
+        // The desk may have put its teams into another one.
+        former.ClubNr =
+            FindNamedClub(ClubDB, id.toInt(), key.section(';', 1, 1), key.section(';', 2))
+                .value_or(former.ClubNr);
+        known.insert(now, former);
     }
 }
 
@@ -336,10 +375,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        const std::optional<int> katNr =
-            FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
-                         line.Text(TeamFeld::KatLang));
-        if (!katNr) {
+        if (!FindKatOfTeam(KatDB, line)) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
@@ -348,12 +384,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             Reject("Verein unbekannt");
         }
         target = FindTeam();
-        if (target != TTeamFinder::ttUntouched) {
+        if (target == TTeamFinder::ttNew || target == TTeamFinder::ttFound) {
             former = FormerLine();
             const TImportLine news = former ? line.NewsSince(*former) : line;
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
-            SetTeamKeys(line, news);
+            SetTeamKeys(line, former);
             SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
             if (line.IsX(TeamFeld::Bezahlt))
@@ -361,8 +397,8 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    WriteRunners(line, former, target == TTeamFinder::ttNew);
+    const bool isWritten = target == TTeamFinder::ttNew || target == TTeamFinder::ttFound;
+    if (isAccepted && isWritten) WriteRunners(line, former, target == TTeamFinder::ttNew);
 }
 
 // --- The team ---
@@ -370,19 +406,23 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
+    if (target == TTeamFinder::ttWithdrawn) {
+        TellWithdrawn(*this, TeilnDB, ClubDB, GetClubText(ClubImport->TeamClubNr(), ClubDB, true));
+    }
     return target;
 }
 
 std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
     if (!lastLines_ || ImportHandler.ImportAction != iaAddUpdate) return {};
-    if (!finder_.HasFormer(ImportAnz - 1)) return {};
+    if (!finder_.FormerOf(ImportAnz - 1)) return {};
     const auto lines = lastLines_->All().find(finder_.TeamOf(ImportAnz - 1));
     return lines == lastLines_->All().end() ? std::nullopt
                                             : std::optional(TImportLine(lines->second.front()));
 }
 
 // A team that was found without its number keeps it.
-void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line, const TImportLine& news) {
+void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
+                                      const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     if (!isNew && line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr) < 1) {
@@ -390,21 +430,26 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line, const TImportLine
         number.SetValue(number.OldValue());
     }
     CheckStartNr(line);
-    const auto isNews = [&](int first) {
-        return isNew || line.IsOwn() || !news.Texts(first, 3).join(QString()).isEmpty();
+    const QVariant fileKatNr = KatDB.FieldByName(Kat::KatNr).Value();
+    // Other numbers or names of the same club or class are none.
+    const auto isNews = [&](int first, QVariant TTeamSigns::*record) {
+        if (!former || line.Texts(first, 3) == former->Texts(first, 3)) return !former;
+        const QStringList names = line.Texts(first + 1, 2);
+        if (names == former->Texts(first + 1, 2) && !names.join(QString()).isEmpty()) return false;
+        const QVariant now = SignsOf(line).*record;
+        return now == TTeamSigns::NotHere || now != finder_.FormerOf(ImportAnz - 1)->*record;
     };
     TField& clubNr = TeilnDB.FieldByName(Teiln::ClubNr);
     const bool isClubStated =
         ClubImport->aktClubNr >= 0 || (line.IsOwn() && line.States(TeamFeld::ClubNr));
-    if (isNew || (isClubStated && isNews(TeamFeld::ClubNr))) {
+    if (isNew || (isClubStated && isNews(TeamFeld::ClubNr, &TTeamSigns::ClubNr))) {
         clubNr.SetValue(ClubImport->TeamClubNr());
     } else if (isClubStated && clubNr.Value() != ClubImport->TeamClubNr()) {
         TellTeam(StaysHere, GetClubText(clubNr.Value(), ClubDB, true) + " (" +
                                 GetClubText(ClubImport->TeamClubNr(), ClubDB, true) + ')');
     }
     TField& katNr = TeilnDB.FieldByName(Teiln::KatNr);
-    const QVariant fileKatNr = KatDB.FieldByName(Kat::KatNr).Value();
-    if (isNews(TeamFeld::KatNr)) {
+    if (isNew || isNews(TeamFeld::KatNr, &TTeamSigns::KatNr)) {
         katNr.SetValue(fileKatNr);
     } else if (katNr.Value() != fileKatNr) {
         TellTeam(StaysHere,
@@ -459,6 +504,8 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [this](const QVariant& katNr) { return GetKatKurz(katNr, KatDB); });
     tell(Teiln::ClubNr, "Verein geaendert",
          [this](const QVariant& clubNr) { return GetClubText(clubNr, ClubDB, true); });
+    tell(Teiln::AKKen, "AK geaendert",
+         [](const QVariant& ak) { return QString(ak.toBool() ? "X" : "-"); });
     tell(Teiln::StBez, "Bezeichnung geaendert",
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
 }
@@ -509,9 +556,8 @@ bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount)
 void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                        const std::optional<TImportLine>& former, bool isNew) {
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
-    std::vector<TRunnerFields> formerRunners;
-    if (former) formerRunners = RunnersOf(*former, FirstRunner());
+    const std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
+    std::vector<TPlacedRunner> placed;
     TPlaces refused; // in the line
     std::optional<TRunnerWriter> writer;
     const auto refuse = [&](const QString& reason) {
@@ -520,17 +566,16 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
         WriteErrorLine(line.Raw(), reason);
     };
     QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
-        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_);
-        writer->KeepPlaces(runners);
-        writer->KeepPlaces(formerRunners);
+        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
+                       runners);
+        placed =
+            writer->Place(former ? std::optional(RunnersOf(*former, FirstRunner())) : std::nullopt);
     });
     bool areAccepted = reason.isEmpty();
     if (!areAccepted) refuse(reason);
-    for (int i = 0; writer && i < std::ssize(runners); ++i) {
-        reason = TryImport("Laeufer wurde nicht importiert", [&] {
-            if (!former) return WriteRunner(*writer, runners[i], isNew);
-            if (writer->WriteNews(runners[i], formerRunners)) UpdateChipNr(ChipDB, TeilnStDB);
-        });
+    for (int i = 0; i < std::ssize(placed); ++i) {
+        reason = TryImport("Laeufer wurde nicht importiert",
+                           [&] { WriteRunner(*writer, placed[i], isNew); });
         if (reason.isEmpty()) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else {
@@ -540,11 +585,15 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     }
     areAccepted = areAccepted && refused.empty();
     if (!areAccepted) ++ImportFehler;
-    if (writer && lastLines_) KeepLine(team, line, refused);
+    if (!placed.empty() || runners.empty()) KeepLine(team, line, refused);
 }
 
 // Without those who were refused: they are still news the next time.
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
+    if (!lastLines_) return;
+    const auto last = lastLines_->All().find(team);
+    const bool isNewHere = !finder_.FormerOf(ImportAnz - 1) && last != lastLines_->All().end();
+    if (isNewHere && finder_.HasWithdrawn(team)) lastLines_->Keep(-team, last->second);
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
         const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;
@@ -555,10 +604,10 @@ void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPla
     lastLines_->Keep(team, lines);
 }
 
-void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner,
+void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
                                       bool isNew) {
-    writer.Write(runner);
-    if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
+    const bool isWritten = writer.Write(runner).has_value();
+    if (isWritten && !isNew) UpdateChipNr(ChipDB, TeilnStDB);
 }
 
 double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& entryTime) {
@@ -579,6 +628,7 @@ void TQVRptMldImportForm::AfterImport() {
     KatWechselList = Folgen->KatWechsel(ClubDB);
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
+    Bezahlt.TellClubsLeft(*AktWK(), *this);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -10,9 +10,9 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/ImportBezahlt.h"
+#include "entries/import/RunnerWriter.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
-#include "entries/import/TeamImport.h"
 #include "imports/LastLines.h"
 #include "imports/OLRptImportBase.h"
 
@@ -57,6 +57,9 @@ protected:
     // would; counts nothing.
     virtual void CheckTeam(const TImportLine& line);
 
+    // What the line replaces in the results of the team that TeilnDB stands on.
+    virtual int CountReplacedResults(const TImportLine& line) { return 0; }
+
     virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
 
     // --- For the team of a line, in this order ---
@@ -66,8 +69,8 @@ protected:
     // What the list has said of that team before; none where all of the line counts.
     std::optional<TImportLine> FormerLine() const;
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
-    // Of a team that is here only those that the news have; KatDB stands on its class afterwards.
-    void SetTeamKeys(const TImportLine& line, const TImportLine& news);
+    // With a former line only what is another one since; KatDB stands on its class afterwards.
+    void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
     // The fee of the file, else that of the class. A team that is there keeps its own, which may
     // have been corrected by hand, unless the file has put it into another class, or somebody has
     // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
@@ -75,7 +78,7 @@ protected:
     void SetStartgeld(const TImportLine& line, bool isNews);
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);
-    virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew);
+    virtual void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -109,6 +112,7 @@ private:
     std::vector<std::optional<TTeamSigns>> FileSigns();
     std::map<int, TTeamSigns> FormerSigns();
     void ReadFormerClubs();
+    void ReadRenamedClubs();
     void CheckStartNr(const TImportLine& line);
     using TPlaces = std::set<int, std::greater<>>; // of runners, from behind
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);

@@ -98,6 +98,7 @@ TRun::TFileTeams TRun::ReadTeams() {
             places[key] = static_cast<int>(teams.Signs.size());
             teams.Signs.emplace_back(TTeamSigns());
             teams.Runners.emplace_back();
+            teams.Placed.emplace_back();
         }
         teams.OfLine.push_back(places[key]);
         AddSigns(line, *teams.Signs[places[key]]);
@@ -150,46 +151,46 @@ void TRun::BeforeImport() {
 
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        const int fileTeam = fileTeams_.OfLine.at(ImportAnz - 1);
-        finder_.Find(fileTeam);
+        const std::vector<int>& teams = fileTeams_.OfLine;
+        const int fileTeam = teams.at(ImportAnz - 1);
+        if (finder_.Find(fileTeam) == TTeamFinder::ttWithdrawn) {
+            const bool isFirst =
+                std::ranges::find(teams, fileTeam) - teams.begin() == ImportAnz - 1;
+            if (isFirst) TellWithdrawn(*this, TeilnDB, ClubDB, line.Text(ClubField));
+            ++ImportUpdates;
+            return;
+        }
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
         WriteRunner(line,
-                    finder_.HasFormer(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
+                    finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
         if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));
     });
 }
 
-// The one of the present line, in his place among all whom the file has in his team.
-TRunnerFields TRun::PlacedRunner(const TRunnerWriter& writer) {
-    const int line = ImportAnz - 1, team = fileTeams_.OfLine.at(line);
-    const auto before =
-        std::count(fileTeams_.OfLine.begin(), fileTeams_.OfLine.begin() + line, team);
-    std::vector<TRunnerFields> runners = fileTeams_.Runners.at(team);
-    writer.KeepPlaces(runners);
-    return runners.at(before);
-}
-
+// With the first line of a team all its runners get their places.
 void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
-    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB));
-    const TRunnerFields runner = PlacedRunner(writer);
-    std::vector<TRunnerFields> formerRunners;
-    const TImportLine* formerLine = nullptr; // his own
-    for (const TImportLine& other : former) {
-        const TRunnerFields& his = formerRunners.emplace_back(other, RunnerField);
-        const auto place = [](const TRunnerFields& r) {
-            return std::tie(r.Leg, r.Name, r.Vorname);
-        };
-        if (place(his) == place(runner)) formerLine = &other;
+    const int index = ImportAnz - 1, team = fileTeams_.OfLine.at(index);
+    const std::vector<TRunnerFields>& runners = fileTeams_.Runners.at(team);
+    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),
+                         runners);
+    std::vector<TPlacedRunner>& placed = fileTeams_.Placed.at(team);
+    if (placed.empty()) {
+        std::vector<TRunnerFields> last;
+        for (const TImportLine& other : former) last.emplace_back(other, RunnerField);
+        placed = writer.Place(former.empty() ? std::nullopt : std::optional(last));
     }
-    const std::optional<bool> isNew = former.empty() ? std::optional(writer.Write(runner))
-                                                     : writer.WriteNews(runner, formerRunners);
+    const auto before =
+        std::count(fileTeams_.OfLine.begin(), fileTeams_.OfLine.begin() + index, team);
+    const TPlacedRunner& runner = placed.at(before);
+    const std::optional<bool> isNew = writer.Write(runner);
     if (isNew) UpdateChipNr(ChipDB, TeilnStDB);
     ++(isNew == true ? ImportInserts : ImportUpdates);
-    if (!isNew && !writer.FindHim(runner)) return;
-    ImportAdresse(formerLine ? line.NewsSince(*formerLine) : line, AdressField,
+    if (!isNew && !writer.FindHim(runner.Fields)) return;
+    const int his = runner.FormerPlace;
+    ImportAdresse(his < 0 ? line : line.NewsSince(former.at(his)), AdressField,
                   TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }

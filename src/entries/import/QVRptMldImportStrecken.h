@@ -7,8 +7,8 @@
 
 #include "data/schema/FieldNames.h"
 #include "entries/import/ImportBezahlt.h"
+#include "entries/import/RunnerWriter.h"
 #include "entries/import/TeamFinder.h"
-#include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
 
 class TQVRptMldImportStreckenForm : public TOLRptImportBaseForm {
@@ -38,6 +38,7 @@ private:
     struct TFileTeams {
         std::vector<std::optional<TTeamSigns>> Signs;
         std::vector<std::vector<TRunnerFields>> Runners;
+        std::vector<std::vector<TPlacedRunner>> Placed; // once the first of them is written
         std::vector<int> OfLine;
     };
     TFileTeams ReadTeams();
@@ -45,7 +46,6 @@ private:
     std::map<int, TTeamSigns> FormerSigns();
     std::vector<TImportLine> FormerLines(int team) const;
     void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
-    TRunnerFields PlacedRunner(const TRunnerWriter& writer);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);

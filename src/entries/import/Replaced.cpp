@@ -6,46 +6,58 @@
 #include "tables/dataset/RecordReader.h"
 
 TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
-    TRecordReader team(teilnDB,
-                       QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr, Teiln::StartNr});
+    TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr,
+                                            Teiln::StartNr, Teiln::AKKen});
     while (team.Next()) {
-        teams_[team.Value(0).toInt()] = {
-            team.Value(1), team.Value(2), team.Value(3).toInt(), {}, {}};
+        teams_[team.Value(0).toInt()] = {.KatNr = team.Value(1),
+                                         .ClubNr = team.Value(2),
+                                         .StartNr = team.Value(3).toInt(),
+                                         .IsAK = team.Value(4).toBool()};
     }
-    const int fieldCount = static_cast<int>(TRunnerHere::Fields.size());
+    const int fieldCount = static_cast<int>(TRunnerSigns::Fields.size());
     TRecordReader runner(teilnStDB,
-                         TRunnerHere::Fields + QStringList{TeilnSt::StIdNr, TeilnSt::MietChip});
+                         TRunnerSigns::Fields + QStringList{TeilnSt::StIdNr, TeilnSt::MietChip});
     while (runner.Next()) {
         TTeam& its = teams_[runner.Value(fieldCount).toInt()];
-        its.Runners.push_back(TRunnerHere::Of([&](int field) { return runner.Value(field); }));
+        its.Runners.push_back(TRunnerSigns([&](int field) { return runner.Value(field); }));
         if (runner.Value(fieldCount + 1).toBool()) its.MietChips.insert(its.Runners.back().LNr);
     }
 }
 
 void TReplaced::AddTeam(int team, int startNr, const QVariant& katNr,
-                        const std::optional<QVariant>& clubNr) {
+                        const std::optional<QVariant>& clubNr, std::optional<bool> isAK) {
     const TTeam& here = teams_[team];
     counts_[TVerluste::Startnummern] += here.StartNr > 0 && startNr > 0 && here.StartNr != startNr;
     counts_[TVerluste::Kategorien] += !here.KatNr.isNull() && here.KatNr != katNr;
     const bool hasClub = here.ClubNr.toInt() != VakantClubNr;
     counts_[TVerluste::Vereine] += hasClub && clubNr && here.ClubNr != *clubNr;
+    counts_[TVerluste::AKAngaben] += isAK && here.IsAK != *isAK;
 }
 
-// A card that was rented at the desk stays.
-void TReplaced::AddRunners(int team, std::vector<TRunnerFields> runners) {
+// A leg gets another runner, and a card is lost that nobody of the team has in the list. One that
+// was rented at the desk stays.
+void TReplaced::AddRunners(int team, const std::vector<TRunnerFields>& runners) {
     const TTeam& here = teams_[team];
-    KeepPlaces(runners, here.Runners);
-    for (const TRunnerFields& runner : runners) {
-        const auto found = std::ranges::find(here.Runners, runner.LNr(), &TRunnerHere::LNr);
-        if (found == here.Runners.end()) continue;
-        const TRunnerHere& his = *found;
-        const QString former = RunnerKey(his.Name, his.Vorname);
-        const QString now = RunnerKey(runner.Name.isEmpty() ? his.Name : runner.Name,
-                                      runner.Vorname.isEmpty() ? his.Vorname : runner.Vorname);
-        counts_[TVerluste::Laeufernamen] += !former.isEmpty() && former != now;
-        const bool isKept =
-            here.MietChips.contains(his.LNr) && !(runner.MietChip == true && runner.ChipNr > 0);
-        counts_[TVerluste::Chipnummern] +=
-            his.ChipNr > 0 && !isKept && runner.ChipNr && std::max(*runner.ChipNr, 0) != his.ChipNr;
+    const auto whoHas = [&](int lNr) {
+        const auto found = std::ranges::find(here.Runners, lNr, &TRunnerSigns::LNr);
+        return found == here.Runners.end() ? nullptr : &*found;
+    };
+    std::vector<TRunnerFields> onLegs = runners;
+    KeepPlaces(onLegs, here.Runners);
+    const TTeamPlaces places = FindPlaces(runners, nullptr, here.Runners);
+    for (std::size_t i = 0; i < runners.size(); ++i) {
+        const TRunnerFields& runner = runners[i];
+        if (const TRunnerSigns* const former = whoHas(onLegs[i].LNr())) {
+            const QString now =
+                RunnerKey(runner.Name.isEmpty() ? former->Name : runner.Name,
+                          runner.Vorname.isEmpty() ? former->Vorname : runner.Vorname);
+            counts_[TVerluste::Laeufernamen] += !former->IsNobody() && former->Key != now;
+        }
+        const TRunnerSigns* const his = whoHas(places.Runners[i].LNr);
+        if (!his || his->ChipNr <= 0 || !runner.ChipNr) continue;
+        const auto hasIt = [&](const TRunnerFields& mate) { return mate.ChipNr == his->ChipNr; };
+        const bool isRented = here.MietChips.contains(his->LNr);
+        const bool isKept = isRented && !(runner.MietChip == true && runner.ChipNr > 0);
+        counts_[TVerluste::Chipnummern] += !isKept && std::ranges::none_of(runners, hasIt);
     }
 }

@@ -12,8 +12,8 @@ public:
 
     // None, and a start number below 1: the line doesn't say it. A team without a club has Null.
     void AddTeam(int team, int startNr, const QVariant& katNr,
-                 const std::optional<QVariant>& clubNr);
-    void AddRunners(int team, std::vector<TRunnerFields> runners); // all of them
+                 const std::optional<QVariant>& clubNr, std::optional<bool> isAK);
+    void AddRunners(int team, const std::vector<TRunnerFields>& runners); // all of them
 
     const TVerluste& Counts() const { return counts_; }
 
@@ -21,7 +21,8 @@ private:
     struct TTeam {
         QVariant KatNr, ClubNr;
         int StartNr = 0;
-        std::vector<TRunnerHere> Runners;
+        bool IsAK = false;
+        std::vector<TRunnerSigns> Runners;
         std::set<int> MietChips; // by LNr
     };
     QHash<int, TTeam> teams_;

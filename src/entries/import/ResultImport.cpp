@@ -1,6 +1,8 @@
 #include "entries/import/ResultImport.h"
 
 #include "data/race/RaceLegs.h"
+#include "data/rules/TableChanges.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -10,6 +12,13 @@ std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format) {
     TWKZeit zeit;
     zeit.Init(Zeit::Keine, format);
     return zeit.StrToZeit(text) ? std::optional(zeit.Wert) : std::nullopt;
+}
+
+bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert) {
+    TWKZeit zeit;
+    zeit.Init(wert, format);
+    zeit.RoundTime();
+    return ReadZeit(text, format) == zeit.Wert;
 }
 
 // --- The legs of a class ---
@@ -49,15 +58,15 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // The file has the time at which the runner left. Of one in the mass start the team stores his
 // later handover, or the mark: only by them are its legs added up. Nothing is stored of a start
-// that is worked out, since the runner before sent nobody off.
+// that is worked out, since nobody could send him off.
 static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
-    if (start.Value() != katDB.FieldByName(Kat::NotStartZ1(lNr)).Value()) return;
+    const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
+    if (start.Value() != notstart) return;
+    start.SetValue(Zeit::Keine);
+    if (ReadLegs(teilnDB, katDB)[lNr].Start < Zeit::Keine) return;
     const int handover = teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger();
-    if (SendsNobodyOff({handover, teilnDB.FieldByName(Teiln::NCKen(lNr - 1)).AsInteger()})) {
-        return start.SetValue(Zeit::Keine);
-    }
-    const bool isLater = handover >= start.AsInteger() && handover != Zeit::Keine;
+    const bool isLater = handover >= notstart.toInt() && handover != Zeit::Keine;
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }
 
@@ -77,15 +86,33 @@ static bool IsOtherHandover(int lNr, std::optional<int> start, TDataSet& katDB,
     return false;
 }
 
+// Without a finish "0" only means that there is no result yet.
+static bool StatesNCKen(const TRunnerFields& runner) {
+    return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
+}
+
+bool ReplacesResult(const TRunnerFields& runner, TWKZeitFormat format, const TRaceLauf& lauf,
+                    const QString& handover) {
+    const auto replaces = [&](const QString& text, int wert) {
+        return !text.isEmpty() && wert != Zeit::Keine && !IsSameZeit(text, format, wert);
+    };
+    const bool hasOtherNCKen =
+        lauf.Ziel != TRaceZeit() && StatesNCKen(runner) && runner.NCKen.toInt() != lauf.Ziel.NCKen;
+    const bool hasOwnStart = runner.Leg > 1 && runner.Start != handover;
+    return hasOtherNCKen || replaces(runner.Ziel, lauf.Ziel.Wert) ||
+           (hasOwnStart && replaces(runner.Start, lauf.Start));
+}
+
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
-    // Without a finish "0" only means that there is no result yet.
-    const bool hasNCKen =
-        runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
+    const bool hasNCKen = StatesNCKen(runner);
     const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
     if (hasXtras) {
         TLegResult result;
-        if (!runner.Ziel.isEmpty()) result.Ziel = ReadZeit(runner.Ziel, format);
+        const int ziel = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
+        if (!runner.Ziel.isEmpty() && !IsSameZeit(runner.Ziel, format, ziel)) {
+            result.Ziel = ReadZeit(runner.Ziel, format);
+        }
         if (hasNCKen) result.NCKen = runner.NCKen.toInt();
         StoreRunnerResult(teilnDB, teilnStDB, chipDB, katDB, result);
     }
@@ -93,8 +120,10 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     const bool isXtra = runner.XtraNr > 0;
     TDataSet& table = isXtra ? teilnStDB : teilnDB;
     const auto setZeit = [&](const QString& field, const QString& text) {
-        if (!text.isEmpty())
-            SetZeitFeldFromStr(table, field, text, TWKZeit().Init(Zeit::Keine, format));
+        if (text.isEmpty() || IsSameZeit(text, format, table.FieldByName(field).AsInteger())) {
+            return;
+        }
+        SetZeitFeldFromStr(table, field, text, TWKZeit().Init(Zeit::Keine, format));
     };
     table.Edit();
     if (!hasXtras) {

@@ -74,6 +74,15 @@ bool AreOtherNumbers(int a, int b) {
 
 } // namespace
 
+// Its place is vacant since, or another club has it.
+static bool IsWithdrawn(const TTeamSigns& here, const TTeamSigns& former) {
+    if (here.IsVakant || former.IsVakant) return !former.IsVakant;
+    if (!AreOthers(here.ClubNr, former.ClubNr) || CommonRunners(here, former) > 0) return false;
+    // The desk has corrected the club of a team without names.
+    const bool isClubGone = former.ClubNr == TTeamSigns::NotHere;
+    return !(former.Runners.empty() && (here.Runners.empty() || isClubGone));
+}
+
 bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former) {
     if (CommonRunners(here, former) > 0) return true;
     if (AreSameNumbers(here.EntryIdNr, former.EntryIdNr)) return true;
@@ -82,6 +91,9 @@ bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former) {
 
 // 0 for another team; the higher, the surer.
 int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
+    // An import that makes no teams doesn't fill vacant places with those of others.
+    const bool fillsPlaces = settings_.ImportAction != iaUpdate || line.IsOwn;
+    if (team.IsVakant && !fillsPlaces && !line.ClubNr.isNull()) return 0;
     const bool isSameClub = line.ClubNr == team.ClubNr, isSameKat = line.KatNr == team.KatNr;
     const bool isOtherClub = AreOthers(line.ClubNr, team.ClubNr);
     const bool isOtherKat = AreOthers(line.KatNr, team.KatNr);
@@ -103,9 +115,11 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
         isSame = isSomewhereElse ? isMost && isNumbered
                                  : isMost || isNumbered || !(isOtherClub || isOtherKat);
     } else if (HaveOneLeg(line, team)) {
-        isSame = isNumbered && !isOtherClub && !isOtherKat &&
-                 (line.IsOwn ||
-                  (isSameClub && isSameKat && ((isSameBez && hasBez) || HaveMisspelt(line, team))));
+        isSame =
+            isNumbered && !isOtherClub && !isOtherKat &&
+            (line.IsOwn ||
+             (isSameClub && isSameKat &&
+              ((isSameBez && (hasBez || (isSameId && hasSameIds_))) || HaveMisspelt(line, team))));
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
         const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
@@ -153,7 +167,8 @@ void TTeamFinder::ReadTeams() {
         TTeam& its = teams_.emplace_back();
         its.IdNr = team.Value(0).toInt();
         TTeamSigns& signs = its.Here.emplace();
-        if (team.Value(1) != VakantClubNr) signs.ClubNr = team.Value(1); // waits for any team
+        signs.IsVakant = team.Value(1) == VakantClubNr;
+        if (!signs.IsVakant) signs.ClubNr = team.Value(1); // waits for any team
         signs.KatNr = team.Value(2);
         signs.StBez = team.Value(3).toString();
         signs.EntryIdNr = team.Value(4).toInt();
@@ -178,7 +193,7 @@ std::vector<TTeamFinder::TMatch> TTeamFinder::Matches(bool isHere) const {
         return signs;
     };
     for (int i = 0; i < std::ssize(teams_); ++i) {
-        if (teams_[i].Here.has_value() != isHere) continue;
+        if ((teams_[i].Here || teams_[i].IsWithdrawn) != isHere) continue;
         for (const auto* signs : {&teams_[i].Here, &teams_[i].Former}) {
             if (!*signs) continue;
             for (const QString& sign : signsOf(**signs)) teams[sign] += i;
@@ -251,29 +266,17 @@ void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) 
     }
 }
 
-// Somebody whom his runners tell has another one by now.
-bool TTeamFinder::HasOtherIds() const {
+// Of the teams that are known by so many runners.
+TTeamFinder::TNumbers TTeamFinder::CompareNumbers(int TTeamSigns::*number, int leastCommon) const {
+    TNumbers numbers;
     for (int line = 0; line < std::ssize(lines_); ++line) {
-        if (teamOf_[line] < 0) continue;
+        if (teamOf_[line] < 0 || !teams_[teamOf_[line]].Here) continue;
         const TTeamSigns &signs = *lines_[line], &here = *teams_[teamOf_[line]].Here;
-        if (AreOtherNumbers(signs.EntryIdNr, here.EntryIdNr) && CommonRunners(signs, here) > 0) {
-            return true;
-        }
+        if (CommonRunners(signs, here) < leastCommon) continue;
+        numbers.Same += AreSameNumbers(signs.*number, here.*number);
+        numbers.Others += AreOtherNumbers(signs.*number, here.*number);
     }
-    return false;
-}
-
-// Most teams that two runners tell: a single one may run twice, or share his name.
-bool TTeamFinder::HasOtherNrs() const {
-    int same = 0, others = 0;
-    for (int line = 0; line < std::ssize(lines_); ++line) {
-        if (teamOf_[line] < 0) continue;
-        const TTeamSigns &signs = *lines_[line], &here = *teams_[teamOf_[line]].Here;
-        if (CommonRunners(signs, here) < 2) continue;
-        same += AreSameNumbers(signs.StartNr, here.StartNr);
-        others += AreOtherNumbers(signs.StartNr, here.StartNr);
-    }
-    return others > same;
+    return numbers;
 }
 
 // A number that the source had given the team before is no news.
@@ -299,19 +302,30 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     std::map<int, int> places;
     for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].IdNr] = i;
     for (const auto& [idNr, signs] : former) {
-        const auto place = places.find(idNr);
+        const auto place = places.find(std::abs(idNr));
         if (place == places.end()) {
             teams_.push_back({idNr, {}, signs});
-        } else if (IsSameTeam(*teams_[place->second].Here, signs)) {
+            continue;
+        }
+        TTeamSigns& here = *teams_[place->second].Here;
+        const bool isSame = IsSameTeam(here, signs);
+        if (idNr < 0 || (isSame && IsWithdrawn(here, signs))) {
+            if (idNr > 0) here.EntryIdNr = 0; // it was his
+            teams_.push_back({std::abs(idNr), {}, signs, true});
+        } else if (isSame) {
             teams_[place->second].Former = signs;
         }
     }
-    hasOtherIds_ = hasOtherNrs_ = false;
+    hasOtherIds_ = hasSameIds_ = hasOtherNrs_ = false;
     Assign(Matches(true), teamOf_);
-    const bool hasOtherIds = HasOtherIds(), hasOtherNrs = HasOtherNrs();
-    if (hasOtherIds || hasOtherNrs) {
-        hasOtherIds_ = hasOtherIds;
-        hasOtherNrs_ = hasOtherNrs;
+    // A single runner may run twice, or share his name.
+    const TNumbers ids = CompareNumbers(&TTeamSigns::EntryIdNr, 1);
+    const TNumbers startNrs = CompareNumbers(&TTeamSigns::StartNr, 2);
+    hasOtherIds_ = ids.Others > 0;
+    hasSameIds_ = ids.Same > ids.Others;
+    hasOtherNrs_ = startNrs.Others > startNrs.Same;
+    const bool isAnyLeft = std::ranges::find(teamOf_, None) != teamOf_.end();
+    if (hasOtherIds_ || hasOtherNrs_ || (hasSameIds_ && isAnyLeft)) {
         std::ranges::fill(teamOf_, None);
         for (TTeam& team : teams_) team.IsTaken = false;
         Assign(Matches(true), teamOf_);
@@ -321,7 +335,7 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     Assign(std::move(deleted), deletedOf_);
     if (settings_.ImportAction == iaAdd) return;
     for (int line = 0; line < std::ssize(lines_); ++line) {
-        if (teamOf_[line] < 0 || !SetsStartNr(line)) continue;
+        if (TeamOf(line) <= 0 || !SetsStartNr(line)) continue;
         const int startNr = teams_[teamOf_[line]].Here->StartNr;
         if (startNr > 0 && startNr != lines_[line]->StartNr) --startNrs_[startNr];
     }
@@ -331,11 +345,14 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
 
 int TTeamFinder::TeamOf(int line) const {
     const int team = teamOf_.at(line);
-    return team == Several ? Several : team < 0 ? 0 : teams_[team].IdNr;
+    if (team == Several) return Several;
+    return team < 0 || teams_[team].IsWithdrawn ? 0 : teams_[team].IdNr;
 }
 
-bool TTeamFinder::HasFormer(int line) const {
-    return teamOf_.at(line) >= 0 && teams_[teamOf_[line]].Former;
+const TTeamSigns* TTeamFinder::FormerOf(int line) const {
+    if (TeamOf(line) <= 0) return nullptr;
+    const std::optional<TTeamSigns>& former = teams_[teamOf_[line]].Former;
+    return former ? &*former : nullptr;
 }
 
 QSet<int> TTeamFinder::TeamsWithFormer() const {
@@ -344,6 +361,11 @@ QSet<int> TTeamFinder::TeamsWithFormer() const {
         if (team.Here && team.Former) idNrs += team.IdNr;
     }
     return idNrs;
+}
+
+bool TTeamFinder::HasWithdrawn(int idNr) const {
+    return std::ranges::any_of(
+        teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
 }
 
 int TTeamFinder::DeletedTeamOf(int line) const {
@@ -372,6 +394,10 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (!SearchesTeams()) return ttNew;
     if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
     const int action = settings_.ImportAction, idNr = TeamOf(line);
+    if (teamOf_[line] >= 0 && teams_[teamOf_[line]].IsWithdrawn) {
+        teilnDB_.Locate(Teiln::IdNr, teams_[teamOf_[line]].IdNr);
+        return ttWithdrawn;
+    }
     if (idNr == Several) Reject(WhySeveral(line));
     if (idNr > 0 && teilnDB_.Locate(Teiln::IdNr, idNr)) {
         return action == iaAdd ? ttUntouched : ttFound;

@@ -3,8 +3,11 @@
 // It weighs what both sides know: first the runners' names, then club, class and designation, then
 // the source's id, and last the start number, which a draw changes. Every source counts from 1, so
 // runners who are all others mean another team, unless id or number, club, class and a designation
-// agree. In the program's own lists number, club and class are enough, for people exchange whole
-// teams there.
+// agree, or the known teams of the file confirm its ids. In the program's own lists number, club
+// and class are enough, for people exchange whole teams there.
+//
+// Who has withdrawn, and whose place is vacant since or another club's, isn't there any more. As
+// long as his list has him he is known by what it has said of him before, and stays away.
 //
 // All lines are weighed before the first one is written: a team goes to the line that fits it best,
 // and to no second one. Where two teams fit a line equally well it changes neither, and is refused.
@@ -30,10 +33,11 @@ public:
     void Begin(std::vector<std::optional<TTeamSigns>> lines,
                const std::map<int, TTeamSigns>& former = {});
 
-    enum TTarget { ttNew, ttFound, ttUntouched };
+    enum TTarget { ttNew, ttFound, ttUntouched, ttWithdrawn };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
-    // is there. Refuses a line that tells nothing of a team, one that several fit, and with
-    // iaUpdate one that none does. Teams of additional chips don't count.
+    // is there, or on the place that was given up. Refuses a line that tells nothing of a team, one
+    // that several fit, and with iaUpdate one that none does. Teams of additional chips don't
+    // count.
     TTarget Find(int line);
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;
@@ -42,10 +46,11 @@ public:
     // deleted since. 0 for none.
     int DeletedTeamOf(int line) const;
 
-    // That the source has told of the team of that line before, and not of another one under its
-    // IdNr.
-    bool HasFormer(int line) const;
+    // What the source has told of the team of that line before; null for nothing, or when it was
+    // another one under its IdNr.
+    const TTeamSigns* FormerOf(int line) const;
     QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
+    bool HasWithdrawn(int idNr) const; // one that had that place before
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
@@ -54,7 +59,8 @@ public:
 private:
     struct TTeam {
         int IdNr = 0;
-        std::optional<TTeamSigns> Here, Former; // without Here: deleted
+        std::optional<TTeamSigns> Here, Former; // without Here: deleted, or withdrawn
+        bool IsWithdrawn = false;
         bool IsTaken = false;
     };
     struct TMatch {
@@ -67,8 +73,10 @@ private:
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
-    bool HasOtherIds() const;
-    bool HasOtherNrs() const;
+    struct TNumbers {
+        int Same = 0, Others = 0;
+    };
+    TNumbers CompareNumbers(int TTeamSigns::*number, int leastCommon) const;
     QString Ident() const; // how people call the number by which they identify teams
     int NumberOf(const TTeamSigns& signs) const;
     QString WhySeveral(int line) const;
@@ -80,8 +88,9 @@ private:
     std::vector<TTeam> teams_;
     std::vector<int> teamOf_, deletedOf_; // by line: places in teams_; None, Several
     static constexpr int None = -2;
-    // The source gives its ids anew with each list, or start numbers were drawn since.
-    bool hasOtherIds_ = false, hasOtherNrs_ = false;
+    // The source gives its ids anew with each list, or most are as they were; start numbers were
+    // drawn since.
+    bool hasOtherIds_ = false, hasSameIds_ = false, hasOtherNrs_ = false;
     QHash<int, int> startNrs_; // how many teams have it
 };
 

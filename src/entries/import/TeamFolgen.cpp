@@ -31,6 +31,18 @@ TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB)
       kats_(KatsOfResults(staffeln.Teiln)),
       cards_(staffeln.Teiln, KeysOf(kats_)) {}
 
+void TTeamFolgen::Follow() {
+    kombis_.Follow();
+    TOwnTable& teams = staffeln_.Teiln;
+    for (const auto& [team, katNr] : kats_) {
+        if (!teams.Locate(Teiln::IdNr, team)) continue;
+        const QVariant now = teams.FieldByName(Teiln::KatNr).Value();
+        if (now == katNr) continue;
+        const auto former = FindKat(katNr, katDB_), kat = FindKat(now, katDB_);
+        if (former && kat) TakeOverStarts(staffeln_, *former, *kat);
+    }
+}
+
 QStringList TTeamFolgen::KatWechsel(TDataSet& clubDB) {
     QStringList texts;
     TOwnTable& teams = staffeln_.Teiln;

@@ -2,7 +2,8 @@
 //
 //     TTeamFolgen folgen(staffeln, katDB);   // before the first line
 //     … import the teams
-//     folgen.Follow();                       // in a batch: maps stay with the numbers
+//     folgen.Follow();                       // in a batch: maps stay with the numbers, and starts
+//                                            // fit the class
 //     folgen.CheckCards();                   // behind it
 #pragma once
 
@@ -14,7 +15,7 @@ public:
     // Both outlive it.
     TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB);
 
-    void Follow() { kombis_.Follow(); }
+    void Follow();
     void CheckCards() const { cards_.Tell(); }
     // Teams with results that have another class now: "12  OLG Altdorf 1: H21 10:00:00 -> D21 …".
     QStringList KatWechsel(TDataSet& clubDB);

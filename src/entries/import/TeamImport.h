@@ -1,13 +1,11 @@
 // Teams and runners from the lines of imports. What is refused raises ERejected (ImportLine.h).
 #pragma once
 
-#include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
 #include "imports/ImportLine.h"
+#include "tables/engine/KarteiTable.h"
 
-#include <map>
 #include <optional>
-#include <span>
 
 // The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
 namespace TeamFeld {
@@ -42,7 +40,12 @@ constexpr int FirstRunnerXML = 33;
 // A new team with its defaults, or the one that the table stands on.
 void EditTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
+// The class that its line names; katDB stands on it.
+std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
+// That the place which teilnDB stands on isn't any more that of a team of this club.
+void TellWithdrawn(IImportProtokoll& protokoll, TDataSet& teilnDB, TDataSet& clubDB,
+                   const QString& club);
 // Into the record being edited: all that an entry states, but for club, class and fee. Payments are
 // made at the desk, and no file takes one back.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
@@ -66,60 +69,10 @@ struct TRunnerFields {
     std::optional<int> Jgg, ChipNr; // -1: nothing, or unreadable
     std::optional<bool> Maennlich, MietChip;
     QString Start, Ziel, Zeit, NCKen; // as they are written
-    bool IsNews = false;              // of somebody of whom the list had told before: see NewsOf
+    bool IsNews = false;              // only what is new since the last list
 };
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
-
-// What a list says of a runner that it didn't say the last time, when its team had the former ones.
-// None: it is all old. Of somebody who is new on his leg everything is new.
-std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
-                                    std::span<const TRunnerFields> former);
-
-// Writes the runners of the team that teilnDB stands on; katDB stands on its class. teilnStDB is in
-// the order TeilnSt::ByStLNr, and shows only this team as long as the writer exists.
-class TRunnerWriter {
-public:
-    // Makes the runner records that the class asks for and the team lacks. Those who are one too
-    // many, as when the file has put the team into another class, go with all that hangs on them.
-    // The protocol names the changes in a team that was there: team is what people call it. Empty:
-    // a new one.
-    TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
-                  TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team);
-    // Makes the extra runners that are missing below those that were written.
-    ~TRunnerWriter();
-    TRunnerWriter(const TRunnerWriter&) = delete;
-
-    // All of a team's line together get the places of those whom they mean: see RunnerPlaces.h.
-    void KeepPlaces(std::span<TRunnerFields> runners) const;
-
-    // The table stands on him afterwards. True when his record had to be made.
-    bool Write(const TRunnerFields& runner);
-
-    // The same with nothing but the news since the former list. They follow him to the leg that the
-    // desk has given him; for somebody whom it has replaced there are none. Names what it has
-    // changed and the list has otherwise. None when there was nothing to write.
-    std::optional<bool> WriteNews(const TRunnerFields& runner,
-                                  std::span<const TRunnerFields> former);
-    // The table stands on him afterwards. False when the team doesn't have him any more.
-    bool FindHim(const TRunnerFields& runner);
-
-private:
-    void TellKept(const TRunnerFields& runner);
-    void Tell(const char* kind, const char* what, const QString& item);
-    void AdjustLaeufer(TStaffelTables& staffeln);
-    void SetFields(const TRunnerFields& runner);
-    bool IsSamePerson(const TRunnerFields& runner) const;
-    void SetChip(const TRunnerFields& runner, bool isSame);
-
-    TDataSet& katDB_;
-    TKarteiTable& teilnStDB_;
-    TKarteiTable& chipDB_;
-    IImportProtokoll& protokoll_;
-    const int team_;
-    const QString teamText_;
-    std::map<int, int> highestXtra_; // by leg
-};
 
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 

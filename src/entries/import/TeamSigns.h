@@ -13,6 +13,7 @@ struct TTeamSigns {
     // Here; Null: none, or not said. In a line NotHere stands for one that we don't have.
     QVariant ClubNr, KatNr;
     static constexpr int NotHere = -1;
+    bool IsVakant = false;          // a vacant place, which has no club
     QString StBez;                  // as it is stored
     std::map<int, QString> Runners; // by LNr, as names are compared; without empty places
     int EntryIdNr = 0, StartNr = 0; // below 1: none

@@ -1,12 +1,12 @@
 #include "entries/rules/KatLaeufer.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/race/RaceKat.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>
@@ -25,14 +25,38 @@ TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
     });
 }
 
-QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB) {
+std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB) {
     TOwnTable kats(katDB);
-    if (!kats.Locate(Kat::KatNr, katNr)) return "???";
-    const int zeit = ReadKat(kats).StartZ1;
+    return kats.Locate(Kat::KatNr, katNr) ? std::optional(ReadKat(kats)) : std::nullopt;
+}
+
+static QString ZeitText(int zeit) {
     const int nullzeit = AktWK() ? AktWK()->NullZeit : 0;
-    return kats.FieldByName(Kat::KatKurz).AsString() + ' ' +
-           (zeit < Zeit::Keine ? TWKZeit().Init(zeit, SSMMSS, nullzeit, true).RptText()
-                               : MLText("Ohne Startzeit"));
+    return zeit < Zeit::Keine ? TWKZeit().Init(zeit, SSMMSS, nullzeit, true).RptText() : "---";
+}
+
+QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB) {
+    const std::optional<TRaceKat> kat = FindKat(katNr, katDB);
+    if (!kat) return "???";
+    return kat->KatKurz + ' ' +
+           (kat->HasStart() ? ZeitText(kat->StartZ1) : MLText("Ohne Startzeit"));
+}
+
+// "Strecke 3: Notstart 11:34:00 -> 12:35:00"
+static QStringList StreckenStarts(const TRaceKat& former, const TRaceKat& kat) {
+    QStringList texts;
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        for (const auto& [zeiten, name] :
+             {std::pair(&TRaceKat::Notstart, "Notstart"), {&TRaceKat::RestartZ, "Neustart"}}) {
+            const int before = (former.*zeiten)[lNr], now = (kat.*zeiten)[lNr];
+            if (before == now) continue;
+            texts += QString("%1 %2: %3 %4 -> %5")
+                         .arg(MLText("Strecke"))
+                         .arg(lNr)
+                         .arg(MLText(name), ZeitText(before), ZeitText(now));
+        }
+    }
+    return texts;
 }
 
 QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
@@ -44,8 +68,31 @@ QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& k
                       : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse koennen "
                                "sich aendern.")
                             .arg(staffeln);
-    return text + '\n' + MLText("Start:") + ' ' + KatStartText(katNrVon, katDB) + " -> " +
-           KatStartText(katNrNach, katDB);
+    QStringList lines{text, MLText("Start:") + ' ' + KatStartText(katNrVon, katDB) + " -> " +
+                                KatStartText(katNrNach, katDB)};
+    const auto former = FindKat(katNrVon, katDB), kat = FindKat(katNrNach, katDB);
+    if (former && kat) lines += StreckenStarts(*former, *kat);
+    return lines.join('\n');
+}
+
+void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRaceKat& kat) {
+    TOwnTable &teams = staffeln.Teiln, &runners = staffeln.TeilnSt;
+    const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        TField& start = teams.FieldByName(Teiln::Start(lNr));
+        const bool hasRunner =
+            runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
+        TField& berechnet = runners.FieldByName(TeilnSt::Start); // see Neustart.h
+        const bool isFixed =
+            start.Value() == Zeit::Notstart && !(hasRunner && berechnet.Value() == Zeit::Notstart);
+        const bool hasRun = teams.FieldByName(Teiln::Ziel(lNr)).AsInteger() < Zeit::Keine;
+        const bool stays = isFixed ? kat.Notstart[lNr] < Zeit::Keine
+                                   : !former.IsRestartLeg(lNr) || (kat.IsRestartLeg(lNr) && hasRun);
+        if (stays) continue;
+        const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
+        teams.SetValues({&start}, {kat.IsRestartLeg(lNr) ? QVariant(Zeit::Keine) : handover});
+        if (hasRunner) runners.SetValues({&berechnet}, {Zeit::Keine});
+    }
 }
 
 void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {

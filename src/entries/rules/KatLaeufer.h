@@ -1,8 +1,10 @@
-// What it costs when teams get the legs of another class, or fewer legs in theirs.
+// What it costs when teams get the legs of another class, or fewer legs in theirs, and which starts
+// they have there.
 #pragma once
 
+#include "data/race/RaceKat.h"
+#include "data/rules/StaffelTables.h"
 #include "data/rules/Verluste.h"
-#include "tables/engine/KarteiTable.h"
 
 #include <set>
 
@@ -11,11 +13,18 @@
 TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
                              const std::function<bool(int team)>& teams);
 
+std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
 QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"
-// Before teams with results get another class: how many they are, and both starts; translated.
-// Empty without any.
+// Before teams with results get another class: how many they are, and what differs between the
+// starts, mass starts and restarts; translated. Empty without any.
 QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                        const TKarteiTable& katDB);
+
+// Of the team that staffeln.Teiln stands on, when it has come from the one class to the other. Its
+// handovers count again where the former had a restart, and in a restart here it has no start until
+// that is calculated. A start by which somebody has run stays if his leg restarts here too. Whoever
+// was put into a mass start that isn't there is released.
+void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRaceKat& kat);
 
 // A class whose last team has left it plans no vacant places any more: the next draw would make
 // them. Never raises.

@@ -1,8 +1,11 @@
 #include "entries/rules/LaeuferCheck.h"
 
 #include "data/race/ReadCard.h"
+#include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/FilterText.h"
@@ -29,34 +32,82 @@ QString WhoIs(const TKarteiTable& runners) {
     return text;
 }
 
+bool IsInReserve(const TDataSet& teilnDB) {
+    return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
+}
+
 // Who has the chip in another team. The first runner with the number decides, in the order of teams
 // and legs: in one team several may share a chip.
 std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
-    TOwnTable runners(teilnStDB);
+    TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
-    const bool isOther =
-        !runners.IsEmpty() && runners.FieldByName(TeilnSt::StIdNr).AsInteger() !=
-                                  teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    if (!isOther) return {};
-    return WhoIs(runners);
+    for (; !runners.Eof(); runners.Next()) {
+        const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
+        if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
+        const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
+        return isMate ? std::nullopt : std::optional(WhoIs(runners));
+    }
+    return {};
 }
 
-void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChipLesung& lesung) {
+// Where a run that was read with this card stays; translated, and empty without one. A mate on an
+// earlier leg has handed the card on.
+QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int chipNr) {
+    TOwnTable cards(chipDB), runners(teilnStDB),
+        teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
+    cards.SetFilter(FilterText(Chip::ChipNr, chipNr));
+    cards.SetFiltered(true);
+    const auto legOf = [](const TDataSet& runner) {
+        return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
+    };
+    QString text;
+    for (; !cards.Eof(); cards.Next()) {
+        if (!IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
+            !runners.Locate(TeilnSt::IdNr, cards.FieldByName(Chip::IdNr).Value()) ||
+            !teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
+            continue;
+        }
+        if (IsReserveTeam(teams)) {
+            return MLText("Ein Lauf mit diesem Chip bleibt auf seinem Reserveplatz, bis \"Chips "
+                          "zuordnen\" ihn verschiebt.");
+        }
+        const auto isOf = [&](const char* field) {
+            return runners.FieldByName(field).Value() == teilnStDB.FieldByName(field).Value();
+        };
+        const bool isMate = isOf(TeilnSt::StIdNr);
+        const bool isFormer = isMate && legOf(runners) < legOf(teilnStDB);
+        if (isOf(TeilnSt::IdNr) || IsInReserve(teams) || isFormer) continue;
+        text = MLText("Ein Lauf mit diesem Chip bleibt bei %1, bis \"Chips zuordnen\" ihn "
+                      "verschiebt.")
+                   .arg(WhoIs(runners));
+    }
+    return text;
+}
+
+void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                 const TChipLesung& lesung) {
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
     if (chipNr < 1) check.SetFehler(TeilnSt::ChipNr, "Fehlerhafte Chipnr.");
     check.CheckFehler();
 
+    QStringList lines;
     const std::optional<QString> holder = OtherHolder(teilnStDB, chipNr);
-    if (holder &&
-        !check.FrageNein(
-            MLText("Doppelte Chipnummer:") + ' ' + QString::number(chipNr),
-            MLText("Diese Chipnummer hat schon:") + ' ' + *holder + '\n' +
-                MLText("Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen "
-                       "werden?"))) {
+    if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
+    if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
+    lines.removeAll(QString());
+    const auto isAgreed = [&] {
+        const QString text =
+            lines.join('\n') + '\n' +
+            MLText("Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?");
+        const QString number = ' ' + QString::number(chipNr);
+        return holder ? check.FrageNein(MLText("Doppelte Chipnummer:") + number, text)
+                      : check.Frage(MLText("Chipnr") + number, text, false);
+    };
+    if (!lines.isEmpty() && !isAgreed()) {
         if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
         check.SetFehler(TeilnSt::ChipNr, "Chip schon vorhanden");
     }
@@ -96,7 +147,9 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
     if (!isRead) return kfLoeschen;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
     if (cardNr == chipNr.Value()) return kfBleibt;
-    if (!check.Frage({}, Geaendert, false)) {
+    const QString text = MLText(Geaendert) + '\n' +
+                         MLText("Sein Lauf bleibt bei ihm, bis \"Chips zuordnen\" ihn verschiebt.");
+    if (!check.Frage({}, text, false)) {
         chipNr.SetValue(cardNr);
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
@@ -125,7 +178,7 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
     }
     check.CheckFehler();
     if (!spalten.ChipNr) return kfBleibt;
-    CheckChipNr(check, teilnStDB, lesung);
+    CheckChipNr(check, teilnStDB, chipDB, lesung);
     return CheckKarte(check, teilnStDB, chipDB);
 }
 

@@ -3,6 +3,7 @@
 #include "data/rules/ClubSearch.h"
 #include "data/rules/FirstZiel.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
@@ -49,6 +50,16 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
 
 bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
+}
+
+// On a leg where others run another variant.
+bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
+    const TWettkampfStand stand = ReadWettkampfStand(wk, katNr);
+    const TRaceTeam* const team = stand.Race.Team(idNr);
+    return team && std::ranges::any_of(team->Runners, [&](const TRaceRunner& runner) {
+               const auto* const bahn = stand.BahnOf(*team->Kat, runner.Leg());
+               return bahn && !bahn->HasSingleKombi() && bahn->HasKombi(runner);
+           });
 }
 
 bool HasKategorie(const TKarteiTable& katDB) {
@@ -157,6 +168,21 @@ void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeiln
     if (!check.FrageNein({}, ergebnisse.isEmpty() ? text : ergebnisse + '\n' + text)) {
         check.AbortAt(Teiln::KatNr);
     }
+}
+
+bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+                     const TQVWKDaten& wk) {
+    const int startNr = NrOf(teilnDB, Teiln::StartNr);
+    if (alt.StartNr < 1 || startNr < 1 || startNr == alt.StartNr ||
+        !HasGabelung(wk, alt.KatNr, NrOf(teilnDB, Teiln::IdNr))) {
+        return false;
+    }
+    constexpr char question[] =
+        "Die Gabelungen gehen mit der Staffel auf die neue Startnummer, gedruckte Karten "
+        "nicht.\\\\nZwei Staffeln tauschen Sie durch Ziehen in \"Startliste erstellen\". Wo das "
+        "nicht geht, korrigieren Sie danach die \"Bahnverteilung\".\\\\nTrotzdem speichern?";
+    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StartNr);
+    return true;
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {

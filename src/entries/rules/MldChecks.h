@@ -8,7 +8,7 @@
 // nobody may change it, and that team keeps its number and can't be deleted.
 #pragma once
 
-#include "data/competition/WKDatenAllg.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
 #include "framework/work/EingabeCheck.h"
@@ -49,6 +49,10 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
 // When the team gets another class, and loses runners by it or has results already.
 void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
                      const TKarteiTable& katDB, const TUrWKDaten& wk);
+// When a team with forks gets another number: maps are printed for the former one. True when it
+// has asked.
+bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+                     const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---

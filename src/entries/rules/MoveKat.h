@@ -5,4 +5,4 @@
 
 // Moves the teams of one class into the one that katDB stands on, whose teams all get the runners
 // that it asks for. Returns how many were moved; fees, start numbers and clubs stay.
-int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TDataSet& katDB);
+int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);

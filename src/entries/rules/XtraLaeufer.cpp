@@ -161,6 +161,9 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
         teams.FieldByName(field).SetValue(false);
     teams.FieldByName(Teiln::IstStartgeld).Clear();
     for (const char* field : TeamExtraFields) teams.FieldByName(field).Clear();
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        teams.FieldByName(Teiln::Start(lNr)).SetValue(Zeit::Keine);
+    }
     teams.Post();
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     const std::map<int, QVariantList> kombis = KombisOf(staffeln.TeilnSt, team);

@@ -36,5 +36,5 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 // Nobody of the team has run yet. katDB goes to its class.
 void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
 // Keeps number and name of the team that staffeln.Teiln stands on, and the combinations, since the
-// maps of the place are printed. katDB stands on its class.
+// maps of the place are printed, but no start of its runners. katDB stands on its class.
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -135,7 +135,7 @@ void TQVMldTeilnehmerForm::ChipRead() {
     Guarded([this] { SetGelesenenChip(); });
     if (!self) return;
     isChipBusy_ = false;
-    FocusDetails();
+    tvTeilnSt->setFocus();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -157,21 +157,22 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    if (!platz.IsComplete) return;
-    TeilnStDB.Post();
-    GoToNextLaeufer();
+    if (platz.IsComplete) GoToNextLaeufer();
 }
 
+// Which saves this one. The next card is for whom the list has shown there.
 void TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         tvTeilnSt->FocusRow(next);
     } else {
+        TeilnStDB.Post();
         int row = tvWorkGridDB->FocusedRow() + 1;
         while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
         if (row >= tvWorkGridDB->RowCount()) return;
         tvWorkGridDB->FocusRow(row);
     }
-    if (TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+    const bool isAsShown = !tvTeilnSt->IsReplaced();
+    if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
 }
 
 // --- Searching ---

@@ -213,16 +213,12 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 // --- Focus ---
 
 void TQVMldTeilnehmerForm::GoToLaeufer() {
-    if (WorkDB.State() == dsInsert) {
-        if (!tvWorkGridDB->CloseEditor() || !IsNextTeilnLeer()) return;
-        miCancelClick();
-    }
-    if (BottomPanel->isHidden()) return;
+    if (!LeaveNext() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }
 
-// Enter and Tab behind the last field save him and go on to the next one's name; behind the last
+// Enter and Tab behind the last field go on to the next one's name, which saves him; behind the last
 // runner to the team, where another one can begin. Enter does so from the card's number too: what
 // stands behind it hardly anybody fills in.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
@@ -238,15 +234,13 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     if (isTab && !Geaendert() && spAdresse->isVisible()) return; // to his address
     handled = true;
     if (e.isAutoRepeat()) return;
-    if (Geaendert()) miPostClick();
     const int next = tvTeilnSt->FocusedRow() + 1;
-    if (next >= tvTeilnSt->RowCount()) {
-        tvWorkGridDB->Enter();
-        return FocusWorkGrid();
+    if (next < tvTeilnSt->RowCount()) {
+        return tvTeilnSt->FocusCell(next, &tvTeilnSt->Column(TeilnSt::Name));
     }
-    tvTeilnSt->FocusRow(next);
-    tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
-    FocusDetails();
+    if (Geaendert()) miPostClick();
+    tvWorkGridDB->Enter();
+    FocusWorkGrid();
 }
 
 // Before the first field the same way back, to the last field of the runner before.
@@ -257,10 +251,7 @@ void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
     if (first == columns.end() || tvTeilnSt->FocusedColumn() != *first) return;
     handled = true;
     if (e.isAutoRepeat()) return;
-    if (Geaendert()) miPostClick();
-    tvTeilnSt->FocusRow(tvTeilnSt->FocusedRow() - 1);
-    tvTeilnSt->FocusColumn(columns.back());
-    FocusDetails();
+    tvTeilnSt->FocusCell(tvTeilnSt->FocusedRow() - 1, columns.back());
 }
 
 void TQVMldTeilnehmerForm::FocusAfterCheck() {

@@ -72,14 +72,13 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     }
 }
 
-bool TQVMldTeilnehmerForm::IsNextTeilnLeer() const {
-    return isNextTeiln_ && WorkDB.State() == dsInsert && !WorkDB.Modified() &&
-           !spClubDetails->IsGeaendert() && !spClubDetails->IsNeu();
+bool TQVMldTeilnehmerForm::IsNextLeer() const {
+    return TBaseWorkForm::IsNextLeer() && !spClubDetails->IsGeaendert() && !spClubDetails->IsNeu();
 }
 
 // One Enter too many after a save, and the next row would be one more team with its fee.
 void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
-    if (!IsNextTeilnLeer()) return;
+    if (!IsNextLeer()) return;
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     check.SetFehler(focused ? focused->FieldName() : Teiln::ClubNr,
                     "Noch nichts eingegeben. Esc beendet die Neueingabe.");
@@ -97,6 +96,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
+    if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
     katWechsel_.reset();
     const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
     if (isOther) katWechsel_.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
@@ -139,7 +139,6 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
         Guarded([this] { MoveFunkposten(KlKatDB, altKl.KatNr); });
     }
     TBaseWorkForm::WorkDBAfterPost(table);
-    isNextTeiln_ = WorkDB.State() == dsInsert;
     ShowHint(); // the save has cleared it
     RefreshLists(table);
     if (&table == &KlKatDB) AskBezahlte();
@@ -156,7 +155,10 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             TOwnTable kat(KatDB);
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
-            if (isThere) staffeln.AdjustLaeufer(kat);
+            if (!isThere) return;
+            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
+            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
+            staffeln.AdjustLaeufer(kat);
         });
     };
     try {
@@ -185,7 +187,6 @@ void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
 // --- New records ---
 
 void TQVMldTeilnehmerForm::BeforeInsert() {
-    isNextTeiln_ = false;
     const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
     const auto present = [&](const char* field) {
         return active.IsEmpty() ? QVariant() : active.FieldByName(field).Value();

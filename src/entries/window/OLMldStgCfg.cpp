@@ -72,7 +72,7 @@ void TOLMldStgCfgForm::InitData() {
 }
 
 void TOLMldStgCfgForm::ValidateData() {
-    if (IsNetzwerkLaufwerk(AktWK()->aktWKVerz) &&
+    if (AktWK()->IsRemote() &&
         ZNMsgDlg(this, mdtFrage, "Einstellungen auf dem Server",
                  "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
                  "liegen.\\\\nWeiter?") != mrYes) {

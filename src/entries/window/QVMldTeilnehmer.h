@@ -194,9 +194,9 @@ protected:
     // is only stored after them: the team's save then doesn't ask again.
     void CheckTeiln();
     void CheckNextTeiln(IEingabeCheck& check) const;
-    bool IsNextTeilnLeer() const; // nothing has been typed in it yet
+    bool IsNextLeer() const override;
     bool isTeilnChecked_ = false;
-    bool isNextTeiln_ = false; // the new one has followed the save of the one before
+    bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);

@@ -57,10 +57,10 @@ QStringList TStoredCard::Remarks() const {
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
     if (IsTrial) {
         good(MLText("Vor dem Lauf gelesen"));
-        return lines;
+    } else {
+        if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
+        if (LacksZiel) bad(MLText("Zielstempel fehlt"));
     }
-    if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
-    if (LacksZiel) bad(MLText("Zielstempel fehlt"));
     if (!FormerRun.isEmpty()) {
         const bool isAssigned = IsUncleared && !IsReserve; // by somebody who knows it better
         bad(MLText(isAssigned ? "Alle Stempel sind von einem frueheren Tag:" : NotCounted) + ' ' +
@@ -122,14 +122,15 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
-    stored.Clocks = ClockErrorsOf(card);
+    stored.IsTrial = IsTrial(db, card);
+    if (!stored.IsTrial) stored.Clocks = ClockErrorsOf(card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
     stored.IsDayOff =
         stored.IsBeforeStart && IsInRange(card.Ziel + Zeit::Tag - card.Start, 1, Zeit::Tag / 2);
-    stored.EarlyStempel = EarlyStempelOf(db, card);
+    if (!stored.IsTrial) stored.EarlyStempel = EarlyStempelOf(db, card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
         stored.ZielStempel = card.GetRealZeit(card.ZielStempel);
     }
@@ -171,9 +172,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
     const bool keepsTyped = stored.LacksZiel && decided.Ziel;
     if (keepsTyped) stored.LacksZiel = false;
-    stored.IsTrial = !stored.IsReserve && IsTrial(db, card);
-    const int byCard =
-        stored.IsTrial ? Wertung::OK : ReadoutNCKen(card, keepsTyped ? *decided.Ziel : Zeit::Keine);
+    const int byCard = CardNCKen(db, card, keepsTyped ? *decided.Ziel : Zeit::Keine);
     stored.NCKen = decided.NCKen.value_or(byCard);
     stored.KeepsNCKen = stored.NCKen != byCard;
     if (!stored.IsReserve) MarkDecided(card, decided);
@@ -299,7 +298,7 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.LeseZeit = second.LeseZeit;
     stored.IsSecondCard = true;
     stored.NCKen = stored.FormerNCKen = former.ncKen;
-    if (takesPunches || takesZiel) stored.NCKen = decided.NCKenWith(*main);
+    if (takesPunches || takesZiel) stored.NCKen = decided.NCKenWith(db, *main);
     if (takesPunches) {
         const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
         stored.Merged = text.mid(formerText.size()).trimmed();
@@ -349,6 +348,7 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
         stored = StoreReading(db, idNr, read, options.OnlyIfNewer);
         stored.OtherIdNr = owner.OtherIdNr;
     }
+    stored.Laeufer = TLaeufer(db.TeilnSt);
     transaction.Commit();
     return stored;
 }

@@ -11,6 +11,7 @@
 // The card must be in a chip log before: see CardQueue.h.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "finish/cards/CardTables.h"
 #include "finish/cards/StationClocks.h"
 
@@ -18,7 +19,8 @@
 struct TStoredCard {
     enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // an extra runner, for his team
 
-    int IdNr = -1; // of the runner who has it now
+    int IdNr = -1;               // of the runner who has it now
+    TLaeufer Laeufer{{}, {}, 0}; // he, since another one of the leg may get that record
     int ChipNr = 0;
     QDateTime LeseZeit;
     int NCKen = Wertung::OK;
@@ -38,6 +40,7 @@ struct TStoredCard {
     bool IsReserve = false;   // nobody is entered with it
     bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays
     int OtherIdNr = -1;       // but this runner has another run of that card
+    int LoggedIdNr = -1;      // whom the log names, though somebody else is entered with it
     bool WasPresent = false;  // he had a run
     bool MovesRun = false;    // and it was that of a borrower, who has a reserve team now
     bool IsTrial = false;     // read before the run, so it gives no result

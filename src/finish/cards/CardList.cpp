@@ -59,11 +59,6 @@ private:
     std::map<TCourse, QList<int>> courses_;
 };
 
-// Who counts for his team has a second record among the extra runners.
-bool IsSamePerson(const TRaceRunner& a, const TRaceRunner& b) {
-    return TLaeufer(a.Nachname, a.Vorname, a.ChipNr) == TLaeufer(b.Nachname, b.Vorname, b.ChipNr);
-}
-
 } // namespace
 
 std::map<int, TChipSatz> ReadCards(TCardTables& db) {
@@ -97,7 +92,8 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
             const TRaceRunner* const ofLeg = xtraNr > 0 ? team->Runner(leg) : nullptr;
             if (xtraNr > 0 && runner.IsLeer && !card) continue;
-            if (ofLeg && IsSamePerson(*ofLeg, runner)) continue;
+            // Who counts for his team has a second record among the extra runners.
+            if (ofLeg && PersonOf(*ofLeg) == PersonOf(runner)) continue;
             TCardRow& row = rows.emplace_back(TCardRow{
                 .IdNr = runner.IdNr,
                 .LNr = runner.LNr,

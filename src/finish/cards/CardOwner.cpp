@@ -1,7 +1,6 @@
 #include "finish/cards/CardOwner.h"
 
-#include "data/race/RaceReader.h"
-#include "data/rules/CardHolder.h"
+#include "data/rules/HolderReader.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
@@ -21,9 +20,7 @@ struct TCandidate {
     bool HasChipNr;               // any
     bool IsHolder;                // of this one
     bool IsBckHolder;             // it is his additional one
-    int Start, KatStart;          // of his leg, and of his class
-    int Handover;                 // the finish before his leg
-    bool IsOut;                   // he is said not to have started, or to have given up
+    TCardHolder Entry;            // without a finish: a card goes by the stored runs
     std::optional<TChipSatz> Run; // none when his card was only tried
 };
 using TCandidates = std::vector<TCandidate>;
@@ -51,21 +48,16 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
         for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
             std::optional<TChipSatz> stored = db.LoadCard(runner.IdNr);
             if (stored && !IsRun(db, *stored)) stored.reset();
-            const TRaceLauf lauf = ReadLauf(db.TeilnSt, db.Teiln, db.Kat);
-            const int ncKen = lauf.Ziel.NCKen;
-            const int leg = SplitLNr(runner.LNr).Leg;
+            TCardHolder entry = ReadHolder(db.TeilnSt, db.Teiln, db.Kat);
+            entry.Ziel = Zeit::Keine;
             candidates.push_back({
                 .IdNr = runner.IdNr,
                 .Team = team,
-                .Leg = leg,
+                .Leg = SplitLNr(runner.LNr).Leg,
                 .HasChipNr = number(TeilnSt::ChipNr) > 0,
                 .IsHolder = number(byDazetag ? TeilnSt::Num2 : TeilnSt::ChipNr) == chipNr,
                 .IsBckHolder = number(TeilnSt::ChipNrBck) == chipNr,
-                .Start = lauf.Start,
-                .KatStart = ReadKatOfTeam(db.Teiln, db.Kat).StartZ1,
-                .Handover =
-                    leg > 1 ? db.Teiln.FieldByName(Teiln::Ziel(leg - 1)).AsInteger() : Zeit::Keine,
-                .IsOut = ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben,
+                .Entry = entry,
                 .Run = std::move(stored),
             });
         }
@@ -108,6 +100,17 @@ std::array<int, 2> TimesOf(const TQVWKDaten& wk, const TChipSatz& card) {
     return {last < Zeit::Keine ? last : read, read};
 }
 
+// The first punch of the run if it is that of whoever started then. An uncleared card may begin
+// with the run of a mate that was never read: then its last control was also punched before that
+// start.
+int BeginOfRun(const TChipSatz& card, int end, int start) {
+    const auto isFormer = [&](const TTeilnStempel& punch) {
+        return punch.CodeNr == card.Stempel.back().CodeNr && card.GetRealZeit(punch) < start;
+    };
+    const bool hasTwoRuns = start <= end && std::ranges::any_of(card.Stempel, isFormer);
+    return hasTwoRuns ? start : std::min(FirstPunch(card), end);
+}
+
 TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz& card) {
     const std::array<int, 2> times = TimesOf(wk, card);
     const auto find = [&](auto isWanted) {
@@ -128,7 +131,7 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {
                 return other.IdNr != one.IdNr && other.IsHolder && !other.Run &&
-                       other.Start <= times.front();
+                       other.Entry.Start <= times.front();
             };
             return one.Run && isSame(*one.Run, card) && !find(isNext);
         });
@@ -138,44 +141,23 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
     if (auto* one = goesOn(HasStrayPunches)) return {.IdNr = one->IdNr, .HasRun = true};
     if (auto* one = goesOn(HasGoneBack)) return owner(one);
     // A rented card may still be entered for somebody of the morning who hasn't run with it.
-    const int begin = std::min(FirstPunch(card), times[0]);
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
         for (const TCandidate& one : all) {
-            if (!one.IsHolder || one.Run || (one.KatStart < Zeit::Keine && one.KatStart > time)) {
-                continue;
-            }
+            const int katStart = one.Entry.KatStart;
+            if (!one.IsHolder || one.Run || (katStart < Zeit::Keine && katStart > time)) continue;
             due.push_back(&one);
-            holders.push_back({.IdNr = one.IdNr,
-                               .Punch = begin,
-                               .KatStart = one.KatStart,
-                               .Start = one.Start,
-                               .IsOut = one.IsOut});
+            holders.emplace_back(one.Entry).Punch = BeginOfRun(card, times[0], one.Entry.Start);
         }
-        const std::optional<std::size_t> runner = WhoRan(holders);
-        if (!runner) continue;
-        // An uncleared card may begin with a mate's run that was never read: then its last control
-        // was also punched before a later handover.
-        const TCandidate* last = due[*runner];
-        for (const TCandidate* mate : due) {
-            const bool isLater = mate->Team == last->Team && mate->Leg > last->Leg;
-            const auto isFormer = [&](const TTeilnStempel& punch) {
-                return punch.CodeNr == card.Stempel.back().CodeNr &&
-                       card.GetRealZeit(punch) < mate->Handover;
-            };
-            if (isLater && mate->Handover <= times[0] &&
-                std::ranges::any_of(card.Stempel, isFormer))
-                last = mate;
-        }
-        return owner(last);
+        if (const auto runner = WhoRan(holders)) return owner(due[*runner]);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!first) return {};
     const TCandidate* const free = find([&](auto& one) {
         return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
     });
-    const bool isRun = !IsEmptyCard(card) && !WasReadBefore(wk, card, first->KatStart);
+    const bool isRun = !IsEmptyCard(card) && !WasReadBefore(wk, card, first->Entry.KatStart);
     if (free && isRun) return owner(free);
     return {.OtherIdNr = first->IdNr};
 }

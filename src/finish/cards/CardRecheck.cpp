@@ -8,18 +8,16 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 
-namespace {
-
-// Nothing where the stored result isn't what the card gave, or gives the same now.
-TLegResult NewResult(const TChipSatz& former, const TChipSatz& card, const TDecision& decided) {
+// Of the runner whom the tables stand on. Nothing where the stored result isn't what the card gave,
+// or gives the same now. Whether it was only tried is told by the start alone.
+static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
+    const TDecision decided = DecisionOf(db, &former);
     TLegResult result;
     if (!decided.Ziel && card.Ziel != former.Ziel) result.Ziel = card.Ziel;
-    const int ncKen = decided.NCKenWith(card);
-    if (ncKen != decided.NCKenWith(former)) result.NCKen = ncKen;
+    const int ncKen = decided.NCKenWith(db, card);
+    if (ncKen != decided.NCKenWith(db, former) || IsTrial(db, card)) result.NCKen = ncKen;
     return result;
 }
-
-} // namespace
 
 void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
@@ -28,13 +26,7 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
         if (!card) continue;
         TChipSatz before = *card;
         before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, db.Ziel().Wert});
-        const TDecision decided = DecisionOf(db, &before);
-        TLegResult result = NewResult(before, *card, decided);
-        // Whether a card without a finish was only tried is told by the start.
-        const bool hasZiel = card->ZielStempel.CodeZeit < Zeit::Keine;
-        if (!hasZiel && !decided.NCKen) {
-            result.NCKen = IsTrial(db, *card) ? Wertung::OK : decided.NCKenWith(*card);
-        }
+        const TLegResult result = NewResult(db, before, *card);
         if (!result.Ziel && !result.NCKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
         CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);

@@ -6,8 +6,12 @@
 #include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
-int TDecision::NCKenWith(const TChipSatz& card) const {
-    return NCKen ? *NCKen : ReadoutNCKen(card, Ziel.value_or(Zeit::Keine));
+int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel) {
+    return IsTrial(db, card) ? Wertung::OK : ReadoutNCKen(card, typedZiel);
+}
+
+int TDecision::NCKenWith(TCardTables& db, const TChipSatz& card) const {
+    return NCKen ? *NCKen : CardNCKen(db, card, Ziel.value_or(Zeit::Keine));
 }
 
 TDecision TDecision::WithoutCard() const {
@@ -16,20 +20,12 @@ TDecision TDecision::WithoutCard() const {
     return decided;
 }
 
-static bool HasCredited(const TChipSatz& card) {
-    return std::ranges::any_of(
-        card.Stempel, [](const TTeilnStempel& punch) { return punch.CodeZeit == Zeit::Gewertet; });
-}
-
-static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried,
-                           bool isChosen) {
+static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
     const int ncKen = stored.ncKen;
     if (ncKen == Wertung::NichtAngetreten && (!card || wasOnlyTried)) return true;
     if (!card) return ncKen != Wertung::OK;
     const bool isOfThisCard = ncKen == ReadoutNCKen(*card, stored.Wert);
-    // A credited control marks the card too, and says nothing of the finish.
-    const bool isMarkedForCode = isChosen || !HasCredited(*card);
-    if (card->ManuellZeit.isValid()) return !isOfThisCard || (!IsOfCard(ncKen) && isMarkedForCode);
+    if (card->ManuellZeit.isValid()) return !isOfThisCard || !IsOfCard(ncKen);
     return !isOfThisCard && !IsOfCard(ncKen) && ncKen != Wertung::NichtAngetreten;
 }
 
@@ -39,27 +35,15 @@ static bool IsPunched(int ziel, const TChipSatz* card) {
            (card->Ziel - ziel) % Zeit::Tag == 0;
 }
 
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried,
-                     bool isChosen) {
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
     TDecision decided;
     if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
-    if (IsNCKenDecided(stored, card, wasOnlyTried, isChosen)) decided.NCKen = stored.ncKen;
+    if (IsNCKenDecided(stored, card, wasOnlyTried)) decided.NCKen = stored.ncKen;
     return decided;
 }
 
-static constexpr int Gewaehlt = Zeit::Keine + 60; // plus the result code
-
-void MarkChosen(TDataSet& teilnStDB, int ncKen) {
-    teilnStDB.Edit();
-    teilnStDB.FieldByName(TeilnSt::Zeit).SetValue(Gewaehlt + ncKen);
-    teilnStDB.Post();
-}
-
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
-    const TWKZeit stored = db.Ziel();
-    const bool isChosen =
-        db.TeilnSt.FieldByName(TeilnSt::Zeit).AsInteger() == Gewaehlt + stored.ncKen;
-    return DecisionOf(stored, card, card && WasOnlyTried(db, *card), isChosen);
+    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
 }
 
 void MarkDecided(TChipSatz& card, const TDecision& decided) {
@@ -116,18 +100,20 @@ bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     return WasReadBefore(db.WK, card, first);
 }
 
+static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart) {
+    return WasReadBefore(wk, card, card.Start < Zeit::Keine ? card.Start : katStart);
+}
+
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
-    return WasReadBefore(db.WK, card,
-                         card.Start < Zeit::Keine ? card.Start
-                                                  : ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
+    return WasOnlyTried(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
+}
+
+bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int katStart) {
+    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasOnlyTried(wk, card, katStart);
 }
 
 bool IsTrial(TCardTables& db, const TChipSatz& card) {
-    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasOnlyTried(db, card);
-}
-
-bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int start) {
-    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasReadBefore(wk, card, start);
+    return !db.IsReserve() && IsTrial(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
@@ -140,5 +126,5 @@ std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
     TDecision decided;
     if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
     if (ziel < Zeit::Keine) decided.Ziel = ziel;
-    return decided.NCKenWith(*card);
+    return decided.NCKenWith(db, *card);
 }

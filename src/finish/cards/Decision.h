@@ -3,7 +3,7 @@
 //
 //     const TDecision decided = DecisionOf(db, &former); // the card as it was checked until now
 //     db.Check(card);                                    // … and as it is now
-//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = decided.NCKenWith(card)});
+//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = decided.NCKenWith(db, card)});
 //
 // The tables keep results and no reasons. A result code is a decision when no card gives it, and
 // beside a card that is marked (ChipManzeit) also when one could have given it. That somebody
@@ -18,7 +18,7 @@ struct TDecision {
     std::optional<int> NCKen; // typed or chosen
 
     // The decided code, else what the card deserves beside that finish.
-    int NCKenWith(const TChipSatz& card) const;
+    int NCKenWith(TCardTables& db, const TChipSatz& card) const;
     // When the card goes, or another run takes its place. What was said of its punches goes too.
     TDecision WithoutCard() const;
 };
@@ -27,12 +27,7 @@ struct TDecision {
 // null when he has none.
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card);
 // For those who have his values from a list.
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false,
-                     bool isChosen = false);
-
-// A person has chosen that code for the runner whom the table stands on. It stands in his own time,
-// which nothing reads, and says nothing once he has another code.
-void MarkChosen(TDataSet& teilnStDB, int ncKen);
+TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false);
 
 // A card that is stored beside a decision which it could have given itself has to be marked, or
 // nobody would know it for one any more.
@@ -47,10 +42,12 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
 bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start);
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// A card that was only tried gives no result code, unless it has a finish punch: then it may be the
-// run of a borrower.
+// Such a card gives no result code, unless it has a finish punch: then it may be the run of a
+// borrower. Cards in the reserve class are no trials.
 bool IsTrial(TCardTables& db, const TChipSatz& card);
-bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int start);
+bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int katStart);
+// The code that the card gives its runner, whom the tables stand on, beside that finish.
+int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel = Zeit::Keine);
 
 // The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
 // when it stays: only what followed from his card follows it again, and "N Ang" gives way to a

@@ -9,7 +9,22 @@
 
 static constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
 static constexpr int ManyErrors = 5;
-static constexpr int ManyCards = 10; // more than somebody reads to try the reader before the race
+static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+
+bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
+    constexpr int HalfDay = 12 * 3600;
+    const TRaceDay race(wk);
+    const QDateTime begin = race.Nullzeit();
+    if (!begin.isValid() || now < begin) return false;
+    const bool isLong = wk.ChipOptions.WKDauerSI == WKDauerUeber24h;
+    return !race.IsRaceTime(now) ||
+           (!isLong && now.date() > begin.date() && now >= begin.addSecs(HalfDay));
+}
+
+QString OtherDateText(const TQVWKDaten& wk) {
+    return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
+           wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+}
 
 TClockErrors ClockErrorsOf(const TChipSatz& card) {
     std::vector<std::pair<int, int>> way; // codes and times
@@ -56,13 +71,11 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
                       ' ' + QString::number(codeNr);
         lines += text + QString(" (%1 min)").arg(station.Sum / station.Wrong / Zeit::Minute);
     }
-    const TQVWKDaten& wk = *AktWK();
-    const TRaceDay race(wk);
-    // Before the race people rehearse. Afterwards each card may change a result.
-    const bool isBefore = card.LeseZeit < race.Nullzeit();
-    if (!race.IsRaceTime(card.LeseZeit) && ++otherDays_ == (isBefore ? ManyCards : 1)) {
-        lines += MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
-                 wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+    // Before the race people rehearse. Once it is over each card may change a result.
+    const bool isOver = IsRaceOver(*AktWK(), card.LeseZeit);
+    const bool isRehearsal = !isOver && !TRaceDay(*AktWK()).IsRaceTime(card.LeseZeit);
+    if (isOver ? !std::exchange(isOverTold_, true) : isRehearsal && ++rehearsed_ == ManyCards) {
+        lines += OtherDateText(*AktWK());
     }
     return lines;
 }

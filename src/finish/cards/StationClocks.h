@@ -15,6 +15,12 @@ TClockErrors ClockErrorsOf(const TChipSatz& card); // a checked one
 
 struct TStoredCard;
 
+// It is a day behind that of the race, and another event may be on. A race in the night isn't over
+// at midnight.
+bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
+// That cards count for it all the same; translated.
+QString OtherDateText(const TQVWKDaten& wk);
+
 class TStationClocks {
 public:
     // The race day is that of the open competition. Translated.
@@ -29,5 +35,6 @@ private:
     };
 
     std::map<int, TStation> stations_;
-    int otherDays_ = 0; // cards that were read on another day than that of the race
+    int rehearsed_ = 0; // cards that were read before the day of the race
+    bool isOverTold_ = false;
 };

@@ -69,8 +69,9 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        const std::optional<int> ncKen = card ? CorrectedNCKen(*card, db.Ziel()) : std::nullopt;
-        if (!ncKen || IsTrial(db, *card)) return;
+        if (!card || IsTrial(db, *card)) return;
+        const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
+        if (!ncKen) return;
         SetLegStatus(db, ncKen);
         changed.push_back({idNr, *ncKen});
     });

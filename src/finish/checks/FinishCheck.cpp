@@ -4,6 +4,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardList.h"
+#include "finish/cards/SameCard.h"
 
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
 // Controls that show a run: half of the course, or so many where no course is known.
@@ -89,12 +90,12 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
 }
 
 // Nobody tries so many controls beforehand. A card that wasn't cleared may have them from another
-// day, or from a race of the same morning.
+// day, or from a race of the same morning, and a mate may have run with it before he started.
 bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const {
     const int start = laeufer.Staffel->Kat ? laeufer.Staffel->Kat->StartZ1 : Zeit::Keine;
     const bool hasBahn = !card.Sollposten.isEmpty();
-    if (laeufer.Leg() > 1 && card.Ziel <= laeufer.Start && laeufer.Start < Zeit::Keine)
-        return false;
+    const int last = card.Ziel < Zeit::Keine ? card.Ziel : LastPunch(card);
+    if (laeufer.Leg() > 1 && laeufer.Start < Zeit::Keine && last <= laeufer.Start) return false;
     QSet<int> posten;
     for (const TTeilnStempel& punch : card.Stempel) {
         if (punch.IsAlt || punch.IsPlaceholder() || (hasBahn && punch.PNr <= 0)) continue;

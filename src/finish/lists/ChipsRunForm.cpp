@@ -1,5 +1,7 @@
 #include "finish/lists/ChipsRunForm.h"
 
+#include "data/rules/XtraWertung.h"
+#include "finish/cards/Decision.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/formats/RptFontStyle.h"
@@ -46,6 +48,8 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
+    if (kat && IsTrial(*AktWK(), *ChipTeilnRpt, kat->StartZ1)) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }
@@ -65,8 +69,17 @@ void TChipsRunForm::CorrectAndList(std::span<const int> idNrs, const TCorrect& c
     if (!idNrs.empty() && !tables_) tables_.emplace(*AktWK());
     while (!idNrs.empty()) {
         const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
-        for (const TCorrectedRunner& corrected : correct(*tables_, idNrs.first(count))) {
-            TZielLaeufer laeufer = *Stand().FindLaeufer(corrected.IdNr);
+        // Cards come in during the run, and may give a runner another record.
+        std::map<int, const TZielLaeufer*> runners;
+        std::vector<int> present;
+        tables_->TeilnSt.Refresh();
+        for (const int idNr : idNrs.first(count)) {
+            const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
+            present.push_back(FollowRunner(PersonOf(*laeufer), idNr, tables_->TeilnSt));
+            runners[present.back()] = laeufer;
+        }
+        for (const TCorrectedRunner& corrected : correct(*tables_, present)) {
+            TZielLaeufer laeufer = *runners.at(corrected.IdNr);
             laeufer.Einzel.NCKen = corrected.NCKen;
             WriteTeilnZeile(laeufer);
             ++Anz;

@@ -1,7 +1,6 @@
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
 
 #include "data/rules/XtraLNr.h"
-#include "finish/cards/Decision.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
 TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owner)
@@ -21,10 +20,8 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
 
 bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
     const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
-    const TRaceKat* const kat = laeufer.Staffel->Kat;
-    const int start = laeufer.Start < Zeit::Keine || !kat ? laeufer.Start : kat->StartZ1;
-    if (IsTrial(*AktWK(), *ChipTeilnRpt, start)) return false;
     // A class without any courses is none of those that are checked.
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty()) unchecked_.push_back(laeufer.IdNr);

@@ -1,5 +1,6 @@
 #include "finish/lists/QVRptZielChipsSchnellwertungAuswahl.h"
 
+#include "data/rules/XtraWertung.h"
 #include "finish/readout/SplitTicket.h"
 
 TQVRptZielChipsSchnellwertungAuswahlForm::TQVRptZielChipsSchnellwertungAuswahlForm(QWidget* owner)
@@ -26,10 +27,22 @@ void TQVRptZielChipsSchnellwertungAuswahlForm::SaveLayoutGeneral() {
     SaveSplitTicketLayout(*this);
 }
 
+void TQVRptZielChipsSchnellwertungAuswahlForm::BeforeWrite() {
+    TQVRptZielChipsBaseForm::BeforeWrite();
+    listed_.clear();
+}
+
+TReportFelder
+TQVRptZielChipsSchnellwertungAuswahlForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
+    listed_.insert_or_assign(laeufer.IdNr, PersonOf(laeufer));
+    return TQVRptZielChipsBaseForm::MakeTeilnZeile(laeufer);
+}
+
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
+    const int present = FollowRunner(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
-    WriteSplitTicket(*LabelPrintout, LabelLayout, idNr, *ticketTables_, Style());
+    WriteSplitTicket(*LabelPrintout, LabelLayout, present, *ticketTables_, Style());
 }
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::CloseTables() {

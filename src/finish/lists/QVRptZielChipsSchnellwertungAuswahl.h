@@ -1,5 +1,5 @@
 // "Schnellwertung - Auswahl": lists the selected runners. Its labels are their tickets, as the
-// readout prints them.
+// readout prints them, whichever record they have by then.
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -16,7 +16,10 @@ protected:
     void DefineLabelFields() override;
     bool ReadLabelLayout() override;
     void SaveLayoutGeneral() override;
+    void BeforeWrite() override;
+    TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
+    std::map<int, TLaeufer> listed_;          // in the lines
     std::optional<TCardTables> ticketTables_; // while tickets are printed
 };

@@ -68,6 +68,12 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
                shown);
     ShowAsLeg(Ausw::LNr);
     setProperty(TakesRowsItself, true); // in BeforeWrite
+    btn_RefreshAuswahl->OnClick = [this, fill = btn_RefreshAuswahl->OnClick] {
+        if (!tvReportAuswahl->DataSet()->Active()) return fill();
+        TakeNewRows();
+        CloseTables();
+        tvReportAuswahl->setFocus();
+    };
     tvReportAuswahl->Column(Ausw::ncKen).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const QVariant ncKen = tvReportAuswahl->Value(row, Ausw::ncKen);
         text = ncKen.isNull() ? QString() : WertungText(ncKen.toInt());
@@ -87,9 +93,11 @@ void TZielListForm::SelectEverybody() {
 }
 
 void TZielListForm::AppendAuswahlRows() {
+    listed_.clear();
     for (const TZielStaffel& staffel : Stand().Staffeln()) {
         if (reserve_ == WithoutReserve && staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            listed_.try_emplace(laeufer.IdNr, staffel.IdNr, laeufer.Leg(), PersonOf(laeufer));
             AppendAuswahlRow({}, {{Ausw::IdNr, laeufer.IdNr},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, SortLNr(laeufer.LNr)},
@@ -106,6 +114,34 @@ void TZielListForm::AppendAuswahlRows() {
                                   {Ausw::ncKen, staffel.Kat ? laeufer.NCKen() : QVariant()}});
         }
     }
+}
+
+// Mostly it is the first one to look at.
+std::optional<int> TZielListForm::RecordOf(const TRunner& runner, const TRunners& runners,
+                                           int first) {
+    const auto same = runners.find(first);
+    if (same != runners.end() && same->second == runner) return first;
+    const auto other = std::ranges::find(runners, runner, &TRunners::value_type::second);
+    return other == runners.end() ? std::nullopt : std::optional(other->first);
+}
+
+// Of the runner in that row, when he was listed then. Whose name or number was corrected still has
+// his record, unless its former runner is in another one now.
+std::optional<int> TZielListForm::FormerIdNr(const TRunners& former, TGridRecord row) const {
+    const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
+    if (former.empty()) return idNr; // the rows aren't runners
+    const auto runner = listed_.find(idNr);
+    if (runner != listed_.end()) {
+        if (const auto his = RecordOf(runner->second, former, idNr)) return his;
+    }
+    const auto before = former.find(idNr);
+    const bool isHis = before != former.end() && !RecordOf(before->second, listed_, idNr);
+    return isHis ? std::optional(idNr) : std::nullopt;
+}
+
+bool TZielListForm::IsLegChosen(TGridRecord row) const {
+    const int leg = SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg;
+    return fld_SelectLNr && !fld_SelectLNr->IsChecked(0) && fld_SelectLNr->IsChecked(leg);
 }
 
 void TZielListForm::ApplyZeitFormat() {
@@ -126,19 +162,15 @@ void TZielListForm::BeforeWrite() {
 void TZielListForm::TakeNewRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
+    (void)Stand(); // first: what can't be read leaves the rows as they are
     tvReportAuswahl->CHeckSelections();
     const bool all = tvReportAuswahl->AllSelected;
-    const auto keyOf = [this](TGridRecord row) {
-        return tvReportAuswahl->Value(row, AuswahlKey).toInt();
-    };
-    QHash<int, bool> known;
-    for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
-        const TGridRecord row = tvReportAuswahl->RecordAt(i);
-        if (row != TGridRecord::None) known[keyOf(row)] = false;
+    const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
+    std::set<int> selected;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        selected.insert(tvReportAuswahl->Value(row, AuswahlKey).toInt());
     }
-    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) known[keyOf(row)] = true;
-    const TGridRecord focused = tvReportAuswahl->FocusedRecord();
-    const int focusedKey = focused == TGridRecord::None ? 0 : keyOf(focused);
+    const TRunners former = listed_;
     {
         const TGridUpdate still(*tvReportAuswahl);
         rows->EmptyTable();
@@ -147,16 +179,13 @@ void TZielListForm::TakeNewRows() {
     }
     for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
         const TGridRecord row = tvReportAuswahl->RecordAt(i);
-        if (row == TGridRecord::None || keyOf(row) != focusedKey) continue;
+        if (row == TGridRecord::None || FormerIdNr(former, row) != focused) continue;
         tvReportAuswahl->FocusRow(i);
         break;
     }
-    const bool byLeg = fld_SelectLNr && !fld_SelectLNr->IsChecked(0);
     SelectRows([&](TGridRecord row) {
-        if (all) return true;
-        if (const auto former = known.constFind(keyOf(row)); former != known.cend()) return *former;
-        return byLeg && fld_SelectLNr->IsChecked(
-                            SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg);
+        const std::optional<int> idNr = FormerIdNr(former, row);
+        return all || (idNr ? selected.contains(*idNr) : IsLegChosen(row));
     });
 }
 

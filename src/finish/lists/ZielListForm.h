@@ -1,7 +1,9 @@
 // The base of the finish's lists and runs. Each build reads a TZielStand, and lines are made from
-// that. It brings the selection of runners, and the fields of a runner and of his team.
+// that. It brings the selection of runners, and the fields of a runner and of his team. Who is
+// selected stays so in whichever record of his leg he is when the rows are read anew.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "finish/checks/ZielStand.h"
 #include "reports/window/ListForm.h"
 
@@ -47,8 +49,18 @@ protected:
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
+    struct TRunner {
+        int Team, Leg;
+        TLaeufer Laeufer;
+        bool operator==(const TRunner&) const = default;
+    };
+    using TRunners = std::map<int, TRunner>; // by their IdNr
+    static std::optional<int> RecordOf(const TRunner& runner, const TRunners& runners, int first);
+    std::optional<int> FormerIdNr(const TRunners& former, TGridRecord row) const;
+    bool IsLegChosen(TGridRecord row) const;
     void TakeNewRows();
 
     std::optional<TZielStand> stand_;
+    TRunners listed_; // in the selection
     TReserve reserve_ = WithReserve;
 };

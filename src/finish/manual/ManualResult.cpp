@@ -9,7 +9,6 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/Decision.h"
-#include "framework/tabledb/DBKeys.h"
 
 int TManualResult::NewZiel(const TRaceZeit& stored) const {
     const int typed = Ziel.value_or(Zeit::Keine);
@@ -24,22 +23,16 @@ bool TManualResult::Clears(const TRaceZeit& stored) const {
 
 namespace {
 
-bool HasXtraLaeufer(TOwnTable& runners, const QVariant& team, int leg) {
-    const auto goTo = [&](int lNr) {
-        return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
-    };
-    for (int lNr = XtraLNr(leg, 1); goTo(lNr); ++lNr) {
-        if (!TeilnStLeer(runners)) return true;
-    }
-    return false;
-}
-
 // Where several are entered one may come all the same, and then nobody would miss the others.
 void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    runners.SetRange({team}, {team});
+    const TTeilnStListe entered = SortTeilnstDB(runners);
     const TLaterStarts before(teams, katDB, leg);
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
-        if (HasXtraLaeufer(runners, team, later)) break;
+        const auto isOfLeg = [&](auto& runner) { return SplitLNr(runner.LNr).Leg == later; };
+        if (std::ranges::count_if(entered, isOfLeg) > 1) break;
         SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
     teams.CheckBrowseMode();
@@ -73,7 +66,6 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
         MarkCorrected(chips, runner);
-        if (runners.Locate(TeilnSt::IdNr, runner)) MarkChosen(runners, *typed.NCKen);
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
     } else if (result.Ziel) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);

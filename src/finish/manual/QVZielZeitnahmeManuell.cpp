@@ -44,6 +44,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     // Also "OK" where it stands already.
     Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
+    Tickets.TeilnStDB = [this]() -> TKarteiTable& { return TeilnStDB; };
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
@@ -72,6 +73,7 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {
         return TRunnerEntryForm::FormKeyDown(e);
     }
+    static_assert(Wertung::Anzahl <= 10, "Each result code has a digit of its own.");
     if (key >= Qt::Key_0 && key <= Qt::Key_9) {
         fld_NcKen->setCurrentIndex(key - Qt::Key_0);
         isNCKenChosen_ = true;
@@ -140,7 +142,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     }
     isZielTyped_ = isNCKenChosen_ = false;
     WriteZielzeitLog(typed);
-    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();
 }
 

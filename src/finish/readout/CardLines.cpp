@@ -29,7 +29,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 }
 
 TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
-    if (card.IsReserve || card.IsOutdated) return {};
+    if (card.IsReserve || card.IsOutdated || card.IsTrial) return {};
     TTimeDoubts doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
@@ -57,11 +57,16 @@ QString RunnerText(TCardTables& db, const TListStyle& style) {
              GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
-    if (card.OtherIdNr < 0 || !db.Locate(card.OtherIdNr)) return {};
+// The tables go back to the card's runner.
+static QString TextOf(int idNr, const TStoredCard& card, TCardTables& db, const TListStyle& style) {
+    if (idNr < 0 || !db.Locate(idNr)) return {};
     const QString text = RunnerText(db, style);
     db.GoTo(card.IdNr);
     return text;
+}
+
+QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
+    return TextOf(card.OtherIdNr, card, db, style);
 }
 
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
@@ -93,6 +98,10 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     if (const QString other = OtherRunnerText(card, db, style); !other.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +
                         other);
+    }
+    if (const QString logged = TextOf(card.LoggedIdNr, card, db, style); !logged.isEmpty()) {
+        report.WriteLog("     ----- " + MLText("Die Log-Datei nennt einen anderen Laeufer:") + ' ' +
+                        logged);
     }
     return times;
 }

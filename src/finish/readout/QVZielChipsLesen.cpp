@@ -30,8 +30,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         AddCheckbox(AddGroup(tbReportLeft, "gb_NotfallModus", "Notfall-Modus"), "fld_NotfallModus",
                     "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
     fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
-    // The reserve team of an unknown chip goes when that is given to its runner.
-    Tickets.IsThere = [this](int idNr) { return ticketTables_.value().Locate(idNr); };
+    Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
         FocusGrid(); // in a list a stray key would change the settings
@@ -64,6 +63,9 @@ void TQVZielChipsLesenForm::AfterVisible() {
     if (const auto count = queue_->WaitingChipNrs().size(); count > 0) {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
                      ' ' + QString::number(count));
+    }
+    if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
+        WriteMessage(ErrorMark + OtherDateText(*AktWK()));
     }
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
@@ -152,7 +154,7 @@ void TQVZielChipsLesenForm::ShowWaiting() {
 }
 
 void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db) {
-    if (!card.IsOutdated) Tickets.Add(card.IdNr);
+    if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
     // One that has waited must not be taken for that of the runner who stands there now.

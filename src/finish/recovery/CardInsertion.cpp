@@ -117,23 +117,28 @@ public:
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
         holder_ = FindReserveHolder(db_, card_);
         isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
-        if (IsOthersNow(owner.IdNr)) kept_ = -1;
+        if (IsOthersNow(owner)) given_ = std::exchange(kept_, -1);
         if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
         if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
-            return Refused("!!! Vor dem Lauf gelesen", owner.IdNr);
+            return Refused(TriedOnly, owner.IdNr);
         }
         if (owner.IdNr >= 0)
             return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
         if (holder_ < 0 && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
             return Refused(IsThere, owner.OtherIdNr);
         }
+        if (holder_ < 0 && IsEntered(db_, kept_) && WasTrialOf(kept_)) {
+            return Refused(TriedOnly, kept_); // with a number that he has no more
+        }
         TInsertedCard inserted = InsertUnknown();
         inserted.Stored.OtherIdNr = owner.OtherIdNr;
+        inserted.Stored.LoggedIdNr = given_;
         return inserted;
     }
 
 private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
+    static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
     // Nobody who is entered has the run. The log names who has read it, but what people have done
     // with it since counts more.
@@ -152,32 +157,42 @@ private:
         }
     }
 
+    bool IsEnteredWithCard(int idNr) {
+        if (!IsEntered(db_, idNr)) return false;
+        std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
+        if (options_.ByDazetag) fields.push_back(TeilnSt::Num2);
+        return std::ranges::any_of(fields, [&](const char* field) {
+            return db_.TeilnSt.FieldByName(field).Value() == card_.ChipNr;
+        });
+    }
+
     // Somebody else is entered with the card, and the runner whom the log names isn't. In a log of
     // another PC, or from before a backup was restored, his number may be another person's.
-    bool IsOthersNow(int ownerIdNr) {
-        return kept_ > 0 && ownerIdNr >= 0 && IsEntered(db_, kept_) &&
-               TeamAndLeg(db_, ownerIdNr) != TeamAndLeg(db_, kept_) &&
-               ChipNrOf(db_, ownerIdNr) == card_.ChipNr && ChipNrOf(db_, kept_) != card_.ChipNr;
+    bool IsOthersNow(const TCardOwner& owner) {
+        const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherIdNr;
+        return kept_ > 0 && IsEntered(db_, kept_) && !owner.HasRun && !owner.IsSecondCard &&
+               TeamAndLeg(db_, entered) != TeamAndLeg(db_, kept_) && IsEnteredWithCard(entered) &&
+               !IsEnteredWithCard(kept_);
     }
 
     // Somebody has only tried it. With a finish it may be the run of a borrower.
     bool WasBeforeStartOf(int idNr) {
-        db_.GoTo(idNr);
-        TChipSatz seen = AsSeen();
-        db_.Check(seen);
+        const TChipSatz seen = SeenAt(idNr);
         const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
         const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
         return (options_.IsMemory && IsEmptyCard(card_)) ||
                (WasReadBefore(db_.WK, seen, start) && (!hasZiel || WasReadBeforeRace(db_, seen)));
     }
 
-    // Before his run or after clearing it: that is nobody's run.
-    bool WasTriedBy(int idNr) {
+    TChipSatz SeenAt(int idNr) {
         db_.GoTo(idNr);
         TChipSatz seen = AsSeen();
         db_.Check(seen);
-        return !IsRun(db_, seen);
+        return seen;
     }
+    // Before his run or after clearing it: that is nobody's run.
+    bool WasTriedBy(int idNr) { return !IsRun(db_, SeenAt(idNr)); }
+    bool WasTrialOf(int idNr) { return IsTrial(db_, SeenAt(idNr)); }
 
     // A memory doesn't tell when a card was read. Without a finish it was soon after the last
     // punch.
@@ -235,6 +250,7 @@ private:
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
         TStoredCard stored = Put(idNr);
         stored.IsMoved = owner.IsMoved;
+        stored.LoggedIdNr = given_;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
         return {{}, stored};
     }
@@ -244,6 +260,7 @@ private:
     TInsertOptions options_;
     const bool isOfRace_;
     int kept_;                 // the runner whom the log names, if that counts
+    int given_ = -1;           // the same, if it doesn't since somebody else has the card
     int holder_ = -1;          // who has this card in the reserve class
     bool isInReserve_ = false; // and this run
 };

@@ -2,8 +2,9 @@
 // be that of a readout, on any PC, or hold the memory of a reader.
 //
 // A run stays with whom the desk has given it to, or on its reserve place. Only where nobody has it
-// yet, the runner counts whom the log names, if he has no other and that is to be kept. Else it is
-// found as at the readout (CardOwner.h). A card that is refused changes nothing, and one that is
+// yet, the runner counts whom the log names, if he has no other and that is to be kept, unless
+// somebody else is entered with the card and he isn't. Else it is found as at the readout
+// (CardOwner.h). A card that is refused changes nothing, and one that is
 // taken is one transaction.
 //
 // Of another race (RaceDay.h) a log names nobody, and its cards replace no result.

@@ -1,5 +1,6 @@
 #include "finish/tickets/TicketQueue.h"
 
+#include "data/rules/XtraWertung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
@@ -58,19 +59,29 @@ TTicketMode TTicketQueue::Mode() const {
 
 // --- The queue ---
 
-void TTicketQueue::Add(int idNr) {
+void TTicketQueue::Add(int idNr, const TLaeufer& laeufer) {
     if (Mode() == TTicketMode::Keine) return;
-    AddSchnellwertung(idNr);
+    AddSchnellwertung({idNr, laeufer});
     ShowCount();
 }
 
-void TTicketQueue::AddSchnellwertung(int idNr) {
-    if (!SchnellwListe.contains(idNr)) SchnellwListe.append(idNr);
+void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
+    if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
+}
+
+// Nobody is left in the reserve team of an unknown chip when that was given to its runner. Whose
+// name or number was corrected is still in his record.
+void TTicketQueue::FindRunners() {
+    TKarteiTable& runners = TeilnStDB();
+    for (const TTicket& ticket : std::exchange(SchnellwListe, {})) {
+        const int idNr = FollowRunner(ticket.Laeufer, ticket.IdNr, runners);
+        if (idNr >= 0) AddSchnellwertung({idNr, TLaeufer(runners)});
+    }
 }
 
 int TTicketQueue::Count() const {
     qsizetype count = SchnellwListe.size();
-    for (const TSheet& sheet : sheets_) count += sheet.IdNrs.size();
+    for (const TSheet& sheet : sheets_) count += sheet.Tickets.size();
     return static_cast<int>(count);
 }
 
@@ -189,7 +200,7 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmSheet("Drucken")) return;
         form_.OpenTables();
-        if (IsThere) SchnellwListe.removeIf([&](int idNr) { return !IsThere(idNr); });
+        FindRunners();
         while (onlyDue ? IsDue() : !SchnellwListe.isEmpty()) PrintSheet();
     });
     if (!retryTimer_.isActive()) HandOver();
@@ -199,7 +210,7 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
 
 // Boxes let events through. A runner whose result changes meanwhile gets another ticket.
 void TTicketQueue::PrintSheet() {
-    const QList<int> sheet = SchnellwListe.mid(0, SheetSize());
+    const QList<TTicket> sheet = SchnellwListe.mid(0, SheetSize());
     SchnellwListe.remove(0, sheet.size());
     try {
         TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
@@ -211,9 +222,9 @@ void TTicketQueue::PrintSheet() {
         labels.ShowBox = false;
         labels.KeepQuiet = IsUnattended() || std::exchange(isSheetTried_, true);
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
-        for (const int idNr : sheet) {
+        for (const TTicket& ticket : sheet) {
             labels.WriteNewLabel();
-            form_.WriteLabelFields(idNr);
+            form_.WriteLabelFields(ticket.IdNr);
         }
         if (isFile) {
             labels.Print();
@@ -221,7 +232,7 @@ void TTicketQueue::PrintSheet() {
             sheets_.push_back({sheet, labels.TakeJob()});
         }
     } catch (...) {
-        for (const int idNr : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(idNr);
+        for (const TTicket& ticket : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(ticket);
         throw;
     }
 }
@@ -239,7 +250,7 @@ void TTicketQueue::HandOver() {
 
 void TTicketQueue::HandedOver(const std::exception_ptr& error) {
     isHandingOver_ = false;
-    const bool isDropped = sheets_.front().IdNrs.isEmpty();
+    const bool isDropped = sheets_.front().Tickets.isEmpty();
     if (error && !isDropped) {
         retryTimer_.start(RetryInterval);
         QString text = ErrorText(error);
@@ -278,14 +289,14 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
 // Composed sheets become waiting tickets again, for another printer or layout; or all are dropped.
 // One that the printer is being asked to take can't be called back.
 void TTicketQueue::TakeBack(bool drop) {
-    QList<int> idNrs;
+    QList<TTicket> tickets;
     while (sheets_.size() > (isHandingOver_ ? 1 : 0)) {
-        idNrs = sheets_.back().IdNrs + idNrs;
+        tickets = sheets_.back().Tickets + tickets;
         sheets_.pop_back();
     }
-    for (const int idNr : std::exchange(SchnellwListe, idNrs)) AddSchnellwertung(idNr);
+    for (const TTicket& ticket : std::exchange(SchnellwListe, tickets)) AddSchnellwertung(ticket);
     if (drop) SchnellwListe.clear();
-    if (drop && !sheets_.empty()) sheets_.front().IdNrs.clear();
+    if (drop && !sheets_.empty()) sheets_.front().Tickets.clear();
     retryTimer_.stop();
     ShowCount();
 }

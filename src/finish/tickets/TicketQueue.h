@@ -9,13 +9,17 @@
 //     void AfterVisible() override { Tickets.Start(); }
 //     void DoLabels() override { Tickets.Print(); }
 //     void CloseQuery(bool& canClose) override { canClose = Tickets.AskClose(); }
-//     … Tickets.Add(runner); Tickets.PrintDue();   // after each result
+//     … Tickets.Add(idNr, laeufer); Tickets.PrintDue();   // after each result
+//
+// They are for persons: on a leg with extra runners somebody else may have the record when they are
+// printed.
 //
 // Each sheet is a job of its own, and its tickets leave the queue only when the printer has taken
 // it. Sheets are composed here and handed over beside the main thread, in their order: a print
 // service that doesn't answer holds up nothing else. Only a PDF file is written at once.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "reports/window/BaseReport.h"
 
 #include <deque>
@@ -35,8 +39,8 @@ public:
     // for people, and told once until a sheet gets through.
     TEvent<const QString&> OnRefused;
 
-    // Whether the runner is still entered; the form's tables are open. Without it all are.
-    std::function<bool(int idNr)> IsThere;
+    // The form's own, which is open while tickets are written.
+    std::function<TKarteiTable&()> TeilnStDB;
 
     TTicketMode Mode() const;
     int Count() const; // with those that the printer hasn't taken yet
@@ -46,9 +50,9 @@ public:
     // wait.
     void Start();
 
-    // Of a runner by his IdNr, unless he has one waiting or the mode is without tickets. Prints
-    // nothing and lets no events through.
-    void Add(int idNr);
+    // Of a runner and the record that he has now, unless he has one waiting or the mode is without
+    // tickets. Prints nothing and lets no events through.
+    void Add(int idNr, const TLaeufer& laeufer);
 
     // The full sheets of the automatic mode; never raises. A failure to compose them is told in a
     // box. After that it is tried again without one each time, and the outcome says whether it
@@ -64,7 +68,13 @@ public:
     bool AskClose();
 
 private:
-    void AddSchnellwertung(int idNr);
+    struct TTicket {
+        int IdNr;
+        TLaeufer Laeufer;
+        bool operator==(const TTicket&) const = default;
+    };
+    void AddSchnellwertung(const TTicket& ticket);
+    void FindRunners();
     void ShowCount();
     void fld_SchnellwModusClick();
     bool ConfirmSheet(const QString& button);
@@ -83,11 +93,11 @@ private:
     TBaseReportForm& form_;
     // Composed, and not taken yet by the printer, which is being asked to take the first one.
     struct TSheet {
-        QList<int> IdNrs;
+        QList<TTicket> Tickets;
         std::function<void()> Job;
     };
 
-    QList<int> SchnellwListe;
+    QList<TTicket> SchnellwListe;
     std::deque<TSheet> sheets_;
     bool isHandingOver_ = false;
     QTimer retryTimer_;

@@ -1,14 +1,10 @@
 #include "finish/timing/WaitingTimes.h"
 
-#include "data/competition/WKFolders.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/OLTables.h"
-#include "framework/basics/AllgemeinFiles.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBTables.h"
-
-#include <QDir>
 
 namespace {
 
@@ -55,11 +51,6 @@ TFinishPunch PunchOf(const TLogRow& entry) {
 
 } // namespace
 
-TWaitingTimes::TWaitingTimes(const TQVWKDaten& wk)
-    : wk_(wk),
-      isRemote_(IsNetzwerkLaufwerk(wk.aktWKVerz)),
-      logFolder_(GetLogVerzName(wk.aktWKVerz)) {}
-
 int TWaitingTimes::TimeCount() const {
     return static_cast<int>(std::ranges::count_if(items_, [](const TWaiting& waiting) {
         return std::holds_alternative<TTakenTime>(waiting.Item);
@@ -73,11 +64,10 @@ bool TWaitingTimes::AreKept() const {
 }
 
 bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
-    LinkTableToFolder(entries, logFolder_);
+    LinkTableToFolder(entries, wk_.GetAktLogVerz());
     entries.SetTableName(EntryTable);
     if (!entries.Exists()) {
         if (!create) return false;
-        QDir().mkpath(logFolder_);
         CreateFinishLogDB(entries.DatabaseName(), EntryTable);
     }
     entries.Open();
@@ -133,7 +123,7 @@ void TWaitingTimes::Recover() noexcept {
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
     // A folder that is away may hold up the program so long that somebody ends it.
-    if (!log.IsNotfallModus() && isRemote_) Keep();
+    if (!log.IsNotfallModus() && wk_.IsRemote()) Keep();
     const auto keep = qScopeGuard([this] { Keep(); });
     StoreItems(log, stored);
 }

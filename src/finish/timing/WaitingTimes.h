@@ -15,7 +15,7 @@
 
 class TWaitingTimes {
 public:
-    explicit TWaitingTimes(const TQVWKDaten& wk); // whose folder is there just then
+    explicit TWaitingTimes(const TQVWKDaten& wk) : wk_(wk) {}
 
     void Add(const TTakenTime& time) { items_.push_back({time}); }
     void Add(const TFinishPunch& punch) { items_.push_back({punch}); }
@@ -44,8 +44,6 @@ private:
     void StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
     const TQVWKDaten& wk_;
-    const bool isRemote_;     // what tells this and the folder of the logs asks the competition's,
-    const QString logFolder_; // which holds up the program while it is away
     std::vector<TWaiting> items_;
     std::vector<int> done_; // entries of what is stored
 };

@@ -50,8 +50,8 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
     sender_.OnConnected = [this] { ShowServerStatus(stConnected); };
     sender_.OnBroken = [this] { ShowServerStatus(stInterrupted); };
     Connect(fld_ServernameExt, &QComboBox::activated, this, [this] { TakeChoice(); });
-    Connect(fld_ServernameExt->lineEdit(), &QLineEdit::editingFinished, this,
-            [this] { TakeChoice(); });
+    for (const QLineEdit* edit : {fld_ServernameExt->lineEdit(), static_cast<QLineEdit*>(fld_PortExt)})
+        Connect(edit, &QLineEdit::editingFinished, this, [this] { TakeChoice(); });
 }
 
 // --- The receiver ---
@@ -64,8 +64,12 @@ QString TTransferGroup::Servername() const {
 
 // What waits for the former receiver goes to the new one.
 void TTransferGroup::TakeChoice() {
-    if (std::exchange(chosen_, Servername()) == Servername()) return;
-    if (!ChangesWithTest) sender_.SetReceiver(Servername(), Port());
+    if (std::exchange(chosen_, Receiver()) == Receiver()) return;
+    if (!ChangesWithTest) {
+        sender_.SetReceiver(Servername(), Port());
+    } else if (!Servername().isEmpty()) {
+        Test(false);
+    }
     OnChosen();
 }
 
@@ -95,7 +99,7 @@ void TTransferGroup::ReadSettings(const IniFile& ini) {
     ReadIniStringList(ini, ServerListSection, names);
     FillServerList(names, ini.ReadString(ServerSection, "Name"));
     fld_PortExt->SetValue(ini.ReadInteger(ServerSection, "Port", UsualPort));
-    chosen_ = Servername();
+    chosen_ = Receiver();
 }
 
 void TTransferGroup::WriteSettings(IniFile& ini) const {
@@ -123,14 +127,20 @@ void TTransferGroup::ConnectExt() {
     if (Servername().isEmpty()) {
         return ShowFehler(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
     }
+    Test(true);
+}
+
+// People are typing on elsewhere when a field has been left: the status says enough then.
+void TTransferGroup::Test(bool isAsked) {
     fld_PortExt->SetValue(Port());
+    chosen_ = Receiver();
     OnTesting();
     isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
-    sender_.Test([this](bool ok) {
+    sender_.Test([this, isAsked](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
-        PostCall(this, [this, ok] { OnTested(ok); });
-        if (ok) return;
+        PostCall(this, [this, ok, isAsked] { OnTested(ok, isAsked); });
+        if (ok || !isAsked) return;
         SystemBeep();
         SystemBeep();
         // Later: the records that have failed with the test don't wait for the box.

@@ -1,7 +1,8 @@
 // The box of a settings panel in which people choose the PC that records are sent to, and see how
 // the connection is.
 //
-// The chosen receiver holds at once; the button only tests it. Nothing here makes the window wait.
+// The chosen receiver holds as soon as its field is left; the button tests it. Nothing here makes the
+// window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -19,10 +20,10 @@ public:
                             const QString& noneText = "- Nicht verwendet -");
 
     // For windows that send by themselves while a name is half typed: the receiver of the last test
-    // holds instead.
+    // holds, and another one is tested when its field is left.
     bool ChangesWithTest = false;
     TEvent<> OnTesting; // may abort
-    TEvent<bool /*ok*/> OnTested;
+    TEvent<bool /*ok*/, bool /*isAsked: by the button*/> OnTested;
     TEvent<> OnChosen; // another receiver, or none
 
     TZNCombobox* fld_ServernameExt; // names can be typed
@@ -51,12 +52,14 @@ private:
     enum TStatus { stConnected, stNotFound, stInterrupted };
 
     QStringList Servernames() const; // with a typed one
+    QString Receiver() const { return Servername() + ':' + QString::number(Port()); }
     void TakeChoice();
+    void Test(bool isAsked);
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
 
     const QString noneText_;
     TRecordSender sender_;
     bool isEnded_ = false;
-    QString chosen_;
+    QString chosen_; // Receiver
 };

@@ -62,7 +62,9 @@ void TFinishLogImport::ReadRows() {
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
-        if (const auto owner = teams_.FindChip(row.ChipNr, false, row.HasZeit() ? row.Zeit : Zeit::Keine)) {
+        const std::vector<TChipOwner> owners = teams_.FindChip(row.ChipNr);
+        const int zeit = row.HasZeit() ? row.Zeit : race_.ZeitAt(row.Lesezeit);
+        if (const TChipOwner* const owner = OwnerAt(owners, zeit)) {
             row.StartNr = owner->StartNr;
             row.LNr = owner->LNr;
         }

@@ -1,6 +1,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 
 #include "base/Abort.h"
+#include "base/FolderAnswer.h"
 #include "framework/basics/ErrorBox.h"
 #include "framework/basics/ZNML.h"
 #include "platform/Files.h"
@@ -29,7 +30,8 @@ bool DeleteOne(const QString& fileName) {
 } // namespace
 
 bool IsFolder(const QString& path) {
-    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
+    return !path.isEmpty() && DoesFolderAnswer(WithSlash(path).toStdString()) &&
+           QFileInfo(FindPath(path)).isDir();
 }
 
 bool FileVerzExists(const QString& fileName) {

@@ -146,14 +146,18 @@ QVariant TGridRecords::Value(int record, int column) const {
     return place < wanted.Values.size() ? wanted.Values[place] : QVariant();
 }
 
-bool TGridRecords::IsAsStored(int record, const std::vector<int>& columns) const {
-    if (!CanRead() || !reader_->GotoBookmark(Bookmark(record))) return true;
-    return std::ranges::all_of(columns, [&](int column) {
-        if (column >= std::ssize(fields_) || !fields_[static_cast<std::size_t>(column)])
-            return true;
-        const auto unbound = std::count(fields_.begin(), fields_.begin() + column, nullptr);
-        return reader_->Value(column - static_cast<int>(unbound)) == Value(record, column);
+TGridRecords::TStored TGridRecords::CompareStored(int record,
+                                                  const std::vector<int>& columns) const {
+    const TBookmark bookmark = Bookmark(record);
+    if (!CanRead()) return TStored::Gone;
+    if (!columns.empty()) reader_->Refresh();
+    if (!reader_->GotoBookmark(bookmark)) return TStored::Gone;
+    const std::vector<QVariant> stored = ReadValues(*reader_, fields_);
+    const bool isAsShown = std::ranges::all_of(columns, [&](int column) {
+        const auto place = static_cast<std::size_t>(column);
+        return place >= fields_.size() || !fields_[place] || stored[place] == Value(record, column);
     });
+    return isAsShown ? TStored::AsShown : TStored::Changed;
 }
 
 void TGridRecords::SetValue(int record, int column, const QVariant& value) {

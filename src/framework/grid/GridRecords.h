@@ -27,8 +27,9 @@ public:
     int Add(const QVariantList& values);
     void Delete(int record);
     QVariant Value(int record, int column) const;
-    // Whether the table still has these values there. True when the record is gone.
-    bool IsAsStored(int record, const std::vector<int>& columns) const;
+    // What the table has there now, as far as these columns tell.
+    enum class TStored { AsShown, Changed, Gone };
+    TStored CompareStored(int record, const std::vector<int>& columns) const;
     void SetValue(int record, int column, const QVariant& value);
     void DeleteColumn(int column);
 

@@ -96,6 +96,7 @@ private:
 
     // Mouse and keys
     bool Focus(int row, TZNGridColumn* column);
+    bool ClickRow(int row, TZNGridColumn* column);
     void PressCell(const TGridHit& hit, QMouseEvent* e);
     void SetHot(const TGridHit& hit);
     void HeaderClicked(TZNGridColumn& column);

@@ -30,6 +30,14 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
     return moved_;
 }
 
+// The same with the mouse. People are told when the row isn't what they have clicked on, and choose
+// again: until then typing does nothing.
+bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
+    if (!Focus(row, column)) return false;
+    if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
+    return true;
+}
+
 void TGridTable::TakeFocusBack() {
     const QScopedValueRollback closing(closingEditor_, true);
     setFocus();
@@ -111,11 +119,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
-    if (!Focus(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
-    if (view_.IsReplaced()) {
-        view_.Enter();
-        TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
-    }
+    if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // After a post the rows may have changed places.
     if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
@@ -252,9 +256,9 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
-    const bool isReplaced = view_.IsReplaced();
+    moved_ = false;
     if (GroupKey(*e) || MoveKey(*e)) {
-        if (isReplaced) view_.Enter();
+        if (!moved_) view_.Enter(); // another row tells by itself whether it is what it was
         return true;
     }
     return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
@@ -435,6 +439,11 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         SystemBeep();
         return true;
     }
+    // It was meant for what stood there before: searching would take the next letters elsewhere.
+    if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
+        SystemBeep();
+        return true;
+    }
     if (typed == ' ') {
         if (view_.editing_->Toggle(nullptr)) return true;
         if (view_.Options.MultiSelect) {
@@ -453,11 +462,6 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         if (QWidget* const editor = QApplication::focusWidget()) {
             QCoreApplication::sendEvent(editor, e);
         }
-        return true;
-    }
-    // It was meant for the record that is gone: searching would take the next letters elsewhere.
-    if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
-        SystemBeep();
         return true;
     }
     return typed && view_.Options.IncSearch && SearchTyped(*typed);

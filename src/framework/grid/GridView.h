@@ -189,6 +189,8 @@ public:
     TGridRecord FocusedRecord() const; // none also on a group row
     void FocusRow(int row);
     void FocusRecord(TGridRecord record);
+    // What mouse and keys do. A cell that can't have the focus leaves it to the column it is in.
+    void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // null: none has it
     // The focused record isn't what people have gone to: it has taken the place of a deleted one,
@@ -314,10 +316,10 @@ private:
 
     // The focus
     void GoTo(int record, const TTarget& target);
-    bool IsAsShown(int record, const TZNGridColumn* cell) const;
+    void ShowAnew();
     bool IsLost(const QByteArray& mark, TUpdate update);
+    std::vector<int> MeantColumns(const TZNGridColumn* cell) const;
     QVariantList MeantValues() const;
-    void FocusCell(int row, TZNGridColumn* column);
     void FocusChanged();
     QByteArray FocusMark() const;
     bool CanFocus(int record, const TZNGridColumn* column) const;

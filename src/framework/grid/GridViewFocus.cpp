@@ -4,6 +4,7 @@
 #include "framework/grid/GridRecords.h"
 #include "framework/grid/GridRows.h"
 #include "framework/grid/GridTable.h"
+#include "framework/grid/RowsOutdated.h"
 #include "framework/tabledb/DBErrors.h"
 
 // --- Following the dataset ---
@@ -187,33 +188,33 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
     }
     if (!dataSet) {
         focusedRecord_ = record;
-    } else if (const TBookmark bookmark = records_->Bookmark(record);
-               dataSet->BookmarkValid(bookmark)) {
-        const bool isAsShown = IsAsShown(record, target.Column); // before a save here changes it
-        dataSet->GotoBookmark(bookmark);
         Update(upActive);
-        if (isAsShown) return;
-        dataSet->Refresh();
-        isReplaced_ = true;
-        editing_->Close();
-        Redraw();
         return;
-    } else { // another user has deleted it
+    }
+    const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
+    std::vector<int> meant;
+    if (target.Group < 0) meant = MeantColumns(isTyped ? target.Column : nullptr);
+    // Before the record that is left is saved: that may change this one too.
+    const TGridRecords::TStored stored = records_->CompareStored(record, meant);
+    if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         TellDeleted(this, text);
     }
+    const TBookmark bookmark = records_->Bookmark(record); // the save reads all records again
+    dataSet->GotoBookmark(bookmark);
     Update(upActive);
+    if (stored == TGridRecords::TStored::Changed) ShowAnew();
 }
 
-// Whether the record that people go to still is what they see: this value of this record.
-bool TZNGridView::IsAsShown(int record, const TZNGridColumn* cell) const {
-    std::vector<int> meant;
-    for (const auto& column : columns_) {
-        const bool isTyped = column.get() == cell && column->Editing && Options.Editing;
-        if (column->Naming || isTyped) meant.push_back(column->Index());
-    }
-    return records_->IsAsStored(record, meant);
+// Nobody has seen yet what the focused record holds.
+void TZNGridView::ShowAnew() {
+    DataSet()->Refresh();
+    TRowsOutdatedMsg outdated;
+    SendMsg(window(), outdated);
+    isReplaced_ = true;
+    editing_->Close();
+    Redraw();
 }
 
 // Another record, or another row or column for it, has the focus now.
@@ -272,7 +273,6 @@ void TZNGridView::CheckFocusedColumn() {
     if (!CanFocus(focusedRecord_, focusedColumn_)) FocusColumn(FirstColumn(focusedRecord_));
 }
 
-// What mouse and keys do. A cell that can't have the focus leaves it to the column it is in.
 void TZNGridView::FocusCell(int row, TZNGridColumn* column) {
     const int record = rows_->RecordAt(row);
     if (record < 0) return;
@@ -322,12 +322,19 @@ void TZNGridView::Enter() {
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
 }
 
-// What somebody means who begins to type: this value of this record.
+// What somebody means who goes to a record to type in that cell: this value of this record.
+std::vector<int> TZNGridView::MeantColumns(const TZNGridColumn* cell) const {
+    std::vector<int> columns;
+    for (const auto& column : columns_) {
+        if (column->Naming || column.get() == cell) columns.push_back(column->Index());
+    }
+    return columns;
+}
+
 QVariantList TZNGridView::MeantValues() const {
     QVariantList values;
-    for (const auto& column : columns_) {
-        if (!column->Naming && column.get() != focusedColumn_) continue;
-        values += Value(FocusedRecord(), *column);
+    for (const int column : MeantColumns(focusedColumn_)) {
+        values += Value(FocusedRecord(), Columns(column));
     }
     return values;
 }

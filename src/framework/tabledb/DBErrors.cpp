@@ -4,9 +4,9 @@
 #include "engine/files/SysFiles.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/EditNote.h"
 #include "framework/tabledb/EditNotes.h"
+#include "framework/tabledb/SessionRestart.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -31,6 +31,10 @@ constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
 constexpr char Unreachable[] =
     "Die Daten sind im Moment nicht erreichbar.\\\\nBitte pruefen Sie das "
     "Netzwerk und das Laufwerk.";
+constexpr char Reconnected[] = "Die Verbindung zu den Daten war unterbrochen und ist jetzt wieder da."
+                               "\\\\nBitte geben Sie ein, was noch nicht gespeichert war.";
+constexpr char HeldUp[] = "Die Verbindung zu den Daten wird erneuert, sobald die offene Eingabe "
+                        "gespeichert oder zurueckgesetzt ist.";
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
@@ -62,11 +66,23 @@ constexpr TErrorMessage Messages[] = {
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
 };
 
-// The engine has one code for all that it couldn't read and one for what it couldn't write. Beside
-// files that end too early and full disks that is a folder which is away.
+bool EndsSession(std::uint16_t code) {
+    return code == KARTEI_LOCKREADLOCK || code == KARTEI_LOCKWRITELOCK || code == KARTEI_READLOCK ||
+           code == KARTEI_WRITELOCK;
+}
+
+bool IsLock(std::uint16_t code) {
+    return EndsSession(code) || code == KARTEI_TRANSLOCK || code == KARTEI_RECLOCKFAILED ||
+           code == KARTEI_LOCKED;
+}
+
+// The engine has one code for all that it couldn't read, one for what it couldn't write, and one for
+// each kind of lock. Beside files that end too early, full disks and other people's locks that is a
+// folder which is away.
 bool IsOutOfReach(const EKarteiEngineError& error) {
-    const bool isTransfer = error.ErrorCode == KARTEI_READERR || error.ErrorCode == KARTEI_WRITEERR;
-    if (!isTransfer || error.OSErrorCode == 0) return false;
+    const std::uint16_t code = error.ErrorCode;
+    const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLock(code);
+    if (!isTransfer || error.OSErrorCode == 0 || kartei::SysIsInUse(error.OSErrorCode)) return false;
     const std::error_code system(error.OSErrorCode, std::system_category());
     const bool isFull =
         system == std::errc::no_space_on_device || system == std::errc::file_too_large;
@@ -84,53 +100,12 @@ QString MessageOf(const EKarteiEngineError& error) {
     return QString("%1 %2\n%3").arg(MLText("Fehlercode")).arg(error.ErrorCode).arg(details);
 }
 
-bool EndsSession(std::uint16_t code) {
-    return code == KARTEI_LOCKREADLOCK || code == KARTEI_LOCKWRITELOCK || code == KARTEI_READLOCK ||
-           code == KARTEI_WRITELOCK;
+bool IsAway(const EKarteiEngineError& error) {
+    return MessageOf(error) == Unreachable;
 }
 
-bool IsLockConflict(std::uint16_t code) {
-    return EndsSession(code) || code == KARTEI_TRANSLOCK || code == KARTEI_RECLOCKFAILED ||
-           code == KARTEI_LOCKED;
-}
-
-struct TReopen {
-    QPointer<QObject> Context;
-    std::function<void()> Run;
-};
-// Of the windows that are still there.
-std::vector<TReopen>& Reopens() {
-    static std::vector<TReopen> reopens;
-    std::erase_if(reopens, [](const TReopen& reopen) { return !reopen.Context; });
-    return reopens;
-}
-
-// The user has been told of the conflict once, and goes on working while it lasts.
-void Reopen(const TReopen& reopen) {
-    constexpr int pause = 2000;
-    const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
-    if (outcome.IsLocked && reopen.Context) {
-        PostCallAfter(reopen.Context, pause, [reopen] { Reopen(reopen); });
-    } else if (!outcome) {
-        qWarning().noquote() << outcome.Error;
-    }
-}
-
-// Gives back whatever locks the session may still have. What fails here shows at the next use.
-void RestartSession() {
-    try {
-        GetDefaultSession().Close();
-    } catch (...) {
-        qWarning("The default session didn't close in good order");
-    }
-    try {
-        OpenDefaultSession();
-    } catch (const std::exception& error) {
-        qWarning("%s", error.what());
-    }
-    for (const TReopen& reopen : Reopens()) {
-        PostCall(reopen.Context, [reopen] { Reopen(reopen); });
-    }
+bool IsLockConflict(const EKarteiEngineError& error) {
+    return IsLock(error.ErrorCode) && !IsOutOfReach(error);
 }
 
 } // namespace
@@ -159,15 +134,29 @@ static QString WithRecord(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
+// With dead files people's own work can't go on, and what they have typed can't be stored. But no tick may
+// take that from them.
+static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
+    const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
+    const QString heldUpBy = isOwnWork ? QString() : RestartWaitsFor();
+    if (heldUpBy.isEmpty()) {
+        ShowDBFehler(owner, WithRecord(isBack ? Reconnected : Unreachable, record), tableName);
+    } else {
+        ShowDBFehler(owner, HeldUp, heldUpBy);
+    }
+    isBack ? RestartSession() : WatchOutage();
+}
+
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record) {
     const bool isCallersTable =
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
-    NoteUnattended({}, IsLockConflict(error.ErrorCode));
+    const QString& name = isCallersTable || engineTable.isEmpty() ? tableName : engineTable;
+    if (IsAway(error)) return ShowOutage(owner, record, name);
+    NoteUnattended({}, IsLockConflict(error));
     ShowDBFehler(owner, WithRecord(MessageOf(error), record.isEmpty() ? PlacesOf(error) : record),
-                 isCallersTable || engineTable.isEmpty() ? tableName : engineTable);
-    // No tick may take from people what they are typing.
+                 name);
     if (EndsSession(error.ErrorCode) && !IsUnattended()) RestartSession();
 }
 
@@ -210,7 +199,7 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     if (!engineError) return;
     action = daAbort;
     if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
-        const QString place = IsLockConflict(engineError->ErrorCode) ? PlaceOf(dataSet) : QString();
+        const QString place = IsLockConflict(*engineError) ? PlaceOf(dataSet) : QString();
         ShowKarteiError(nullptr, *engineError, dataSet.TableName(), record + place);
         return;
     }
@@ -239,8 +228,8 @@ void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& e
     Abort();
 }
 
-bool IsLockConflict(const EKarteiEngineError& error) {
-    return IsLockConflict(error.ErrorCode);
+bool IsFromOutside(const EKarteiEngineError& error) {
+    return IsLockConflict(error) || IsAway(error);
 }
 
 void TellDeleted(QWidget* owner, const QString& record) {
@@ -253,8 +242,4 @@ void TellChanged(QWidget* owner, const QString& record) {
                                       "pruefen Sie den neuen Inhalt und wiederholen Sie dann Ihre "
                                       "Eingabe.",
                                       record));
-}
-
-void OnTablesClosed(QObject* context, std::function<void()> reopen) {
-    Reopens().push_back({context, std::move(reopen)});
 }

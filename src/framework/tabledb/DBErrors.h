@@ -15,7 +15,7 @@ QString KarteiErrorText(const EKarteiEngineError& error); // translated
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
 // After a conflict of locks the default session starts anew, which closes all tables; but not in
-// unattended work. Where the error is about one record, the message names it.
+// unattended work. Of an outage see SessionRestart.h. Where the error is about one record, the message names it.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record = {});
 
@@ -38,13 +38,9 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 // the active record is being edited elsewhere, and aborts. With any other error it returns.
 void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                   const QString& record);
-bool IsLockConflict(const EKarteiEngineError& error);
+// Another PC's lock, or a folder that is away: no fault of the program.
+bool IsFromOutside(const EKarteiEngineError& error);
 
 // What people hear when another PC was quicker; then it aborts. The record's name may be empty.
 [[noreturn]] void TellDeleted(QWidget* owner, const QString& record);
 [[noreturn]] void TellChanged(QWidget* owner, const QString& record); // they look and type it again
-
-// Runs the code each time after a conflict of locks has closed all tables: windows open theirs
-// again. It runs unattended, and anew every few seconds as long as it meets a lock. It ends with
-// its context.
-void OnTablesClosed(QObject* context, std::function<void()> reopen);

@@ -1,5 +1,6 @@
 #include "framework/tabledb/EditNote.h"
 
+#include "base/FolderAnswer.h"
 #include "framework/tabledb/EditNotes.h"
 
 #include <QDateTime>
@@ -32,7 +33,8 @@ TEditNote::TEditNote(TKarteiTable& table) {
 }
 
 TEditNote::~TEditNote() {
-    if (!fileName_.isEmpty()) QFile::remove(fileName_);
+    if (fileName_.isEmpty()) return;
+    TFolderAnswer::Of(fileName_.toStdString()).WhenThere([name = fileName_] { QFile::remove(name); });
 }
 
 QString EditingPC(TKarteiTable& table) {

@@ -5,6 +5,7 @@
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/grid/EditRefused.h"
 #include "framework/grid/GridRoutines.h"
+#include "framework/grid/RowsOutdated.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/work/RefusedInput.h"
@@ -166,4 +167,5 @@ void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
     if (const auto* refused = message.As<TEditRefusedMsg>()) MarkRefused(*this, refused->Column);
+    if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

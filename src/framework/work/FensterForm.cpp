@@ -9,8 +9,8 @@
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
-#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/tabledb/SessionRestart.h"
 #include "platform/IniFile.h"
 #include "platform/SavedTogether.h"
 

@@ -52,6 +52,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
 // Who goes to another detail has saved without pressing Save.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
+    detailDB_->Refresh(); // others may have changed with it
     if (PostPressed || WorkDB.State() != dsEdit) return;
     if (!WorkDB.Modified()) return WorkDB.Cancel();
     const QScopedValueRollback wanted(PostPressed, true);
@@ -91,6 +92,17 @@ bool TBaseWorkForm::EnableDetails() {
 }
 
 // --- Keys and focus ---
+
+bool TBaseWorkForm::IsNextLeer() const {
+    return isNext_ && WorkDB.State() == dsInsert && !WorkDB.Modified();
+}
+
+bool TBaseWorkForm::LeaveNext() {
+    if (WorkDB.State() != dsInsert) return true;
+    if (!tvWorkGridDB->CloseEditor() || !IsNextLeer()) return false;
+    miCancelClick();
+    return true;
+}
 
 void TBaseWorkForm::FocusDetails() {
     if (BottomPanel->isHidden() || detailDB_->IsEmpty()) return;

@@ -203,7 +203,8 @@ void TBaseWorkForm::EnableViewTabs() {
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
         handled = true;
-        return FocusDetails();
+        if (LeaveNext()) FocusDetails();
+        return;
     }
     const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
     if (isTab && (e->modifiers() & Qt::ControlModifier) && WorkTabs->isVisible()) {
@@ -311,6 +312,7 @@ void TBaseWorkForm::WorkDBBeforeInsert() {
     ClearFehler();
     if (!isNextInsert_ && !IsAllowed(miInsert)) Abort();
     if (!CheckGeaendert()) Abort();
+    isNext_ = isNextInsert_;
     BeforeInsert();
 }
 

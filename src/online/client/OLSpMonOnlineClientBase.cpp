@@ -31,7 +31,7 @@ TOLSpMonOnlineClientBaseForm::TOLSpMonOnlineClientBaseForm(QWidget* owner, const
                           .PunchesHint = "Anzahl Stempel in der Log-Datei"}),
       log_(Sender()) {
     gb_Transfer->btn_ConnectExt->setToolTip("Manuell verbinden zum Server");
-    gb_Transfer->OnTested = [this](bool ok) { ServerTested(ok); };
+    gb_Transfer->OnTested = [this](bool ok, bool isAsked) { ServerTested(ok, isAsked); };
     ShowSending(log_);
     log_.OnCounted = [this] { ShowCounts(log_.AnzPunches(), log_.AnzNotTransferred()); };
     BuildLogMenu();
@@ -232,10 +232,11 @@ void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
 
 // --- Commands ---
 
-void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok) {
+void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok, bool isAsked) {
     isServerMissing_ = !ok;
     if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
-    if (ok && !Closing && log_.AnzNotTransferred() > 0 && log_.IsIdle()) ResendPunchLog();
+    if (!ok || Closing || log_.AnzNotTransferred() == 0 || !log_.IsIdle()) return;
+    isAsked ? ResendPunchLog() : log_.SendUnsent();
 }
 
 void TOLSpMonOnlineClientBaseForm::ResendPunchLog() {

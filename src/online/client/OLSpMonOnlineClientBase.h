@@ -78,7 +78,7 @@ private:
     TTransferQueue::TSend Sender();
     void ShowSending(TPunchLog& log);
     void ReadOpTypen();
-    void ServerTested(bool ok);
+    void ServerTested(bool ok, bool isAsked);
     void ResendPunchLog();
     void miPunchLogDBSendExtClick();
     void miPunchLogDBClearClick();

@@ -2,8 +2,8 @@
 
 #include "chips/card/ChipSatz.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/CardHolder.h"
 #include "data/rules/FirstPunch.h"
+#include "data/rules/HolderReader.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
@@ -18,7 +18,6 @@
 #include "tables/dataset/RecordReader.h"
 
 #include <list>
-#include <set>
 
 namespace {
 
@@ -252,48 +251,52 @@ TPunchIntake::TSecond TPunchIntake::JudgeSecond(int stored, int wkZeit) {
     return GoesBefore(wkZeit, stored, begin) ? Replaces : Refused;
 }
 
-// What is known of the run of the one who teilnStDB_ stands on, and the punch if it was his.
+// The one who teilnStDB_ stands on, and the punch if it was his.
 struct TPunchIntake::TRun {
-    int Leg, Start, Ziel;
+    TCardHolder Runner;
     TPunch Punch;
-    int Stored = Zeit::Keine; // the time of his row
 };
 
 TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
-    const int leg = GetTeilnStLNr(teilnStDB_);
-    TRun run{leg, LegStart(leg), FinishOfRunner(), punch};
+    TRun run{ReadHolder(teilnStDB_, teilnDB_, katDB_), punch};
     const TChipSatz zeiten(wk_);
     TPunch& his = run.Punch;
+    his.TeamStart = run.Runner.KatStart;
     his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
     his.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
                                    CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    const int days = ToItsDay(his.WKZeit, punch.opTyp, punch.TeamStart, run.Start, wk_.ChipOptions);
+    const int days =
+        ToItsDay(his.WKZeit, punch.opTyp, his.TeamStart, run.Runner.Start, wk_.ChipOptions);
     his.WKZeit += days;
     his.Ziel += days;
-    FindRow(run);
+    const int stored = FindRow(his);
+    if (run.Runner.Ziel >= Zeit::Keine) run.Runner.Ziel = stored;
+    run.Runner.Punch = his.WKZeit;
     return run;
 }
 
-// The one that has this punch already, else the one that counts.
-void TPunchIntake::FindRow(TRun& run) {
-    TPunch& punch = run.Punch;
-    const bool byChip = katDB_.FieldByName(Kat::Xtra(run.Leg)).AsBoolean();
-    const int begin = BeginOf(run.Leg);
-    const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), run.Leg, punch.opTyp,
+// The one that has this punch already, else the one that counts. Returns its time.
+int TPunchIntake::FindRow(TPunch& punch) {
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
+    const int begin = BeginOf(leg);
+    const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), leg, punch.opTyp,
                            punch.CodeNr};
     const TIndexGuard order(spPunchDB_);
     spPunchDB_.SetIndexName(SpPunch::ByStLNr);
     spPunchDB_.SetRange(key, key);
+    int stored = Zeit::Keine;
     TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::WKZeit, SpPunch::ChipNr});
     while (row.Next()) {
         if (byChip && row.Value(2) != QVariant(punch.ChipNr)) continue;
         const int zeit = row.Value(1).isNull() ? Zeit::Keine : row.Value(1).toInt();
         const bool isSame = Apart(zeit, punch.WKZeit) < Repeated;
-        if (punch.RowIdNr >= 0 && !isSame && !GoesBefore(zeit, run.Stored, begin)) continue;
+        if (punch.RowIdNr >= 0 && !isSame && !GoesBefore(zeit, stored, begin)) continue;
         punch.RowIdNr = row.Value(0).toInt();
-        run.Stored = zeit;
-        if (isSame) return;
+        stored = zeit;
+        if (isSame) break;
     }
+    return stored;
 }
 
 bool TPunchIntake::LocateRunner(int idNr) {
@@ -302,47 +305,24 @@ bool TPunchIntake::LocateRunner(int idNr) {
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
 }
 
-// The tables go to the runner. A finish that is taken back is that of the first one.
+// The tables go to the runner. Of a finish that is taken back only the chip's number is known: it
+// is that of the first one.
 void TPunchIntake::ChooseRunner(TPunch& punch) {
-    const int first = Number(teilnStDB_, TeilnSt::IdNr), firstTeam = Number(teilnDB_, Teiln::IdNr);
-    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
-    std::vector<std::array<int, 3>> runners; // by leg
-    if (!chipNr.isNull()) {
-        refTeilnStDB_.SetIndexName(TeilnSt::ByChipNr);
-        refTeilnStDB_.SetRange({chipNr}, {chipNr});
-        for (TRecordReader runner(refTeilnStDB_, {TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::StIdNr});
-             runner.Next();) {
-            const int team = runner.Value(2).toInt();
-            if (punch.CodeZeit >= Zeit::Keine && team != firstTeam) continue;
-            runners.push_back({SortLNr(runner.Value(0).toInt()), runner.Value(1).toInt(), team});
-        }
-        std::ranges::sort(runners);
-    }
+    const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
-    std::vector<TCardHolder> holders;
-    std::set<std::pair<int, int>> legs; // of a leg's two records of one person the first
-    const auto add = [&](int idNr) {
-        if (!LocateRunner(idNr)) return;
-        const int leg = GetTeilnStLNr(teilnStDB_);
-        if (!legs.emplace(Number(teilnDB_, Teiln::IdNr), leg).second) return;
-        punch.TeamStart = LegStart(1);
-        const TRun& run = runs.emplace_back(RunOfRunner(punch));
-        holders.push_back({.IdNr = idNr,
-                           .Punch = run.Punch.WKZeit,
-                           .KatStart = punch.TeamStart,
-                           .Start = run.Start,
-                           .Ziel = run.Ziel < Zeit::Keine ? run.Ziel : run.Stored,
-                           .IsOut = SendsNobodyOff(ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel)});
-    };
-    for (const auto& [lNr, idNr, team] : runners) {
-        const bool isReserve = runners.size() > 1 && teilnDB_.Locate(Teiln::IdNr, team) &&
-                               Number(teilnDB_, Teiln::KatNr) == ReserveKatNr;
-        if (!isReserve) add(idNr);
+    const auto add = [&] { runs.push_back(RunOfRunner(punch)); };
+    if (const int chipNr = Number(teilnStDB_, TeilnSt::ChipNr); chipNr > 0) {
+        ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
     }
-    if (runs.empty()) add(first);
-    const std::size_t chosen = punch.CodeZeit >= Zeit::Keine ? 0 : *WhoRan(holders);
-    LocateRunner(holders[chosen].IdNr);
-    punch = runs[chosen].Punch;
+    if (runs.empty()) { // he is in the reserve class, or has no chip of his own
+        LocateRunner(entered);
+        add();
+    }
+    std::vector<TCardHolder> holders;
+    for (const TRun& run : runs) holders.push_back(run.Runner);
+    const TRun& chosen = runs[punch.CodeZeit >= Zeit::Keine ? 0 : *WhoRan(holders)];
+    LocateRunner(chosen.Runner.IdNr);
+    punch = chosen.Punch;
 }
 
 // --- The official finish ---

@@ -91,7 +91,7 @@ private:
     void Describe(TPunchResult& result);
     struct TRun;
     TRun RunOfRunner(const TPunch& punch);
-    void FindRow(TRun& run);
+    int FindRow(TPunch& punch);
     int BeginOf(int leg);
     enum TSecond { Refused, Replaces, MayBeFirst };
     TSecond JudgeSecond(int stored, int wkZeit);

@@ -70,7 +70,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
         isCounted_ = isResending_ = false;
         unforwarded_.clear();
     };
-    gb_Transfer->OnTested = [this](bool ok) {
+    gb_Transfer->OnTested = [this](bool ok, bool) {
         isCounted_ = false;
         if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
     };

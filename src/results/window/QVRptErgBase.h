@@ -97,4 +97,5 @@ private:
     void AutoScrollTimerTick();
 
     int scrollPause_ = 0; // ticks that the list still rests
+    bool isOutdated_ = false; // the last automatic one couldn't be read
 };

@@ -14,6 +14,7 @@ namespace {
 
 constexpr auto Section = "Automatic";
 constexpr int ShortIntervall = 10 * Zeit::Sekunde;
+constexpr qint64 RetryTime = 5000; // milliseconds, when the tables couldn't be read
 constexpr auto ScrollTick = 40ms;
 constexpr int ScrollPause = 4s / ScrollTick; // at both ends of the list
 constexpr int TicksPerLine = 16;
@@ -191,6 +192,7 @@ TOutcome TQVRptErgBaseForm::RefreshInPlace() {
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
     const int position = bar.value();
     const TOutcome outcome = RefreshUnattended(RoundLockWait);
+    isOutdated_ = !outcome;
     bar.setValue(position);
     return outcome;
 }
@@ -218,7 +220,9 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
 
 void TQVRptErgBaseForm::PlanAutoReport(const QString& error) {
     if (!IsAutoReport) return;
-    ErgAutoZeit = QDateTime::currentDateTime().addMSecs(qint64(fld_AutoIntervall->Wert()) * 10);
+    const qint64 interval = qint64(fld_AutoIntervall->Wert()) * 10;
+    ErgAutoZeit = QDateTime::currentDateTime().addMSecs(
+        isOutdated_ ? std::min(interval, RetryTime) : interval);
     const QString next = MLText("Naechste automatische Aktualisierung") + ": " +
                          TWKZeit().Init(ErgAutoZeit.time(), SSMMSS, 0).RptText();
     ShowStatusHint(error.isEmpty() ? next : "*** " + error + "  -  " + next);

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/ChangeTables.h"
-#include "data/competition/WKFolders.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -173,8 +173,7 @@ QString ServiceUserAgent() {
 }
 
 QString TServiceLink::NewLogFile(const QString& suffix) const {
-    const QString folder = GetLogVerzName(aktWKVerz);
-    QDir().mkpath(folder);
+    const QString folder = AktWK()->GetAktLogVerz();
     for (;; QThread::msleep(1)) {
         QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
         // A file that can't be made at all is told by whoever wants to write it.

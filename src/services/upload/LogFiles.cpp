@@ -1,14 +1,13 @@
 #include "services/upload/LogFiles.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/competition/WKFolders.h"
 
 #include <QDir>
 
 void CheckLogFiles(bool isAutoStart, int maxAnz) {
     if (maxAnz <= 0) return;
     const qsizetype limit = isAutoStart ? maxAnz : qsizetype{maxAnz} * 3 / 2;
-    QDir folder(GetLogVerzName(AktWK()->aktWKVerz));
+    QDir folder(AktWK()->GetAktLogVerz());
     for (const char* mask : {"*.xml", "*.html"}) {
         const QStringList names =
             folder.entryList({mask}, QDir::Files, QDir::Name | QDir::IgnoreCase);

@@ -60,6 +60,11 @@ bool TRecordReader::GotoBookmark(const TBookmark& bookmark) {
     return true;
 }
 
+void TRecordReader::Refresh() {
+    CheckOpen();
+    dataSet_.Store().Refresh();
+}
+
 // From where it stands, or from the end that is nearer.
 bool TRecordReader::GotoRecNo(int recNo) {
     const int at = RecNo();

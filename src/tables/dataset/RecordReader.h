@@ -23,6 +23,7 @@ public:
     void ToEnd();
     // To read on from there: it stands on that record. False when the record is gone.
     bool GotoBookmark(const TBookmark& bookmark);
+    void Refresh(); // what other users have changed is read from now on
 
     // The same by its number, from 1, without reading those between. Not while a filter is on.
     bool GotoRecNo(int recNo);

@@ -50,6 +50,9 @@ TFileLock::TFileLock(const QString& fileName)
 }
 
 TFileLock::~TFileLock() {
-    SysCloseFile(file_);
-    DeleteFreeFile(fileName_);
+    const std::string name = fileName_.toStdString();
+    TFolderAnswer::Of(name).WhenThere([file = file_, name] {
+        SysCloseFile(file);
+        SysDeleteFile(name);
+    });
 }

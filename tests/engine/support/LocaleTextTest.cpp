@@ -13,7 +13,8 @@ using testing::ElementsAre;
 
 namespace {
 
-const int German = 1031, PhoneBook = 66567, Swedish = 1053, Turkish = 1055, Czech = 1029;
+const int German = 1031, PhoneBook = 66567, Swedish = 1053, Turkish = 1055, Czech = 1029,
+          Danish = 1030, Hungarian = 1038, OldSpanish = 1034;
 
 std::string Ansi(const char* text) {
     return Utf8ToAnsi(text);
@@ -66,6 +67,36 @@ TEST(LocaleText, EachLocaleHasItsOrder) {
     EXPECT_LT(CompareStringsLocale(German, Ansi("Öberg"), "Ost", true), 0);
     EXPECT_GT(CompareStringsLocale(Swedish, Ansi("Öberg"), "Zorn", true), 0);
     EXPECT_EQ(CompareStringsLocale(PhoneBook, Ansi("Müller"), "Mueller", true), 0);
+}
+
+// Index files are made with these orders: one that has changed damages all that have it.
+TEST(LocaleText, OrdersNeverChange) {
+    const char orders[] =
+#include "engine/support/LetterOrders.inc"
+        ;
+    std::uint32_t digest = 0;
+    const auto add = [&](int value) { digest = digest * 31 + value; };
+    for (const std::uint8_t byte : orders) add(byte);
+    EXPECT_EQ(digest, 1569576257U) << "the table";
+
+    std::mt19937 random(1);
+    // Often the same letters, of which some belong together in one language or another.
+    const std::string common = Ansi("aAächCHlLl·zsßSoöØdDzZ- 1½\x01");
+    const auto makeText = [&] {
+        std::string text(random() % 6, ' ');
+        for (char& letter : text)
+            letter = static_cast<char>(random() % 10 ? common[random() % common.size()]
+                                                     : random() % 255 + 1);
+        return text;
+    };
+    digest = 0;
+    for (const int locale : {German, PhoneBook, Swedish, Czech, Danish, Hungarian, OldSpanish}) {
+        for (int i = 0; i < 20000; i++) {
+            const std::string a = makeText(), b = makeText();
+            add(CompareStringsLocale(locale, a, b, i % 2));
+        }
+    }
+    EXPECT_EQ(digest, 439446996U) << "comparing by it";
 }
 
 TEST(LocaleText, WithoutLocaleBytesCount) {

@@ -1,5 +1,7 @@
 #include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/import/RoundTrip.h"
+#include "framework/basics/TextReader.h"
 
 using EntryRoundTrip = RoundTripTest;
 
@@ -25,6 +27,54 @@ TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
         testing::IsSupersetOf({"1|Meier|501", "1|Huber|", "1|Kunz|503", "2|Roth|502", "3|Frei|"}));
 }
 
+// People exchange names alone, or all columns. The second team has nobody else.
+TEST_F(EntryRoundTrip, ExchangedRunnersHaveTheCardsOfTheList) {
+    enum { fName = 3, fVorname, fIOFId = 14 };
+    const auto exchange = [](const QString& file, int first, int step, int last) {
+        QList<QStringList> lines;
+        for (const QString& line : TTextReader(file).ReadLines()) lines += line.split(';');
+        // Both runners in one line, or each in his own.
+        QStringList* const moser = &*std::ranges::find_if(
+            lines, [](const QStringList& line) { return line.contains("\"Moser\""); });
+        QStringList* const roth = moser + (step == 0);
+        for (int i = fName; i <= last; ++i) (*moser)[first + i].swap((*roth)[first + step + i]);
+        QStringList all;
+        for (const QStringList& line : lines) all += line.join(';');
+        return all.join("\r\n").toLatin1();
+    };
+    const auto runners = [this] {
+        return Records("TeilnSt", {"LNr", "Name", "ChipNr", "MietChip"}).mid(2, 2);
+    };
+    const QStringList before = runners();
+    const QString teams = ExportTeams();
+    const QByteArray teamLines = ReadWholeFile(teams), legLines = ReadWholeFile(ExportLegs());
+    for (const int last : {fVorname, fIOFId}) {
+        const bool isAll = last == fIOFId;
+        const QStringList expected = isAll ? QStringList{"1|Roth|502|true", "2|Moser||false"}
+                                           : QStringList{"1|Roth||false", "2|Moser|502|true"};
+        Run<TQVRptMldImportForm>(
+            Settings(2010015, CSV(exchange(CSV(teamLines), TeamFeld::FirstRunnerCSV - 1, 15, last)),
+                     "QV0001_V12"));
+        EXPECT_TRUE(ShownBoxes().last().contains("2 Laeufernamen"))
+            << ShownBoxes().last().toStdString();
+        EXPECT_EQ(runners(), expected);
+        Run<TQVRptMldImportForm>(Settings(2010015, CSV(teamLines), "QV0001_V12"));
+        EXPECT_EQ(runners(), before);
+        Run<TQVRptMldImportStreckenForm>(
+            Settings(2150001, CSV(exchange(CSV(legLines), 3, 0, last)), "QV0018_V12"));
+        EXPECT_EQ(runners(), expected);
+        Run<TQVRptMldImportForm>(Settings(2010015, CSV(teamLines), "QV0001_V12"));
+    }
+}
+
+// Number and long name stay as they were.
+TEST_F(EntryRoundTrip, TheShortNameAloneGivesATeamAnotherClass) {
+    const QByteArray lines = ReadWholeFile(ExportTeams());
+    Run<TQVRptMldImportForm>(
+        Settings(2010015, CSV(QByteArray(lines).replace("\"D21\"", "\"H70\"")), "QV0001_V12"));
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), testing::ElementsAre("1", "3", "1"));
+}
+
 // On a leg with extra runners a list numbers all of them together.
 TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
     WK.Set("TeilnSt", 7, {{"Name", "Zeller"}, {"ChipNr", 900}, {"MietChip", true}});
@@ -33,6 +83,18 @@ TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
     const QStringList before = Records("TeilnSt");
     Run<TQVRptMldImportForm>(settings);
     EXPECT_EQ(Records("TeilnSt"), before);
+}
+
+// It has abbreviation and name in one, which no field holds.
+TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
+    WK.Set("Club", 1, {{"Ort", "Orientierungslaufgruppe Unten"}});
+    const auto clubs = [this] { return Records("Club", {"ClubNr", "Abk", "Ort"}); };
+    const QStringList before = clubs();
+    TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(clubs(), before);
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), testing::ElementsAre("1", "1", "2"));
 }
 
 // Teams that were entered at the desk have no entry id, neither here nor in the list.

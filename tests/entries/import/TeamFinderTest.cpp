@@ -262,21 +262,20 @@ TEST(RunnerPlaces, AListFindsThePersonAndNotTheRecord) {
         {"Abt Ann, Abt Eva", "Abt Anna, Abt Evi", "2 201"}, // sisters
     };
     for (const auto& each : cases) {
-        std::vector<TRunnerHere> here;
-        for (const QString& name : QString(each.Here).split(", ")) {
-            const int xtraNr = static_cast<int>(here.size());
-            const TLaeufer laeufer(name.section(' ', 0, 0), name.section(' ', 1), 0);
-            here.push_back({laeufer, xtraNr > 0 ? XtraLNr(2, xtraNr) : 2, {}, {}});
-        }
-        std::vector<TRunnerFields> list;
-        for (const QString& name : QString(each.List).split(", ")) {
-            TRunnerFields& runner = list.emplace_back();
-            runner.Leg = 2;
-            runner.XtraNr = static_cast<int>(list.size()) - 1;
-            runner.Name = name.section(' ', 0, 0);
-            runner.Vorname = name.section(' ', 1);
-        }
-        KeepPlaces(list, here);
+        const auto runnersOf = [](const char* names) {
+            std::vector<TRunnerFields> runners;
+            for (const QString& name : QString(names).split(", ")) {
+                TRunnerFields& runner = runners.emplace_back();
+                runner.Leg = 2;
+                runner.XtraNr = static_cast<int>(runners.size()) - 1;
+                runner.Name = name.section(' ', 0, 0);
+                runner.Vorname = name.section(' ', 1);
+            }
+            return runners;
+        };
+        const std::vector<TRunnerFields> here = runnersOf(each.Here);
+        std::vector<TRunnerFields> list = runnersOf(each.List);
+        KeepPlaces(list, {here.begin(), here.end()});
         QStringList places;
         for (const TRunnerFields& runner : list) places += QString::number(runner.LNr());
         EXPECT_EQ(places.join(' '), each.Expected) << each.Here;

@@ -90,8 +90,11 @@ TEST_F(TeamImport, NamesTheResultsThatItReplaces) {
     Import(file, iaAddUpdate, false);
     EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine); // in the mass start, and not fixed
     EXPECT_FALSE(Protokoll().join("").contains("Ersetzt"));
-    WK.Set("Teiln", 5, {{"NCKen1", 4}, {"Ziel2", RaceTime("71")}});
+    WK.Set("Teiln", 5, {{"NCKen1", 4}, {"Ziel2", RaceTime("71")}, {"AKKen", true}});
     Import(file, iaAddUpdate, false);
+    EXPECT_TRUE(ShownBoxes().last().contains("2 Ergebnisse, 1 Angabe \"AK\""))
+        << ShownBoxes().last().toStdString();
+    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln: AK geaendert|1||"));
     EXPECT_THAT(Protokoll().join('\n').toStdString(),
                 testing::AllOf(testing::HasSubstr("Zielzeiten: Ersetzt|2"),
                                testing::HasSubstr("105-1 Bern1: 10:31:00 Disqu -> 10:31:00"),
@@ -106,6 +109,17 @@ TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
     EXPECT_THAT(Reasons(), ElementsAre());
     Import(file, iaNeu, true);
     EXPECT_THAT(Reasons(), ElementsAre("Gesamtzeit weicht von der Datei ab"));
+}
+
+TEST_F(TeamImport, NamesTheStartsAndCreditsThatItReplaces) {
+    AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100 GutZeit=1");
+    const QString file = ExportTeams();
+    WK.Set("Teiln", 4, {{"Start2", RaceTime("102")}, {"GutZeit", RaceTime("2")}});
+    Import(file, iaAddUpdate, false);
+    EXPECT_TRUE(ShownBoxes().last().contains("2 Ergebnisse")) << ShownBoxes().last().toStdString();
+    EXPECT_THAT(Protokoll().join('\n').toStdString(),
+                testing::AllOf(testing::HasSubstr("104-2 Altdorf2: 11:42:00 -> 11:40:00"),
+                               testing::HasSubstr("Altdorf: 2:00 -> 1:00")));
 }
 
 TEST_F(TeamImport, ABadTimeCostsOnlyItsRunner) {

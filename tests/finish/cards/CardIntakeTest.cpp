@@ -424,6 +424,17 @@ TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
     EXPECT_EQ(ReadDay("11 Sun 31=14:05 32=14:10 33=14:15 finish=14:20 read=14:25").IdNr, 1);
 }
 
+// The run of the morning was never read.
+TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterClass) {
+    AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=240\nM - StartNr=3");
+    const int runner = Wk.Find("TeilnSt", "Name", "M1");
+    Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
+    EXPECT_EQ(ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 31=14:05 32=14:10 33=14:15 finish=14:20 "
+                      "read=14:25")
+                  .IdNr,
+              runner);
+}
+
 // It is still entered for somebody of the morning, who hasn't run.
 TEST_F(Uncleared, ARentedCardIsNoneOfWhoStayedAway) {
     AddRace(Wk, "D21 AnzL=2 BahnNr1=1 BahnNr2=1 StartZ1=240\nM - - StartNr=3");

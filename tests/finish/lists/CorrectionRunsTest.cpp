@@ -114,6 +114,33 @@ TEST_F(CorrectionRuns, AControlCountsForAllOfALegInAnyOrder) {
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 3), -1);
 }
 
+TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByNow) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    const auto read = [&](const QString& text) {
+        TCardTables db(Wk.Daten());
+        TakeCard(db, ToChipSatz(Wk.Daten(), RelayTest::Card(text)), {});
+    };
+    read("11 31 33 @30");
+    AnswerCode("99");
+    auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
+    TZNAuswahlView& runners = *window->tvReportAuswahl;
+    Click(window->btn_Alles);
+    ClickAt(&runners,
+            runners.CellRect(runners.FindRecord("Name", "A1"), runners.Column("Name")).center());
+    ASSERT_EQ(runners.SelectedCount(), 1);
+    read("51 31 33 @28");
+    EXPECT_EQ(Legs(A, 1), "28/3");
+
+    AnswerCode("32");
+    Click(window->miRefresh);
+    EXPECT_EQ(Listed(window), "A1");
+    EXPECT_EQ(Legs(A, 1), "30");
+    Click(window->btn_RefreshAuswahl);
+    EXPECT_EQ(runners.SelectedCount(), 1);
+    EXPECT_TRUE(runners.IsSelected(runners.FindRecord("Name", "A1")));
+}
+
 TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
     for (std::size_t i = 0; i < CorrectionBatch + 2; ++i) {
         const QString name = QString("R%1").arg(i);

@@ -170,6 +170,18 @@ TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
     // B1 is back, and nobody has noticed. The card of B2 has his course.
     readWith("B2", 90, {31, 42, 33});
     EXPECT_EQ(Missing(), "A2 B1 B3");
+    // It was B1, who had taken that card, and B2 is still out.
+    Wk.Set("Teiln", B, {RaceField("Ziel1=91"), RaceField("Start2=91")});
+    EXPECT_EQ(Missing(), "A2 B2");
+}
+
+TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllAreOut) {
+    AddXtra(A, 101, "X");
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("Teiln", A, {{"NCKen1", 1}});
+    EXPECT_EQ(Missing(), "X B1");
+    Wk.Set("TeilnSt", Runner("X"), {{"NCKen", 1}});
+    EXPECT_EQ(Missing(), "A2 B1");
 }
 
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {

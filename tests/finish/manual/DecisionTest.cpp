@@ -14,8 +14,8 @@ struct TCase {
 };
 
 // "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
-// with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", and "!" gives
-// him another run's card.
+// with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", "++32" is
+// "Posten werten" and "+32" the same in "Chips auswerten", and "!" gives him another run's card.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -51,18 +51,14 @@ const TCase Cases[]{
     {"11 31 32 33 @30|=3|check|11 31 32 33 @30", "30/3"},
     {"11 31 32 33 @30|10,29|11 31 32 33 @30", "29"},
 
-    {"11 31 33 @30-|+32", "-/4"},
-    {"11 31 33 @30-|+32|10,29", "29"},
-    {"11 31 33 @30-|+32|=4|10,29", "29/4"},
-    {"11 31 33 @30-|=4|+32|10,29", "29/4"},
-    {"11 31 33 @30-|+32|=4|11 31 33 @30", "30/4"},
-    {"11 31 33 @30-|+32|~29", "29"},
-    {"11 31 33 @30-|10,29|+32", "29"},
+    // Credited for all who miss the control, or by a look at his card. Nobody can tell whether the
+    // "Disqu" beside that is a person's word.
     {"11 31 33 @30-|++32", "-/4"},
     {"11 31 33 @30-|++32|10,29", "29"},
     {"11 31 33 @30-|++32|~29", "29"},
-    {"11 31 33 @30-|+32|11 31 33 @30", "30"},
     {"11 31 33 @30-|++32|11 31 33 @30", "30"},
+    {"11 31 33 @30-|+32|10,29", "29/4"},
+    {"11 31 33 @30-|10,29|+32", "29"},
     // An earlier card decides nothing, but what was said beside it does.
     {"11 31 33 @30|!11 31 32 33 @90", "90"},
     {"11 31 32 33 @30-|!11 31 32 33 @90", "90"},
@@ -110,7 +106,6 @@ protected:
         chipDB.Open();
         DeleteChip(1, chipDB);
         Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
-        Wk.Set("TeilnSt", 1, {{"Zeit", Zeit::Keine}});
     }
 
     TQVZielZeitnahmeManuellForm* Window = nullptr;

@@ -174,6 +174,12 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
     EXPECT_EQ(Legs(1, 4), "30 - - -");
     EXPECT_EQ(NewLines(Window).last(), "Mit ihm sind auch nicht mehr N Ang: 2 A2, 3 A3");
+
+    Wk.Set("Kat", 1, {{"Xtra3", true}}); // of several somebody may come all the same
+    AddXtra(1, 301, "Xaver");
+    AnswerNextBox("Ja"); // his time goes
+    Enter(11, 1, "-", 1);
+    EXPECT_EQ(Legs(1, 4), "-/1 -/1 - -");
 }
 
 // 3:10 of a stopwatch is ten past three in the night.
@@ -403,6 +409,20 @@ TEST_F(Tickets, AFullSheetPrintsByItself) {
     EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [0]");
     EXPECT_FALSE(Window->miLabel->isEnabled());
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+}
+
+TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    AddXtra(1, 101, "C2");
+    OpenWith(TTicketMode::Warteschlange);
+    Enter(1, 1, "30");
+    Press(Window, "Enter");
+    Enter(1, 1, "25");
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Legs(1, 1), "25");
+    ConfirmSheet("Drucken");
+    Click(Window->miLabel);
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "C2"));
 }
 
 TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {

@@ -121,6 +121,20 @@ TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
     EXPECT_EQ(lines.filter("Eingefuegt").size(), 1);
 }
 
+// Runner B1 runs for another class in the afternoon, and A1 has the chip of A2.
+TEST_F(NetworkUpdate, AChipIsThatOfWhoWasRunning) {
+    Wk.Set("Kat", 1, {{"Xtra2", false}});
+    Wk.Set("TeilnSt", 2, {{"ChipNr", 501}});
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nC - StartNr=3");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "C1"), {{"ChipNr", 503}});
+    Take(RaceTime("30"), {.ChipNr = 501});
+    Take(RaceTime("60"), {.ChipNr = 501});
+    Take(RaceTime("200"), {.ChipNr = 503});
+    OpenWindow();
+    Import();
+    EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 2) + ", " + Legs(3, 1), "30 60, - -, 200");
+}
+
 TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {
     Wk.Set("Kat", 1, {{"Xtra2", false}});
     Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});

@@ -1,3 +1,4 @@
+#include "data/rules/XtraWertung.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
 #include "finish/evaluation/OLChipInsCode.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
@@ -134,6 +135,19 @@ TEST_F(Evaluation, TheFocusStaysWithThePersonWhenAnotherRunnerCounts) {
     EXPECT_TRUE(Cards().contains("Y OK 0"));
 }
 
+TEST_F(Evaluation, ARowMeansItsRunnerThoughAMateCountsByNow) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
+    ClickCell(Window->tvWorkGridDB, 1, "Name");
+    Read("51 31 32 33 @28");
+    ClickCell(Window->tvWorkGridDB, 0, "Name");
+    EXPECT_EQ(Cards(), "X OK 0, A1 Fehlst 1, B1 OK 0");
+    Click(Window->Punches->fld_Ziel);
+    Press(Window, "Tab", "Down", "Enter");
+    EXPECT_EQ(Legs(A, 1), "28");
+    EXPECT_EQ(Cards(), "X OK 0, A1 Disqu 1, B1 OK 0");
+}
+
 TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     for (const char* card : {"11 31 33 @30", "98 31 32 33 @31", "99 32 @30"}) Read(card);
     auto* const window = Open<TQVZielChipsZuordnenForm>();
@@ -171,6 +185,24 @@ TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
     Click(window->miLoesen);
     EXPECT_EQ(Legs(A, 1), "31");
     EXPECT_EQ(window->tvLaeufer->FocusedValue("Name"), "A1");
+}
+
+TEST_F(Corrections, ACardIsAssignedToTheChosenChildThoughAMateCountsByNow) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int mate = AddXtra(A, 101, "X", 8000051);
+    Read("98 31 32 33 @31");
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    ClickCell(window->tvLaeufer, 0, "Name");
+    {
+        TCardTables db(Wk.Daten());
+        db.GoTo(mate);
+        StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, {.Ziel = RaceTime("25")});
+    }
+    Click(window->miZuordnen);
+    EXPECT_EQ(Legs(A, 1), "25");
+    EXPECT_EQ(window->tvLaeufer->FocusedValue("Name"), "A1");
+    EXPECT_EQ(window->tvLaeufer->FocusedValue("ChipNr"), 8000098);
+    EXPECT_EQ(window->tvLaeufer->FocusedValue("Ziel"), RaceTime("31"));
 }
 
 TEST_F(Corrections, CodeDialogRemembersItsCodes) {

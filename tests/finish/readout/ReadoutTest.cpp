@@ -49,9 +49,11 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     OpenQuietly();
     EXPECT_EQ(Verdict(), "Bereit zum Einlesen");
     Insert("11 31 32 33 @30");
-    EXPECT_EQ(Lines(), "8000011 1 1 A1 A H21 10:00:00 10:30:00 30:00 neu eingetragen\n"
-                       "+++ Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem: "
-                       "12.05.2024");
+    const QString otherDate = "Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem: "
+                              "12.05.2024"; // told at the opening, and with the first card
+    EXPECT_EQ(Lines(), "*** " + otherDate +
+                           "\n8000011 1 1 A1 A H21 10:00:00 10:30:00 30:00 neu eingetragen\n+++ " +
+                           otherDate);
     EXPECT_EQ(Verdict(), "OK 30:00");
     EXPECT_EQ(Color(), TLastCardPanel::Good);
     Insert("21 31 32 33 @32");

@@ -1,7 +1,8 @@
 // A random finish line: runners cross it, trigger the beam once, twice or not, and punch behind it
-// soon, late or never, while a helper on another PC corrects numbers. A plain list knows who
-// crossed when. QV_LINES asks for so many lines instead of two, QV_LINE_SEED for other ones.
-#include "data/rules/LegResult.h"
+// soon, late or never, while a helper on another PC corrects numbers. All come back half an hour
+// later with the same chip: on leg 3 of their team, or for a team of another class. A third of the
+// cards has been read by then. A plain list knows who crossed when. QV_LINES asks for so many lines
+// instead of two, QV_LINE_SEED for other ones.
 #include "finish/timing/log/FinishLog.h"
 #include "support/data/Race.h"
 #include "support/engine/SecondProcess.h"
@@ -10,7 +11,9 @@
 
 namespace {
 
-constexpr int Runners = 50;
+constexpr int People = 25;
+constexpr int Runners = 2 * People; // first all of them, then all once more
+constexpr double Break = 1800;      // seconds between
 constexpr int FirstPairs = 5;
 constexpr double Alone = 15; // seconds to all other times and punches
 
@@ -32,6 +35,21 @@ int ToZeit(double seconds) {
     return 30 * Zeit::Minute + qRound(seconds * 100);
 }
 
+struct TRun {
+    int StartNr, LNr;
+    bool operator==(const TRun&) const = default;
+};
+
+TRun RunOf(int runner) {
+    if (runner < People) return {runner + 1, 1};
+    const bool isForOtherTeam = runner % 2;
+    return isForOtherTeam ? TRun{runner + 1, 1} : TRun{runner - People + 1, 3};
+}
+
+bool IsCardRead(int runner) {
+    return runner % People % 3 == 0;
+}
+
 // Looks at the newest times, and gives one that is nobody's or somebody else's to whom it belongs.
 const TPeerAction correctNumber("correctNumber", [](const TPeerArguments& arguments) {
     static TKarteiEngine engine;
@@ -42,16 +60,17 @@ const TPeerAction correctNumber("correctNumber", [](const TPeerArguments& argume
         wk.aktWKVerz = QString::fromStdString(arguments[0]);
         log.emplace(wk);
     }
-    std::map<int, int> startNrs; // by time
+    std::map<int, TRun> runs; // by time
     for (std::size_t i = 1; i + 1 < arguments.size(); i += 2) {
-        startNrs[std::stoi(arguments[i])] = std::stoi(arguments[i + 1]);
+        runs[std::stoi(arguments[i])] = RunOf(std::stoi(arguments[i + 1]));
     }
     log->Reload();
     for (auto entry = log->Rows().rbegin(); entry != log->Rows().rend(); ++entry) {
         const TLogRow row = entry->second;
-        const auto truth = startNrs.find(row.Zeit);
-        if (truth == startNrs.end() || truth->second == row.StartNr) continue;
-        return std::string(log->Assign(row, truth->second, 1) ? "corrected" : "changed meanwhile");
+        const auto truth = runs.find(row.Zeit);
+        if (truth == runs.end() || truth->second == TRun{row.StartNr, row.LNr}) continue;
+        const auto [startNr, lNr] = truth->second;
+        return std::string(log->Assign(row, startNr, lNr) ? "corrected" : "changed meanwhile");
     }
     return std::string("nothing");
 });
@@ -63,11 +82,12 @@ public:
         for (TCrossing& crossing : crossings_) {
             now +=
                 Chance(0.1) ? Between(0, 1) : 1 + std::exponential_distribution(1 / 20.0)(random_);
+            const int runner = static_cast<int>(&crossing - crossings_.data());
+            if (runner == People) now += Break;
             crossing.Line = now;
             crossing.Triggers = Chance(0.1) ? 2 : Chance(0.03) ? 0 : 1;
             const double way = Chance(0.05) ? Between(15, 200) : Between(3, 8);
             if (!Chance(0.05)) crossing.Punch = now + way;
-            const int runner = static_cast<int>(&crossing - crossings_.data());
             // Until there are pairs only the moments of arrival tell whose a time is.
             const double late = runner >= FirstPairs && Chance(0.05) ? 12 : 0;
             for (int i = 0; i < crossing.Triggers; ++i) {
@@ -105,6 +125,15 @@ private:
     std::array<TCrossing, Runners> crossings_;
 };
 
+int FinishOf(double seconds) {
+    return ToZeit(seconds) / Zeit::Sekunde * Zeit::Sekunde;
+}
+
+// It is punched behind the line.
+int CardFinish(const TCrossing& crossing) {
+    return FinishOf(crossing.Line + 9);
+}
+
 int Setting(const char* name, int usual) {
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
 }
@@ -117,36 +146,58 @@ TEST(FinishLine, WhoeverIsAloneHasHisOwnTime) {
     for (int seed = first; seed < first + Setting("QV_LINES", 2); ++seed) {
         SCOPED_TRACE(seed);
         Competition wk = Competition::With();
-        QString race = "H21 AnzL=1";
-        for (int i = 1; i <= Runners; ++i) race += QString("\nT%1 - StartNr=%1").arg(i);
+        QString race = "H21 AnzL=3";
+        for (int i = 1; i <= People; ++i) race += QString("\nT%1 - - - StartNr=%1").arg(i);
+        race += "\nD21 AnzL=1";
+        for (int i = People + 1; i <= Runners; ++i) race += QString("\nT%1 - StartNr=%1").arg(i);
         AddRace(wk, race);
-        for (int i = 1; i <= Runners; ++i) wk.Set("TeilnSt", i, {{"ChipNr", 1000 + i}});
+        for (int i = 0; i < Runners; ++i) {
+            const auto [startNr, lNr] = RunOf(i);
+            const int runner = wk.Find("TeilnSt", "Name", QString("T%1%2").arg(startNr).arg(lNr));
+            wk.Set("TeilnSt", runner, {{"ChipNr", 1000 + i % People}});
+        }
 
         TFinishLine line(static_cast<unsigned>(seed));
         TFinishLog log(wk.Daten());
         TSecondProcess helper;
+        bool areCardsRead = false;
         const QDateTime begin = QDateTime::currentDateTime().addSecs(-3 * 3600);
         TPeerArguments truth{wk.Verz().toStdString()}; // as far as anybody has crossed
+        wk.Set("Kat", 2, {{"StartZ1", ToZeit(line.Of(People).Line - Break / 2)}});
+        const auto readCards = [&] {
+            for (int i = 0; i < People; ++i) {
+                if (!IsCardRead(i)) continue;
+                const int handover = ToZeit(line.Of(i).Line + Break / 2);
+                wk.Set(
+                    "Teiln", i + 1,
+                    {{"Ziel1", CardFinish(line.Of(i))}, {"Ziel2", handover}, {"Start3", handover}});
+            }
+        };
         for (const TSeen& event : line.Events) {
             const QDateTime moment = begin.addMSecs(qRound64(event.Comes * 1000));
+            if (event.Runner >= People && !std::exchange(areCardsRead, true)) readCards();
             if (event.IsPunch) {
-                log.MergeChipPunch({1001 + event.Runner, 10, 0,
+                log.MergeChipPunch({1000 + event.Runner % People, 10, 0,
                                     10 * Zeit::Stunde + ToZeit(event.At), false, moment});
             } else {
                 log.AppendFinishLog({ToZeit(event.At), LogFlag::Device, -1, -1, moment});
             }
             if (!event.IsPunch && event.Runner >= 0 && event.At == line.Of(event.Runner).Line) {
                 truth.push_back(std::to_string(ToZeit(event.At)));
-                truth.push_back(std::to_string(event.Runner + 1));
+                truth.push_back(std::to_string(event.Runner));
             }
             if (line.Chance(0.1)) corrected += helper.Call("correctNumber", truth) == "corrected";
         }
         for (int i = 0; i < Runners; ++i) {
-            if (!line.IsAlone(i)) continue;
+            const auto [startNr, lNr] = RunOf(i);
+            // Who was never seen on leg 1 is taken for its runner.
+            const bool isKnown = lNr == 1 || IsCardRead(i) || line.Of(i - People).Punch;
+            if (!line.IsAlone(i) || !isKnown) continue;
             ++alone;
-            EXPECT_EQ(wk.Value("Teiln", i + 1, "Ziel1"),
-                      CutZeit(ToZeit(line.Of(i).Line), wk.Daten().ChipOptions.WKCalcZeitFormat))
-                << "runner " << i + 1 << " at " << line.Of(i).Line;
+            const bool isOfCard = i < People && IsCardRead(i);
+            EXPECT_EQ(wk.Value("Teiln", startNr, Teiln::Ziel(lNr)),
+                      isOfCard ? CardFinish(line.Of(i)) : FinishOf(line.Of(i).Line))
+                << "runner " << i << " at " << line.Of(i).Line;
         }
     }
     EXPECT_GT(alone, 5);

@@ -274,6 +274,8 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
         {"a station far behind the line", "0 11@25 60 21@85 120 31@145", "11=0 21=60 31=120"},
+        {"a test of the beam, and a station far behind the line", "0 50 11@75 110 21@135",
+         "11=50 21=110"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
          "11=0 21=30 31=60"},
     };
@@ -357,6 +359,15 @@ TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 }
 
+// No times are taken, or nobody knows the chip yet.
+TEST_F(FinishLogRules, EachRunWithAChipHasItsRow) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
+    for (const int chipNr : {11, 99}) {
+        for (const int minutes : {30, 31, 90}) Punch(chipNr, minutes);
+    }
+    EXPECT_EQ(Rows(), "- 1/1 @31, - 1/3 @90, - @31 !4, - @90 !4");
+}
+
 // The beam is used only for the last leg.
 TEST_F(FinishLogRules, OneChipWhoseFirstRunnerHasHisFinishFromTheCard) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
@@ -381,6 +392,27 @@ TEST_F(FinishLogRules, OneChipInTheMorningAndInTheAfternoon) {
     }
     EXPECT_EQ(Rows(), "220 4/1 @220, 225 5/1 @225");
     EXPECT_EQ(Times(), "30 - -");
+}
+
+// The station is three hours ahead, as the first punch shows.
+TEST_F(FinishLogRules, OneChipGoesByTheClockThatTakesTheTimes) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 11}});
+    Take(30);
+    Log.MergeChipPunch({11, 10, 0, (600 + 30 + 180) * Min, false, Moment(30)});
+    EXPECT_EQ(Times(), "30 - -");
+}
+
+// The receiver PC would take it back from the runner of the earlier leg.
+TEST_F(FinishLogRules, OfOneChipOnlyTheFirstOneIsTakenBackElsewhere) {
+    AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
+    std::vector<int> taken;
+    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.CancelAssignment(Seen(Take(60, 1, 2)));
+    EXPECT_EQ(taken, std::vector<int>());
+    Log.CancelAssignment(Seen(Take(200, 4, 1)));
+    EXPECT_EQ(taken, std::vector{12});
 }
 
 TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {

@@ -4,24 +4,24 @@
 #include <sys/socket.h>
 
 // From now on the system drops all that comes for the socket, and answers nothing: so a PC looks
-// from outside when its WLAN is gone.
-static void FallSilent(const QTcpSocket& socket) {
+// from outside when its WLAN is gone. Some systems let only root do it.
+static bool FallSilent(const QTcpSocket& socket) {
     sock_filter drop{BPF_RET | BPF_K, 0, 0, 0};
     const sock_fprog program{1, &drop};
-    ASSERT_EQ(setsockopt(static_cast<int>(socket.socketDescriptor()), SOL_SOCKET, SO_ATTACH_FILTER,
-                         &program, sizeof program),
-              0);
+    return setsockopt(static_cast<int>(socket.socketDescriptor()), SOL_SOCKET, SO_ATTACH_FILTER,
+                      &program, sizeof program) == 0;
 }
 
 TEST_F(SendingTest, WhatWasWrittenToASilentReceiverGoesAgain) {
     TRecordSender::DeadTime = std::chrono::seconds(5);
     NewsOf("F");
     EXPECT_TRUE(Receives("F"));
-    for (QTcpSocket* peer : Receiver.Peers()) FallSilent(*peer);
+    for (QTcpSocket* peer : Receiver.Peers())
+        if (!FallSilent(*peer)) GTEST_SKIP() << "not permitted here";
     EXPECT_EQ(NewsOf("Da"), "D+a+"); // as far as the system knows
     EXPECT_TRUE(Eventually([&] { return Receiver.Connections == 2; }));
     EXPECT_TRUE(Receives("FFDa"));
-    FallSilent(*Receiver.Peers().last()); // the WLAN comes and goes
+    ASSERT_TRUE(FallSilent(*Receiver.Peers().last())); // the WLAN comes and goes
     EXPECT_TRUE(Eventually([&] { return Receiver.Connections == 3; }));
     EXPECT_TRUE(Receives("FFDaFDa"));
 }
@@ -31,7 +31,8 @@ TEST_F(SendingTest, AnIdleConnectionThatIsDeadIsNoticed) {
     TRecordSender::HoldTime = std::chrono::milliseconds(0);
     NewsOf("a");
     EXPECT_TRUE(Receives("a"));
-    for (QTcpSocket* peer : Receiver.Peers()) FallSilent(*peer);
+    for (QTcpSocket* peer : Receiver.Peers())
+        if (!FallSilent(*peer)) GTEST_SKIP() << "not permitted here";
     bool isBroken = false;
     Sender.OnBroken = [&] { isBroken = true; };
     EXPECT_TRUE(Eventually([&] { return isBroken; }));

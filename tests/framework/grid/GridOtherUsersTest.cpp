@@ -49,6 +49,17 @@ protected:
         EXPECT_EQ(View->FocusedValue("IdNr"), Teams.FieldByName("IdNr").Value());
         return View->FocusedValue("IdNr").toInt();
     }
+    void Rename(int idNr, const QString& name) {
+        Others.Refresh();
+        ASSERT_TRUE(Others.Locate("IdNr", idNr));
+        Others.Edit();
+        Others.FieldByName("Name").SetValue(name);
+        Others.Post();
+    }
+    QString Stored(int idNr) {
+        Others.Refresh();
+        return Others.Lookup("IdNr", idNr, "Name").toString();
+    }
     void Renumber(int from, int to) {
         ASSERT_TRUE(Others.Locate("IdNr", from));
         Others.Edit();
@@ -85,11 +96,12 @@ TEST_F(SharedGrid, RenumberedRecordsAreFoundAgain) {
 
 // The rows still show the record, since nobody has refreshed them.
 TEST_F(SharedGrid, RecordThatIsGoneCantBeEdited) {
+    Press(&Window, "Down");
     ASSERT_TRUE(Others.Locate("IdNr", 50));
     Others.Delete();
     QStringList errors;
     SetErrorHandler([&](std::exception_ptr error) { errors += ErrorText(error); });
-    Press(&Window, "Down", "Neu");
+    Press(&Window, "Neu");
     SetErrorHandler(nullptr);
     EXPECT_EQ(errors.size(), 3) << "one for each letter";
     EXPECT_EQ(Teams.State(), dsBrowse);
@@ -102,8 +114,6 @@ TEST_F(SharedGrid, RecordThatIsGoneCantBeEdited) {
 TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
     ASSERT_TRUE(Others.Locate("IdNr", 50));
     Others.Delete();
-    Teams.Edit(); // the lock makes the table see the change
-    Teams.Cancel();
     EXPECT_EQ(View->RowCount(), 9);
     AnswerNextBox("Enter");
     Press(&Window, "Down");
@@ -112,6 +122,49 @@ TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
     EXPECT_EQ(Focused(), 40);
     Press(&Window, "Down");
     EXPECT_EQ(Focused(), 60);
+}
+
+TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
+    const auto click = [&](int idNr) {
+        const TGridRecord row = View->FindRecord("IdNr", idNr);
+        ClickAt(View, View->CellRect(row, View->Column("Name")).center());
+    };
+    for (const QString& unsaved : {"", "Neu"}) {
+        Press(&Window, unsaved);
+        Rename(50, "Anna");
+        AnswerNextBox("Enter");
+        click(50);
+        EXPECT_TRUE(ShownBoxes().join("").contains("geaendert"));
+        EXPECT_EQ(Focused(), 50);
+        EXPECT_EQ(View->FocusedValue("Name"), "Anna");
+        Press(&Window, "Berta", "Enter");
+        EXPECT_EQ(Teams.State(), dsBrowse);
+        click(50);
+        Press(&Window, "Berta", "Enter");
+        Teams.Post();
+        EXPECT_EQ(Stored(50), "Berta");
+        EXPECT_EQ(Stored(40), unsaved.isEmpty() ? "Team 4" : unsaved);
+        click(40);
+    }
+
+    Rename(50, "Carla");
+    Press(&Window, "Down", "Emil", "Enter");
+    EXPECT_EQ(Teams.State(), dsBrowse);
+    Press(&Window, "Down", "Up", "Emil", "Enter");
+    Teams.Post();
+    EXPECT_EQ(Stored(50), "Emil");
+}
+
+// As a runner's second record follows the first.
+TEST_F(SharedGrid, NobodyIsStoppedByHisOwnChange) {
+    Teams.AfterPost = [&](TDataSet& teams) {
+        Rename(50, "Team 4");
+        teams.Refresh();
+    };
+    Press(&Window, "Neu", "Down", "Anna", "Enter");
+    Teams.AfterPost = nullptr;
+    Teams.Post();
+    EXPECT_EQ(Stored(50), "Anna");
 }
 
 } // namespace

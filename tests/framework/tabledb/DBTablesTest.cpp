@@ -1,4 +1,5 @@
 #include "framework/tabledb/DBTables.h"
+#include "framework/tabledb/SessionRestart.h"
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"

@@ -155,6 +155,7 @@ TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
     }
     FreeForm(other);
     FreeForm(list);
+    Settle();
     OpenList<TExportedTeamsForm>();
     takeNames();
     used.sort();

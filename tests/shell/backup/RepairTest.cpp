@@ -177,7 +177,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
         Click(form->btn_Start);
         EXPECT_THAT(ShownBoxes().last(), Has("Nullzeit und Chip-System neu"));
         ASSERT_TRUE(AktWK());
-        EXPECT_EQ(AktWK()->DBVersion, "V120AD");
+        EXPECT_EQ(AktWK()->DBVersion, OLDBVersion);
         EXPECT_FALSE(AktWK()->ChipOptions.ChipOptionsOK);
         const auto withoutSettings = [](QStringList lines) {
             lines.removeIf([](const QString& line) { return line.startsWith("WKCfg"); });

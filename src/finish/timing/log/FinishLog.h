@@ -169,13 +169,13 @@ private:
     bool IsFoundByChip(const TLogRow& row) noexcept;
 
     // FinishLogPunches.cpp
-    std::optional<int> FindRowOfPunch(const TFinishPunch& punch,
-                                      const std::optional<TChipOwner>& owner) const;
+    const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     int ClockDifference(const TLogRow& row) const;
-    int ZeitOf(const TFinishPunch& punch) const;
+    int ZeitOf(int chipStempelTag, int chipStempel) const;
     std::vector<int> LastClockDifferences() const;
     std::optional<int> UsualClockDifference() const;
     int UsualWay() const;
+    const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch) const;
     const TLogRow* FindWaitingPunch(const TLogRow& time) const;
     void TellClockDifference(const TLogRow& pair);

@@ -147,12 +147,11 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     return !changes.empty();
 }
 
-// A chip that has gone on to a later runner is taken for that of the first one.
+// The receiver PC is told the chip's number only, and takes it for that of the first one.
 bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
-    std::optional<TChipOwner> owner;
-    TryTeams([&] { owner = Teams.FindChip(row.ChipNr, false); });
-    return owner && owner->StartNr == row.StartNr &&
-           SplitLNr(owner->LNr).Leg == SplitLNr(row.LNr).Leg;
+    std::vector<TChipOwner> owners;
+    TryTeams([&] { owners = Teams.FindChip(row.ChipNr); });
+    return !owners.empty() && owners.front().Has(row);
 }
 
 // A new finish is another start for the next leg, and so on.

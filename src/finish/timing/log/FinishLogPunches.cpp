@@ -32,20 +32,29 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
            std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameFinish;
 }
 
-// The row that the runner has already. One without a number may be of an earlier run with the chip.
-std::optional<int> TFinishLog::FindRowOfPunch(const TFinishPunch& punch,
-                                              const std::optional<TChipOwner>& owner) const {
-    const int chipNr = owner ? owner->ChipNr : punch.ChipNr;
+// The first row with that finish of a card.
+const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
+                                         const std::function<bool(const TLogRow&)>& isIt) const {
     for (const auto& [idNr, row] : rows_) {
         const bool isFinish = row.ZTyp == LogTyp::Ziel && row.FCode != LogFehler::BeforeStart;
-        if (!isFinish || chipNr <= 0 || row.ChipNr != chipNr || !IsOfRace(row)) continue;
-        const bool isHis =
-            !owner || (row.StartNr > 0 ? row.StartNr == owner->StartNr &&
-                                             SplitLNr(row.LNr).Leg == SplitLNr(owner->LNr).Leg
-                                       : CanBePunchOf(row, punch));
-        if (isHis) return idNr;
+        if (isFinish && chipNr > 0 && row.ChipNr == chipNr && isIt(row) && IsOfRace(row)) {
+            return &row;
+        }
     }
-    return {};
+    return nullptr;
+}
+
+// Who has no finish yet has been back all the same when he has punched.
+const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
+    for (TChipOwner& owner : owners) {
+        if (owner.Run.Ziel < Zeit::Keine) continue;
+        const TLogRow* const row =
+            FindRowOfChip(owner.ChipNr, [&](const TLogRow& own) { return owner.Has(own); });
+        if (!row) continue;
+        owner.Run.Ziel =
+            row->HasZeit() ? row->Zeit : ZeitOf(row->ChipStempelTag.value_or(-1), row->ChipStempel);
+    }
+    return OwnerAt(owners, zeit);
 }
 
 // --- Times and punches come from two clocks, which may be minutes or hours apart ---
@@ -54,9 +63,9 @@ int TFinishLog::ClockDifference(const TLogRow& row) const {
     return Between(row.Zeit + wk_.NullZeit, row.ChipStempel);
 }
 
-// On the clock that takes the times, as far as the pairs have told it.
-int TFinishLog::ZeitOf(const TFinishPunch& punch) const {
-    return TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit) -
+// The punch on the clock that takes the times, as far as the pairs have told it.
+int TFinishLog::ZeitOf(int chipStempelTag, int chipStempel) const {
+    return TChipSatz(wk_).GetWKZeitsc6(chipStempelTag, chipStempel) -
            UsualClockDifference().value_or(0);
 }
 
@@ -72,7 +81,8 @@ static std::optional<int> Median(std::vector<int> values) {
     return values[(values.size() - 1) / 2];
 }
 
-// As the last pairs show it. Who had his number before may have punched at any time.
+// As the last pairs show it. Whose pair people have mended punched late, and who had his number
+// before may have done so at any time.
 std::vector<int> TFinishLog::LastClockDifferences() const {
     std::vector<int> differences;
     const TRaceDay race(wk_);
@@ -81,7 +91,8 @@ std::vector<int> TFinishLog::LastClockDifferences() const {
         const TLogRow& row = known->second;
         const bool isPair =
             row.HasZeit() && row.ChipStempel < Zeit::Keine && row.ChipCnt & LogFlag::Merged;
-        if (!isPair || row.ChipCnt & LogFlag::Typed || !race.IsOfRace(row.Lesezeit)) continue;
+        const bool isByHand = row.ChipCnt & (LogFlag::Typed | LogFlag::Corrected);
+        if (!isPair || isByHand || !race.IsOfRace(row.Lesezeit)) continue;
         differences.push_back(ClockDifference(row));
     }
     return differences;
@@ -178,27 +189,33 @@ const TLogRow* TFinishLog::FindWaitingPunch(const TLogRow& time) const {
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
-    std::optional<TChipOwner> owner;
-    const auto findOwner = [&] {
-        owner = Teams.FindChip(punch.ChipNr, punch.IsDazetag, ZeitOf(punch));
-        if (owner) Teams.Read(owner->StartNr);
+    std::vector<TChipOwner> owners;
+    const auto findOwners = [&] {
+        owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
+        for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
     };
     if (isNotfall_) {
-        TryTeams(findOwner);
+        TryTeams(findOwners);
     } else { // it would stay nobody's, only since another PC was storing something just then
         WithLog([&] {
             Teams.Open();
-            findOwner();
+            findOwners();
         });
     }
 
     TLogRow row;
     bool isOwn = false;
     InTransaction([&] {
-        std::optional<TLogRow> stored;
-        if (const auto own = FindRowOfPunch(punch, owner)) stored = *Row(*own);
-        isOwn = stored.has_value();
-        if (!isOwn) stored = FindFreeTime(punch);
+        std::optional<TLogRow> stored = FindFreeTime(punch);
+        const TChipOwner* const owner =
+            FindOwner(owners, stored ? stored->Zeit : ZeitOf(punch.CodeTag, punch.CodeZeit));
+        const auto isHis = [&](const TLogRow& own) {
+            return owner && own.StartNr > 0 ? owner->Has(own) : CanBePunchOf(own, punch);
+        };
+        if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
+            stored = *own;
+            isOwn = true;
+        }
         row = stored.value_or(TLogRow());
         if (isOwn && row.ChipStempel < Zeit::Keine) row.ChipCnt &= ~LogFlag::Merged; // once more
         row.ChipStempel = punch.CodeZeit;

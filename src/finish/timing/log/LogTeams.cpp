@@ -1,7 +1,7 @@
 #include "finish/timing/log/LogTeams.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/CardHolder.h"
+#include "data/rules/HolderReader.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
@@ -11,7 +11,6 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
-#include "tables/dataset/RecordReader.h"
 
 TLogTeams::TLogTeams(const TQVWKDaten& wk)
     : wk_(wk),
@@ -156,50 +155,32 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
 
 // --- Who it was ---
 
-std::optional<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag, int punch) {
-    if (chipNr <= 0) return {};
-    const auto holders = [&](const char* field) {
-        TOwnTable runners(teilnStDB_);
-        if (field == TeilnSt::ChipNr) {
-            runners.SetIndexName(TeilnSt::ByChipNr);
-            runners.SetRange({chipNr}, {chipNr});
-        } else {
-            runners.SetFilter(QString("%1=%2").arg(field).arg(chipNr));
-            runners.SetFiltered(true);
-        }
-        std::vector<std::array<int, 3>> found; // by leg
-        for (TRecordReader one(runners, {TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::StIdNr});
-             one.Next();) {
-            found.push_back(
-                {SortLNr(one.Value(0).toInt()), one.Value(1).toInt(), one.Value(2).toInt()});
-        }
-        std::ranges::sort(found);
-        return found;
+bool TChipOwner::Has(const TLogRow& row) const {
+    return row.StartNr > 0 && row.StartNr == StartNr && SplitLNr(row.LNr).Leg == SplitLNr(LNr).Leg;
+}
+
+const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit) {
+    std::vector<TCardHolder> holders;
+    for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
+    const std::optional<std::size_t> runner = WhoRan(holders);
+    return runner ? &owners[*runner] : nullptr;
+}
+
+std::vector<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag) {
+    std::vector<TChipOwner> owners;
+    if (chipNr <= 0) return owners;
+    const auto add = [&] {
+        const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
+        const int entered = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+        owners.push_back({startNr > 0 ? startNr : -1, entered > 0 ? entered : chipNr,
+                          teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger(),
+                          ReadHolder(teilnStDB_, teilnDB_, katDB_)});
     };
-    auto runners = holders(TeilnSt::ChipNr);
-    if (runners.empty() && byDazetag) runners = holders(TeilnSt::Num2);
-    std::vector<TCardHolder> known;
-    for (const auto& [lNr, idNr, team] : runners) {
-        if (!teilnStDB_.Locate(TeilnSt::IdNr, idNr) || !teilnDB_.Locate(Teiln::IdNr, team) ||
-            teilnDB_.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr) {
-            continue;
-        }
-        const TRaceLauf lauf = ReadLauf(teilnStDB_, teilnDB_, katDB_);
-        known.push_back({.IdNr = idNr,
-                         .Punch = punch,
-                         .KatStart = ReadKatOfTeam(teilnDB_, katDB_).StartZ1,
-                         .Start = lauf.Start,
-                         .Ziel = lauf.Ziel.Wert,
-                         .IsOut = SendsNobodyOff(lauf.Ziel)});
+    ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
+    if (owners.empty() && byDazetag) {
+        ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add, TeilnSt::Num2);
     }
-    if (known.empty()) return {};
-    const std::size_t runner = punch < Zeit::Keine ? *WhoRan(known) : 0;
-    teilnStDB_.Locate(TeilnSt::IdNr, known[runner].IdNr);
-    teilnDB_.Locate(Teiln::IdNr, teilnStDB_.FieldByName(TeilnSt::StIdNr).Value());
-    const int entered = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
-    const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    return TChipOwner{startNr > 0 ? startNr : -1, entered > 0 ? entered : chipNr,
-                      teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger()};
+    return owners;
 }
 
 // Of the leg's own runner, whom the tables stand on. Somebody who isn't entered has only that

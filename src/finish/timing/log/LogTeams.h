@@ -6,17 +6,23 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/Race.h"
+#include "data/rules/CardHolder.h"
 #include "data/schema/FieldNames.h"
 #include "finish/timing/log/LogRow.h"
 
 #include <QHash>
 
-// The runner who has a chip.
+// Somebody who is entered with a chip.
 struct TChipOwner {
     int StartNr = -1;
     int ChipNr = -1; // as he is entered with it
     int LNr = -1;
+    TCardHolder Run = {};
+
+    bool Has(const TLogRow& row) const; // it is his, or of an extra runner of his leg
 };
+// Who was running at that competition time; null when there is nobody.
+const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // One of those who may have run a leg that has extra runners.
 struct TXtraCandidate {
@@ -64,9 +70,8 @@ public:
     // gets the LNr that stays his.
     void SettleLNr(TLogRow& row);
 
-    // Of several the one who was running at that competition time (CardHolder.h), without one the
-    // first. With byDazetag the number may also be a runner's Num2.
-    std::optional<TChipOwner> FindChip(int chipNr, bool byDazetag, int punch = Zeit::Keine);
+    // All who are entered with it, by their legs. With byDazetag it may also be their Num2.
+    std::vector<TChipOwner> FindChip(int chipNr, bool byDazetag = false);
     // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 

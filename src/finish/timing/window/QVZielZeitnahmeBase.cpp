@@ -18,7 +18,6 @@
 static constexpr QSize FirstSize{1340, 680};
 static constexpr int RetryInterval = 2000; // ms
 static constexpr int WatchInterval = 1000;
-static constexpr int AwayInterval = 10000; // a folder that is away holds up who asks for it
 static constexpr int BlinkInterval = 750;
 
 TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name)
@@ -207,11 +206,8 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
 // While times wait the folder is tried with them.
 void TQVZielZeitnahmeBaseForm::CatchUp() {
     if (!ChipTreiber) return; // the window has closed
-    TOutcome outcome;
-    if (isFilled_ && waiting_.IsEmpty()) {
-        outcome = RunUnattended(LockWait, [this] { log_.CatchUp(); });
-    }
-    watchTimer_.start(outcome || outcome.IsLocked ? WatchInterval : AwayInterval);
+    if (isFilled_ && waiting_.IsEmpty()) (void)RunUnattended(LockWait, [this] { log_.CatchUp(); });
+    watchTimer_.start(WatchInterval);
 }
 
 void TQVZielZeitnahmeBaseForm::SetGeaendert(bool geaendert) {

@@ -1,0 +1,77 @@
+#include "base/FolderAnswer.h"
+
+#include "base/SystemCalls.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <system_error>
+#include <thread>
+#include <utility>
+
+using namespace std::chrono_literals;
+
+// While another folder is silent: this one is most likely beside it, and people have waited already.
+static constexpr auto ShortPatience = 500ms;
+static constexpr auto RetryTime = 500ms;
+
+static std::atomic<int> silentFolders = 0;
+
+TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
+    static std::mutex section;
+    // Never freed: a thread may still wait for an answer when the program ends.
+    static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
+    const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
+    const std::lock_guard lock(section);
+    auto found = folders.find(folder);
+    if (found == folders.end()) {
+        std::unique_ptr<TFolderAnswer> answer(new TFolderAnswer(std::string(folder)));
+        found = folders.emplace(folder, std::move(answer)).first;
+    }
+    return *found->second;
+}
+
+bool TFolderAnswer::Ask() {
+    std::unique_lock lock(FSection);
+    if (FIsSilent) return false;
+    if (!FIsAsking && !StartThread()) return true;
+    const auto patience = silentFolders > 0 ? std::min(Patience, ShortPatience) : Patience;
+    if (FHasAnswered.wait_for(lock, patience, [this] { return !FIsAsking; })) return true;
+    if (!std::exchange(FIsSilent, true)) ++silentFolders;
+    return false;
+}
+
+bool TFolderAnswer::StartThread() {
+    try {
+        std::thread([this] { AskSystem(); }).detach();
+        return FIsAsking = true;
+    } catch (const std::system_error&) {
+        return false; // there are too many
+    }
+}
+
+// Behind a silence an error is no answer: the next call could hang again.
+void TFolderAnswer::AskSystem() {
+    bool isReached = IsFolderReached(FFolder);
+    std::unique_lock lock(FSection);
+    while (FIsSilent && (!isReached || !FLeft.empty())) {
+        const auto left = isReached ? std::exchange(FLeft, {}) : std::vector<std::function<void()>>();
+        lock.unlock();
+        for (const auto& work : left) work();
+        if (!isReached) std::this_thread::sleep_for(RetryTime);
+        isReached = IsFolderReached(FFolder);
+        lock.lock();
+    }
+    if (std::exchange(FIsSilent, false)) --silentFolders;
+    FIsAsking = false;
+    FRecentUntil = (TClock::now() + RecentTime).time_since_epoch();
+    FHasAnswered.notify_all();
+}
+
+void TFolderAnswer::WhenThere(std::function<void()> work) {
+    if (!Get()) {
+        const std::lock_guard lock(FSection);
+        if (FIsSilent) return FLeft.push_back(std::move(work));
+    }
+    work();
+}

@@ -1,0 +1,92 @@
+// The competition's folder is away for some time.
+#include "entries/window/QVMldTeilnehmer.h"
+#include "finish/timing/window/QVZielZeitnahmePCUhr.h"
+#include "support/app/Program.h"
+#include "support/engine/FileCalls.h"
+
+#include <QDir>
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class Outage : public ProgramTest {
+protected:
+    // All files of the competition that are open die at once, as on Windows behind a connection that
+    // was broken for long. New ones open.
+    void KillOpenFiles() const {
+        const QString folder = QFileInfo(Verz).absoluteFilePath();
+        const int dead = open("/", O_PATH | O_CLOEXEC); // can't be read, written or locked
+        int count = 0;
+        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::AllEntries | QDir::System)) {
+            char name[4096] = "";
+            if (readlink(("/proc/self/fd/" + file).toUtf8(), name, sizeof name - 1) < 0) continue;
+            if (!QString(name).startsWith(folder)) continue;
+            dup3(dead, file.toInt(), O_CLOEXEC);
+            ++count;
+        }
+        close(dead);
+        ASSERT_GT(count, 10);
+    }
+    void OpenEntries() {
+        Entries = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
+        Runners = FindPart<TZNGridView>(Entries, "tvTeilnSt");
+        ClickAt(Runners, Runners->CellRect(Runners->RecordAt(0), Runners->Column("Name")).center());
+    }
+
+    QPointer<TQVMldTeilnehmerForm> Entries;
+    TZNGridView* Runners = nullptr;
+};
+
+TEST_F(Outage, WindowsFindBackFromDeadFiles) {
+    Start();
+    const auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
+    auto* const timing = Open<TQVZielZeitnahmePCUhrForm>("miZielZeitnahmePCUhr");
+    const auto take = [&](const char* time) {
+        Click(timing->fld_Manuellzeit);
+        Press(timing->fld_Manuellzeit, "Ctrl+A", time, "Enter");
+    };
+    take("10:30:01");
+    ASSERT_TRUE(WaitUntil([&] { return timing->tvFinishLog->RowCount() == 1; }));
+    KillOpenFiles();
+    take("10:31:02");
+    EXPECT_TRUE(WaitUntil([&] { return timing->tvFinishLog->RowCount() == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+}
+
+TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
+    Start();
+    auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
+    OpenEntries();
+    Press(Entries, "Moser");
+    KillOpenFiles();
+    Click(speaker->miRefresh);
+    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().contains("offene Eingabe"); }));
+    EXPECT_EQ(Runners->DataSet()->State(), dsEdit);
+    AnswerNextBox("Enter");
+    Press(Entries, "Esc");
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("jetzt wieder da"));
+    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+    EXPECT_GT(Runners->RowCount(), 0);
+}
+
+TEST_F(Outage, WhatIsTypedCanBeSavedAfterwards) {
+    Start();
+    OpenEntries();
+    Press(Entries, "Moser");
+    {
+        const TFileCalls away([](const TFileCall&) { return TFileCalls::Fail; },
+                              TFileCalls::WithReadsAndLocks);
+        AnswerNextBox("Enter");
+        Press(Entries, "Enter");
+        EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("nicht erreichbar"));
+    }
+    Press(Entries, "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Moser");
+}
+
+} // namespace

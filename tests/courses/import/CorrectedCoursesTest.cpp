@@ -1,0 +1,186 @@
+// A corrected file comes after maps were printed: whoever runs rightly must still be right.
+#include "courses/import/CourseImports.h"
+
+namespace {
+
+class CorrectedCourses : public CourseImports {
+protected:
+    enum TFormat { V2, V3 };
+    struct TBahn {
+        QByteArray Name;
+        QByteArray Varianten; // "AB 31 32, BA 33"; without names "31 32, 33"
+        QByteArrayList Kats = {"M"};
+    };
+
+    QString Datei(TFormat format, const QList<TBahn>& bahnen) const {
+        QByteArray courses, assignments;
+        for (const TBahn& bahn : bahnen) {
+            QByteArray variations;
+            for (int id = 0; const QByteArray& text : bahn.Varianten.split(',')) {
+                QByteArray name, controls;
+                for (const QByteArray& word : text.trimmed().split(' ')) {
+                    if (word.toInt() == 0) {
+                        name = word;
+                    } else if (format == V2) {
+                        controls += "<CourseControl><ControlCode>" + word +
+                                    "</ControlCode></CourseControl>";
+                    } else {
+                        controls +=
+                            "<CourseControl><Control>" + word + "</Control></CourseControl>";
+                    }
+                }
+                if (format == V2) {
+                    variations += "<CourseVariation><CourseVariationId>" +
+                                  QByteArray::number(id++) + "</CourseVariationId>" +
+                                  (name.isEmpty() ? "" : "<Name>" + name + "</Name>") + controls +
+                                  "</CourseVariation>";
+                } else {
+                    courses += "<Course><Name>" + bahn.Name + '-' + name + "</Name><CourseFamily>" +
+                               bahn.Name + "</CourseFamily>" + controls + "</Course>";
+                }
+            }
+            QByteArray kats;
+            for (const QByteArray& kat : bahn.Kats) {
+                kats += "<ClassShortName>" + kat + "</ClassShortName>";
+                assignments += "<ClassCourseAssignment><ClassName>" + kat +
+                               "</ClassName><CourseFamily>" + bahn.Name +
+                               "</CourseFamily></ClassCourseAssignment>";
+            }
+            if (format == V2) {
+                courses += "<Course><CourseName>" + bahn.Name + "</CourseName>" + kats +
+                           variations + "</Course>";
+            }
+        }
+        return format == V2 ? XML("<CourseData>" + courses + "</CourseData>")
+                            : RaceXML(courses + assignments);
+    }
+    // What the protocol names under that warning.
+    QStringList Genannt(const QString& warning) const {
+        const QStringList all = Protokoll();
+        QStringList named;
+        for (qsizetype i = 0; i < all.size(); ++i) {
+            if (!all[i].startsWith(warning)) continue;
+            while (all.value(++i).startsWith("     ")) named += all[i].trimmed();
+        }
+        return named;
+    }
+    QString Karten() const { return Genannt("Laeufer, deren gedruckte Karte").join(", "); }
+    QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
+};
+
+TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"", "", ""});
+    const QByteArray first = "AB 31 32, BA 33 34, CC 35 36";
+    const struct {
+        TFormat Format;
+        QByteArray First, Name, Second;
+        const char *Kombis, *Karten = "", *Strecken = "";
+    } cases[]{
+        {V2, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#2 #3 #1"},
+        {V2, first, "Mix", "AB 31 32, cc 35 36, D 37, BA 33 34", "#1 #4 #2"},
+        {V2, first, "Mix", "AB 31 32, BA 33 44, CC 45 36", "#1 #2 #3"}, // controls were moved
+        {V2, first, "Mix", "BA 33 44, AB 41 32, CC 35 36", "#2 #1 #3"},
+        {V2, first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "#1 #2 #3",
+         "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
+        {V2, first, "Mix", "AB 31 32, BA 33 34, D 37 36", "#1 #2 #3", "Mix #3 D: 1/3"},
+        {V2, "31 32, 33 34, 35 36", "Mix", "33 34, 31 32, 35 36", "#1 #2 #3",
+         "Mix #1 0: 1/1, Mix #2 1: 1/2"},
+        {V3, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#1 #2 #3"},
+        {V3, first, "Neu", "CC 35 36, BA 33 34, AB 31 42", "#3 #2 #1", "",
+         "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
+        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#1 #2 #3", "Neu #1 X: 1/1, Neu #2 Y: 1/2",
+         "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Second.toStdString());
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(c.Format, {{"Mix", c.First}}));
+        for (int leg = 1; leg <= 3; ++leg) WK.Set("TeilnSt", leg, {{"Var", "A"}, {"TbNr", leg}});
+        ImportBahnen(Datei(c.Format, {{c.Name, c.Second}}));
+        EXPECT_EQ(Kombis(), c.Kombis);
+        EXPECT_EQ(Karten(), c.Karten);
+        EXPECT_EQ(Strecken(), c.Strecken);
+        EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
+    }
+}
+
+TEST_F(CorrectedCourses, BranchesThatHaveChangedPlacesAreNamed) {
+    AddPosten({31, 32, 33, 100});
+    const int bahn = AddBahn("Lang", 2, 2);
+    SetTeil(bahn, "1A", {31});
+    SetTeil(bahn, "1B", {32});
+    for (const char* end : {"2A", "2B"}) SetTeil(bahn, end, {100});
+    const int kat = AddKat("H21", {bahn, bahn});
+    AddStaffel(kat, {"AA", "BB"});
+    const auto file = [this](const QByteArray& a, const QByteArray& b) {
+        return BahnCSV(";1;Lang;;;0;2;2\n\n1;1;A;;1;;" + a + "\n1;1;B;;1;;" + b +
+                       "\n1;2;A;;1;;101\n1;2;B;;1;;101\n//***\n");
+    };
+    ImportBahnen(file("31", "33"));
+    EXPECT_EQ(Karten(), "");
+    ImportBahnen(file("33", "31"));
+    EXPECT_EQ(Karten(), "Lang AA: 1/1, Lang BB: 1/2");
+}
+
+// The file can't say which of the two a leg has.
+TEST_F(CorrectedCourses, LegsThatPeopleHaveSetStay) {
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil", "Kat"}) WK.Table(table).EmptyTable();
+        AddKat("M", {0, 0, 0});
+        const QString file = Datei(format, {{"Lang", "A 31"}, {"Kurz", "A 32"}});
+        ImportBahnen(file);
+        const int lang = WK.Find("Bahnen", "Bez", "Lang"), kurz = WK.Find("Bahnen", "Bez", "Kurz");
+        const auto legs = [](int a, int b, int c) {
+            return QString("M %1 %2 %3").arg(a).arg(b).arg(c);
+        };
+        EXPECT_EQ(KatBahnen(), legs(kurz, kurz, kurz));
+        WK.Set("Kat", 1, {{"BahnNr1", lang}});
+        ImportBahnen(file);
+        EXPECT_EQ(KatBahnen(), legs(lang, kurz, kurz));
+        EXPECT_EQ(Strecken(), "");
+        ImportBahnen(file, iaNeu);
+        EXPECT_EQ(Strecken(), "M, Strecke 1: Lang -> Kurz");
+    }
+}
+
+TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
+    AddKat("M", {0, 0});
+    AddKat("W", {0, 0});
+    const QString file = Datei(V2, {{"Lang", "A 31, B 32", {"M"}}, {"Kurz", "B 33, A 34", {"W"}}});
+    ImportBahnen(file);
+    const QString before = KatBahnen();
+    AddStaffel(1, {"#1", "#2"});
+    for (const int leg : {1, 2}) {
+        const QVariant lang = WK.Value("Kat", 1, Kat::BahnNr(leg));
+        WK.Set("Kat", 1, {{Kat::BahnNr(leg), WK.Value("Kat", 2, Kat::BahnNr(leg))}});
+        WK.Set("Kat", 2, {{Kat::BahnNr(leg), lang}});
+    }
+    ImportBahnen(file);
+    EXPECT_EQ(KatBahnen(), before);
+    EXPECT_EQ(Strecken(), "M, Strecke 1: Kurz -> Lang, M, Strecke 2: Kurz -> Lang, "
+                          "W, Strecke 1: Lang -> Kurz, W, Strecke 2: Lang -> Kurz");
+    EXPECT_EQ(Kombis(), "#2 #1"); // B and A, as before
+    EXPECT_EQ(Karten(), "");
+}
+
+TEST_F(CorrectedCourses, TheTextExportNamesOnlyWhoHasAnotherVariant) {
+    const int kat = AddKat("H21", {0, 0});
+    for (int team = 0; team < 2; ++team) AddStaffel(kat, {"", ""});
+    const auto line = [](const QByteArray& runner, const QByteArray& code) {
+        return ";;" + runner + ";4.1;100;S1;0.300;" + code + ";0.150;F1\n";
+    };
+    const auto file = [&](const QByteArrayList& codes) {
+        return CSV(line("1.1", codes[0]) + line("1.2", codes[1]) + line("2.1", codes[2]) +
+                   line("2.2", codes[3]));
+    };
+    ImportBahnen(file({"31", "32", "32", "31"}));
+    ImportBahnen(file({"41", "32", "32", "41"})); // a control was moved
+    EXPECT_EQ(Kombis(), "#3 #2 #2 #3");
+    EXPECT_EQ(Karten(), "");
+    EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
+    ImportBahnen(file({"41", "32", "41", "32"}));
+    EXPECT_EQ(Karten(), "H21 OCAD Bahn #2: 2/2, H21 OCAD Bahn #3: 2/1");
+}
+
+} // namespace

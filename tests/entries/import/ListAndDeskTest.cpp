@@ -1,0 +1,382 @@
+// What the desk has changed meets what a list from elsewhere has changed since its last import.
+#include "data/rules/StaffelTables.h"
+#include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/TeamSigns.h"
+#include "entries/rules/XtraLaeufer.h"
+#include "support/imports/ImportRun.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+struct TPerson {
+    QString Name, Vorname; // by the first name we know them; surnames are corrected
+    int Chip = 0;          // 0: not in the list
+};
+
+struct TEntry {
+    int Id = 45;
+    QString Club = "Altdorf", Kat = "H21", Bez;
+    std::vector<TPerson> Runners;
+    QString ClubId;
+};
+
+const std::vector<TPerson> Runners{
+    {"Winkler", "Willi", 501}, {"Pohl", "Petra", 502}, {"Zoeller", "Zoe", 503}};
+
+class ListAndDesk : public ImportTest {
+protected:
+    ListAndDesk() {
+        for (const char* kat : {"H21", "D21"}) {
+            WK.Add("Kat", {{"KatKurz", kat}, {"AnzL", 3}, {"Startgeld", 36}});
+        }
+        WK.Add("Kat", {{"KatKurz", "H14"}, {"AnzL", 2}});
+        WK.Add("Club", {{"ClubNr", VakantClubNr}, {"Ort", "Vakant"}});
+        WK.Add("Club", {{"ClubNr", 9}, {"Ort", "Bern"}});
+    }
+
+    static QByteArray ListOf(const std::vector<TEntry>& entries) {
+        QString list;
+        for (const TEntry& entry : entries) {
+            list += QString("<TeamEntry><Id>%1</Id><Name>%2</Name><Organisation><Id>%3</Id><Name>%4"
+                            "</Name></Organisation>")
+                        .arg(entry.Id)
+                        .arg(entry.Bez, entry.ClubId, entry.Club);
+            int leg = 0;
+            for (const TPerson& runner : entry.Runners) {
+                const QString card = runner.Chip > 0 ? QString::number(runner.Chip) : QString();
+                list += QString("<TeamEntryPerson><Person><Name><Family>%1</Family><Given>%2"
+                                "</Given></Name></Person><Leg>%3</Leg><ControlCard>%4"
+                                "</ControlCard></TeamEntryPerson>")
+                            .arg(runner.Name, runner.Vorname)
+                            .arg(++leg)
+                            .arg(card);
+            }
+            list += "<Class><Name>" + entry.Kat + "</Name></Class></TeamEntry>";
+        }
+        return "<EntryList iofVersion='3.0' creator='ORIS'>" + list.toUtf8() + "</EntryList>";
+    }
+    void Import(const std::vector<TEntry>& entries, int action = iaAddUpdate) {
+        TImportHandler settings = Settings(2010015, XML(ListOf(entries)));
+        settings.ImportAction = action;
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportForm>(settings);
+    }
+    void ImportNames(const std::vector<TEntry>& entries) {
+        TImportHandler settings = Settings(2150001, XML(ListOf(entries)));
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportStreckenForm>(settings);
+    }
+
+    // --- At the desk ---
+
+    int RunnerOf(const QString& vorname, int team = 1) const {
+        TKarteiTable runners = WK.Table("TeilnSt");
+        runners.Open();
+        EXPECT_TRUE(runners.Locate("StIdNr;Vorname", QVariantList{team, vorname}));
+        return runners.FieldByName("IdNr").AsInteger();
+    }
+    void SetRunner(const QString& vorname, const Competition::TValues& values, int team = 1) const {
+        WK.Set("TeilnSt", RunnerOf(vorname, team), values);
+    }
+    void Swap(const QString& vorname, int lNr, int team = 1) const {
+        TStaffelTables staffeln(WK.Daten());
+        TTableTransaction transaction = staffeln.Begin();
+        SwapLaeufer(staffeln, RunnerOf(vorname, team), lNr);
+        transaction.Commit();
+    }
+    void Withdraw(int team) const {
+        TStaffelTables staffeln(WK.Daten());
+        TKarteiTable kats = WK.Table("Kat");
+        kats.Open();
+        TTableTransaction transaction = staffeln.Begin();
+        staffeln.Teiln.Locate(Teiln::IdNr, team);
+        kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
+        SetVakant(staffeln, kats);
+        transaction.Commit();
+    }
+
+    // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
+    std::map<int, QString> Teams() const {
+        std::map<int, QStringList> teams;
+        for (const QString& record :
+             Records("TeilnSt", {"StIdNr", "Name", "Vorname", "ChipNr", "MietChip"}, "StLNr")) {
+            const QStringList f = record.split('|');
+            const QString name = f[2].isEmpty() ? f[1] : f[2];
+            teams[f[0].toInt()] += (name + ' ' + f[3] + (f[4] == "true" ? "*" : "")).trimmed();
+        }
+        std::map<int, QString> texts;
+        for (const auto& [team, runners] : teams) texts[team] = runners.join(", ");
+        return texts;
+    }
+    QString Team(int team = 1) const { return Teams()[team]; }
+    QStringList Everything() const { return Records("Teiln") + Records("TeilnSt"); }
+};
+
+QMap<QString, QString> CardsOf(const QString& team) { // "501*", by the first name
+    QMap<QString, QString> cards;
+    for (const QString& runner : team.split(", ")) {
+        cards[runner.section(' ', 0, 0)] = runner.section(' ', 1);
+    }
+    return cards;
+}
+
+} // namespace
+
+// Each change of the desk meets each one of the list, in a team of its own.
+TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
+    const Competition::TValues rented{{"ChipNr", 900}, {"MietChip", true}};
+    const Competition::TValues nina{{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}};
+    const std::vector<std::pair<QString, std::function<void(int team)>>> desk{
+        {"nothing", [](int) {}},
+        {"order", [&](int team) { Swap("Willi", 2, team); }},
+        {"order of all", [&](int team) { Swap("Willi", 3, team), Swap("Willi", 2, team); }},
+        {"card",
+         [&](int team) {
+             SetRunner("Willi", {{"ChipNr", 777}}, team);
+         }},
+        {"rented card", [&](int team) { SetRunner("Willi", rented, team); }},
+        {"rented card and order",
+         [&](int team) { SetRunner("Willi", rented, team), Swap("Willi", 2, team); }},
+        {"name",
+         [&](int team) {
+             SetRunner("Willi", {{"Name", "Winkler-Meier"}}, team);
+         }},
+        {"replacement", [&](int team) { SetRunner("Petra", nina, team); }},
+        {"replacement and order",
+         [&](int team) { SetRunner("Petra", nina, team), Swap("Nina", 1, team); }},
+        {"class",
+         [&](int team) {
+             WK.Set("Teiln", team, {{"KatNr", 2}});
+         }},
+        {"withdrawal", [&](int team) { Withdraw(team); }},
+    };
+    const TPerson dora{"Dorn", "Dora", 601};
+    const auto &willi = Runners[0], &petra = Runners[1], &zoe = Runners[2];
+    const std::vector<std::pair<QString, TEntry>> lists{
+        {"nothing", {.Runners = Runners}},
+        {"order", {.Runners = {petra, willi, zoe}}},
+        {"order of all", {.Runners = {zoe, willi, petra}}},
+        {"card", {.Runners = {{"Winkler", "Willi", 555}, petra, zoe}}},
+        {"name", {.Runners = {willi, petra, {"Zeller", "Zoe", 503}}}},
+        {"replacement", {.Runners = {dora, petra, zoe}}},
+        {"replacement and order", {.Runners = {petra, dora, zoe}}},
+        {"class", {.Kat = "D21", .Runners = Runners}},
+        {"order and a shorter class", {.Kat = "H14", .Runners = {zoe, willi}}},
+        {"nobody instead", {.Runners = {willi, {"N.N.", ""}, zoe}}},
+    };
+    // Nobody has the name of somebody in another team.
+    const auto ofTeam = [](int team, TEntry entry) {
+        entry.Id = team;
+        entry.Club = QString("Verein %1").arg(team);
+        for (TPerson& runner : entry.Runners) {
+            if (!runner.Vorname.isEmpty()) runner.Name += QString::number(team);
+        }
+        return entry;
+    };
+    std::vector<TEntry> first, second;
+    for (std::size_t i = 0; i < desk.size(); ++i) {
+        for (const auto& [news, list] : lists) {
+            const int team = static_cast<int>(first.size()) + 1;
+            first.push_back(ofTeam(team, {.Runners = Runners}));
+            second.push_back(ofTeam(team, list));
+        }
+    }
+    const int teams = static_cast<int>(first.size());
+    Import(first);
+    for (const auto& [team, runners] : Teams()) {
+        ASSERT_EQ(runners, "Willi 501, Petra 502, Zoe 503");
+        desk[(team - 1) / lists.size()].second(team);
+    }
+    std::map<int, QString> before = Teams();
+    const QStringList teamsBefore = Records("Teiln");
+    Import(second);
+    std::map<int, QString> after = Teams();
+    const QStringList teamsAfter = Records("Teiln");
+    EXPECT_EQ(teamsAfter.size(), teams);
+    EXPECT_THAT(Reasons(), testing::Each(QString(RentedChipStays)));
+    for (int team = 1; team <= teams; ++team) {
+        const QString& change = desk[(team - 1) / lists.size()].first;
+        const auto& [news, list] = lists[(team - 1) % lists.size()];
+        SCOPED_TRACE(QString("desk: %1, list: %2: %3 -> %4")
+                         .arg(change, news, before[team], after[team])
+                         .toStdString());
+        if (news == "nothing" || change == "withdrawal") {
+            EXPECT_EQ(after[team], before[team]);
+            EXPECT_EQ(teamsAfter[team - 1], teamsBefore[team - 1]);
+            continue;
+        }
+        if (change == "nothing") {
+            QStringList expected;
+            for (const TPerson& runner : list.Runners) {
+                const bool isNobody = runner.Vorname.isEmpty();
+                expected += isNobody ? "N.N." : runner.Vorname + ' ' + QString::number(runner.Chip);
+            }
+            EXPECT_EQ(after[team], expected.join(", "));
+        }
+        const QMap<QString, QString> had = CardsOf(before[team]), has = CardsOf(after[team]);
+        EXPECT_EQ(has.size(), after[team].count(',') + 1) << "somebody is doubled";
+        for (const TPerson& runner : list.Runners) {
+            if (!had.contains(runner.Vorname)) continue;
+            const bool isNews = runner.Chip == 555 && !had[runner.Vorname].contains('*');
+            EXPECT_EQ(has.value(runner.Vorname, "missing"), isNews ? "555" : had[runner.Vorname]);
+        }
+        if (news.startsWith("replacement")) {
+            EXPECT_THAT(has.value("Dora"), testing::AnyOf("601", "900*"));
+        }
+    }
+}
+
+// --- Runners ---
+
+TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
+    const std::vector<TPerson> exchanged{Runners[1], Runners[0], Runners[2]};
+    const auto withoutCards = [](std::vector<TPerson> runners) {
+        for (TPerson& runner : runners) runner.Chip = 0;
+        return runners;
+    };
+    for (const bool hasCards : {true, false}) {
+        for (const bool areNames : {false, true}) {
+            const auto list = [&](const std::vector<TPerson>& runners) {
+                return std::vector<TEntry>{{.Runners = hasCards ? runners : withoutCards(runners)}};
+            };
+            for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+            Import(list(Runners), iaNeu);
+            if (areNames) ImportNames(list(Runners));
+            SetRunner("Willi", {{"ChipNr", 900}, {"MietChip", true}});
+            SetRunner("Petra", {{"ChipNr", 777}});
+            areNames ? ImportNames(list(exchanged)) : Import(list(exchanged));
+            EXPECT_EQ(Team().section(", ", 0, 1), "Petra 777, Willi 900*");
+            EXPECT_THAT(Protokoll(),
+                        IsSupersetOf({"Laeufers: Geaendert|2||",
+                                      "     Altdorf / 1: Winkler Willi -> Pohl Petra"}));
+        }
+    }
+}
+
+TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
+    Import({{.Runners = Runners}});
+    Swap("Willi", 2);
+    const TPerson dorn{"Dorn", "Dora", 601};
+    Import({{.Runners = {dorn, Runners[1], Runners[2]}}});
+    EXPECT_EQ(Team(), "Petra 502, Dora 601, Zoe 503");
+}
+
+TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
+    WK.Set("Kat", 1, {{"Xtra2", true}});
+    const auto list = [](const QByteArray& first, const QByteArray& second,
+                         const QByteArray& extra) {
+        const auto runner = [](const QByteArray& name, const char* leg, const char* order) {
+            return "<TeamEntryPerson><Person><Name><Family>" + name +
+                   "</Family></Name></Person><Leg>" + leg + "</Leg><LegOrder>" + order +
+                   "</LegOrder></TeamEntryPerson>";
+        };
+        return "<EntryList iofVersion='3.0'><TeamEntry><Id>45</Id>" + runner(first, "1", "1") +
+               runner(second, "2", "1") + runner(extra, "2", "2") +
+               "<Class><Name>H21</Name></Class></TeamEntry></EntryList>";
+    };
+    const auto import = [&](const QByteArray& xml) {
+        TImportHandler settings = Settings(2010015, XML(xml));
+        settings.ImportIdentField = "EntryIdNr";
+        settings.ImportAction = iaAddUpdate;
+        Run<TQVRptMldImportForm>(settings);
+    };
+    import(list("Abt", "Baer", "Cott"));
+    EXPECT_EQ(Team(), "Abt, N.N., N.N., Baer, Cott");
+    WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"), {{"ChipNr", 900}, {"Ziel", 4711}});
+    import(list("Cott", "Baer", "Abt"));
+    EXPECT_EQ(Team(), "Cott 900, N.N., N.N., Baer, Abt");
+    EXPECT_EQ(WK.Value("TeilnSt", WK.Find("TeilnSt", "Name", "Abt"), "Ziel"), 4711);
+}
+
+// --- Teams ---
+
+TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
+    const TEntry known{.Id = 7, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
+    TEntry other{.Runners = {{"Kern", "Kai"}, {"Lang", "Lea"}, {"Moos", "Mia"}}};
+    Import({{.Runners = Runners}, known});
+    Import({other, known});
+    EXPECT_EQ(Team(), "Kai, Lea, Mia");
+    EXPECT_EQ(WK.Count("Teiln"), 2);
+    other.Runners = Runners;
+    ImportNames({other, known});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
+    // Late entries that count from 45.
+    Import({{.Runners = {{"Nef", "Nik"}}}});
+    EXPECT_EQ(WK.Count("Teiln"), 3);
+}
+
+TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
+    TEntry first{.Runners = Runners};
+    const TEntry late{.Id = 99, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
+    Import({first});
+    Withdraw(1);
+    first.Runners[0] = {"Dorn", "Dora", 601};
+    for (const bool isLateThere : {false, true}) {
+        if (isLateThere) {
+            WK.Set("Teiln", 1, {{"ClubNr", 9}});
+            int runner = 0;
+            for (const char* name : {"Graf Gil", "Hof Han", "Iten Ida"}) {
+                const QString text = name;
+                WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[runner++].toInt(),
+                       {{"Name", text.section(' ', 0, 0)}, {"Vorname", text.section(' ', 1)}});
+            }
+        }
+        const QStringList before = Everything();
+        for (const int action : {iaAddUpdate, iaUpdate}) {
+            Import({first}, action);
+            EXPECT_EQ(Everything(), before);
+            EXPECT_THAT(Protokoll(), Contains("Staffeln: hier geaendert, bleibt|1||"));
+        }
+        ImportNames({first});
+        EXPECT_EQ(Everything(), before);
+    }
+    // The list has both by now.
+    for (int i = 0; i < 2; ++i) {
+        Import({first, late});
+        EXPECT_EQ(Team(), "Gil, Han, Ida");
+        EXPECT_EQ(WK.Count("Teiln"), 1);
+    }
+}
+
+TEST_F(ListAndDesk, ATeamWithoutNamesGetsThemInTheClubOfTheDesk) {
+    Import({TEntry{}});
+    WK.Set("Teiln", 1, {{"ClubNr", 9}});
+    Import({{.Runners = Runners}});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("9"));
+}
+
+TEST_F(ListAndDesk, ASecondSourceTakesBackNeitherClubNorClass) {
+    Import({{.Runners = Runners, .ClubId = "4"}});
+    WK.Set("Teiln", 1, {{"ClubNr", 9}, {"KatNr", 2}});
+    Import({{.Runners = Runners, .ClubId = "77"}});
+    EXPECT_THAT(Records("Teiln", {"ClubNr", "KatNr"}), ElementsAre("9|2"));
+}
+
+// --- Clubs ---
+
+TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
+    const auto list = [](const char* first, const char* second) {
+        return std::vector<TEntry>{
+            {.Club = first, .Runners = Runners, .ClubId = "4"},
+            {.Id = 46, .Club = second, .Runners = {{"Graf", "Gil"}}, .ClubId = "4"}};
+    };
+    Import(list("Altdorf", "Altdorf"));
+    WK.Set("Club", 4, {{"SG1", 92}});
+    Import(list("OLG Uri", "OLG Uri"));
+    EXPECT_THAT(Records("Club", {"ClubNr", "Ort", "SG1"}),
+                ElementsAre("0|Vakant|0", "4|OLG Uri|92", "9|Bern|0"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("4", "4"));
+
+    // One of its teams has gone to another club, and then the other one too.
+    Import(list("Cham", "OLG Uri"));
+    EXPECT_FALSE(Protokoll().join("").contains("Keine Staffel mehr"));
+    Import(list("Cham", "Cham"));
+    EXPECT_THAT(Protokoll(),
+                Contains("Vereine: Keine Staffel mehr, das Geld steht in keiner Rechnung|1||"));
+    EXPECT_THAT(Protokoll(), Contains("     OLG Uri: Bezahlt 92,00"));
+}
