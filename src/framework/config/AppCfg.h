@@ -94,6 +94,7 @@ public:
     QString LAstArchivVerz, LAstArchivVerzLokal, LAstArchivVerzRemote;
 
     QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;
+    bool CreateNewRestoreEvent;
     QString LastImportVerz, LastExportVerz, LastPublishVerz, LastRPFVerz;
 
     QString LAstWebservername, LastWebHostDirname, LAstWebUsername, LastWebPassword;
