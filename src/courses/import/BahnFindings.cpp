@@ -3,7 +3,6 @@
 #include "courses/import/ImportStaffeln.h"
 #include "courses/rules/Kombis.h"
 #include "courses/rules/LeereTeile.h"
-#include "courses/rules/TeilNamen.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "framework/basics/ZNML.h"

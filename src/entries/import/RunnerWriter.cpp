@@ -170,7 +170,11 @@ static std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
 }
 
 std::optional<bool> TRunnerWriter::Write(const TPlacedRunner& runner) {
-    if (!runner.Former) return WriteFields(runner.Fields);
+    if (!runner.Former) {
+        const bool isNew = WriteFields(runner.Fields);
+        TellLeg(runner);
+        return isNew;
+    }
     const std::optional<TRunnerFields> news = NewsOf(runner.Fields, *runner.Former);
     if (news && FindHim(runner.Fields)) return WriteFields(*news);
     TellKept(runner);
@@ -186,6 +190,12 @@ bool TRunnerWriter::FindHim(const TRunnerFields& runner) {
     return MayBeSame(signs, here) || (signs.IsNobody() && here.IsLeer());
 }
 
+// That the list has him on another one.
+void TRunnerWriter::TellLeg(const TPlacedRunner& runner) {
+    if (SplitLNr(runner.ListLNr).Leg == runner.Fields.Leg) return;
+    Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + LegText(runner.ListLNr) + ')');
+}
+
 void TRunnerWriter::TellKept(const TPlacedRunner& runner) {
     const TRunnerFields& fields = runner.Fields;
     if (RunnerKey(fields.Name, fields.Vorname).isEmpty()) return;
@@ -194,9 +204,7 @@ void TRunnerWriter::TellKept(const TPlacedRunner& runner) {
         if (!teilnStDB_.FindKey({team_, fields.LNr()})) return;
         return Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + his + ')');
     }
-    if (SplitLNr(runner.ListLNr).Leg != fields.Leg) {
-        Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + LegText(runner.ListLNr) + ')');
-    }
+    TellLeg(runner);
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (fields.ChipNr.value_or(-1) <= 0 || fields.ChipNr == chipNr) return;
     Tell("Chips", StaysHere,

@@ -57,6 +57,7 @@ private:
     bool IsSamePerson(const TRunnerFields& runner) const;
     void SetChip(const TRunnerFields& runner, bool isSame);
 
+    void TellLeg(const TPlacedRunner& runner);
     void TellKept(const TPlacedRunner& runner);
     void Tell(const char* kind, const char* what, const QString& item); // of the one it stands on
     void Tell(int lNr, const char* kind, const char* what, const QString& item);

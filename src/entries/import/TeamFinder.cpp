@@ -309,7 +309,13 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
         }
         TTeamSigns& here = *teams_[place->second].Here;
         const bool isSame = IsSameTeam(here, signs);
-        if (idNr < 0 || (isSame && IsWithdrawn(here, signs))) {
+        // Unless the list has the very runners by now whom the desk has entered.
+        const auto isThere = [&](const std::optional<TTeamSigns>& line) {
+            return line && AreSameNumbers(line->EntryIdNr, signs.EntryIdNr) &&
+                   CommonRunners(*line, here) > 0;
+        };
+        if (idNr < 0 ||
+            (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
             if (idNr > 0) here.EntryIdNr = 0; // it was his
             teams_.push_back({std::abs(idNr), {}, signs, true});
         } else if (isSame) {

@@ -348,6 +348,16 @@ TEST_F(ListAndDesk, ATeamWithoutNamesGetsThemInTheClubOfTheDesk) {
     Import({{.Runners = Runners}});
     EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("9"));
+
+    // The desk knows some of them before the list does.
+    Import({TEntry{.Id = 46, .Club = "Cham"}});
+    WK.Set("Teiln", 2, {{"ClubNr", 9}});
+    const int runner = WK.Find("TeilnSt", "StIdNr", 2);
+    WK.Set("TeilnSt", runner, {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 777}});
+    Import({{.Id = 46, .Club = "Cham", .Runners = {{"Hof", "Han", 701}, {"Graf", "Gil"}}}});
+    EXPECT_EQ(Team(2), "Gil 777, Han 701, N.N.");
+    EXPECT_THAT(Protokoll(), Contains("     Bern / 1: Graf Gil (2)"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("9", "9"));
 }
 
 TEST_F(ListAndDesk, ASecondSourceTakesBackNeitherClubNorClass) {
