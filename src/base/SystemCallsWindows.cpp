@@ -37,8 +37,8 @@ std::uint32_t SystemThreadID() {
     return GetCurrentThreadId();
 }
 
-// By a name that nobody has looked for yet: folders and missing names are remembered for a while. A disk
-// of this PC is there, though it may have to start turning first.
+// By a name that nobody has looked for yet: folders and missing names are remembered for a while. A
+// disk of this PC is there, though it may have to start turning first.
 bool IsFolderReached(const std::string& folder) {
     const std::u16string root = Utf8ToUnicode(folder.substr(0, 2) + '\\');
     if (GetDriveTypeW(std::wstring(root.begin(), root.end()).c_str()) == DRIVE_FIXED) return true;

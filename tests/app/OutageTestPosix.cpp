@@ -16,13 +16,14 @@ using testing::HasSubstr;
 
 class Outage : public ProgramTest {
 protected:
-    // All files of the competition that are open die at once, as on Windows behind a connection that
-    // was broken for long. New ones open.
+    // All files of the competition that are open die at once, as on Windows behind a connection
+    // that was broken for long. New ones open.
     void KillOpenFiles() const {
         const QString folder = QFileInfo(Verz).absoluteFilePath();
         const int dead = open("/", O_PATH | O_CLOEXEC); // can't be read, written or locked
         int count = 0;
-        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::AllEntries | QDir::System)) {
+        for (const QString& file :
+             QDir("/proc/self/fd").entryList(QDir::AllEntries | QDir::System)) {
             char name[4096] = "";
             if (readlink(("/proc/self/fd/" + file).toUtf8(), name, sizeof name - 1) < 0) continue;
             if (!QString(name).startsWith(folder)) continue;

@@ -146,7 +146,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     memDB.Open();
     if (!IsFolder(datenVerz)) return;
     if (IsMountRefused(datenVerz)) CheckMount(datenVerz);
-    GetDefaultSession().DropConnections(); // one that an outage has broken makes its folder unreadable
+    GetDefaultSession().DropConnections(); // an outage may have broken them
     DeleteStaleLockFiles(datenVerz);
     const QDir folder(FindPath(datenVerz));
     for (const QString& name :

@@ -202,7 +202,7 @@ void TKarteiLockFile::WriteTables() {
 
 bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
-    SetOSErrorNumber(0); // one that was noted before and never raised would say that the folder is away
+    SetOSErrorNumber(0); // an older one would say that the folder is away
     if (timeout <= 0) return false;
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
     do {

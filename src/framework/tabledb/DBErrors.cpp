@@ -31,10 +31,11 @@ constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
 constexpr char Unreachable[] =
     "Die Daten sind im Moment nicht erreichbar.\\\\nBitte pruefen Sie das "
     "Netzwerk und das Laufwerk.";
-constexpr char Reconnected[] = "Die Verbindung zu den Daten war unterbrochen und ist jetzt wieder da."
-                               "\\\\nBitte geben Sie ein, was noch nicht gespeichert war.";
+constexpr char Reconnected[] =
+    "Die Verbindung zu den Daten war unterbrochen und ist jetzt wieder da."
+    "\\\\nBitte geben Sie ein, was noch nicht gespeichert war.";
 constexpr char HeldUp[] = "Die Verbindung zu den Daten wird erneuert, sobald die offene Eingabe "
-                        "gespeichert oder zurueckgesetzt ist.";
+                          "gespeichert oder zurueckgesetzt ist.";
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
@@ -76,13 +77,14 @@ bool IsLock(std::uint16_t code) {
            code == KARTEI_LOCKED;
 }
 
-// The engine has one code for all that it couldn't read, one for what it couldn't write, and one for
-// each kind of lock. Beside files that end too early, full disks and other people's locks that is a
-// folder which is away.
+// The engine has one code for all that it couldn't read, one for what it couldn't write, and one
+// for each kind of lock. Beside files that end too early, full disks and other people's locks that
+// is a folder which is away.
 bool IsOutOfReach(const EKarteiEngineError& error) {
     const std::uint16_t code = error.ErrorCode;
     const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLock(code);
-    if (!isTransfer || error.OSErrorCode == 0 || kartei::SysIsInUse(error.OSErrorCode)) return false;
+    if (!isTransfer || error.OSErrorCode == 0 || kartei::SysIsInUse(error.OSErrorCode))
+        return false;
     const std::error_code system(error.OSErrorCode, std::system_category());
     const bool isFull =
         system == std::errc::no_space_on_device || system == std::errc::file_too_large;
@@ -134,8 +136,8 @@ static QString WithRecord(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// With dead files people's own work can't go on, and what they have typed can't be stored. But no tick may
-// take that from them.
+// With dead files people's own work can't go on, and what they have typed can't be stored. But no
+// tick may take that from them.
 static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
     const QString heldUpBy = isOwnWork ? QString() : RestartWaitsFor();
