@@ -64,7 +64,7 @@ protected:
         }
         return named;
     }
-    QString Karten() const { return Genannt("Laeufer, deren gedruckte Karte").join(", "); }
+    QString Karten() const { return Genannt("Kombinationen, deren gedruckte Karte").join(", "); }
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
