@@ -150,8 +150,8 @@ TEST_F(CorrectedCourses, ALegLosesTheCourseThatTheFileGivesToAnother) {
     ImportBahnen(Datei(V3, {{"Kurz", "A 32"}}));
     QByteArray file = Content(Datei(V3, {{"Kurz", "A 32"}, {"Lang", "A 31"}}));
     const QByteArray name = "<ClassName>M</ClassName>";
-    ImportBahnen(XML(file.insert(file.indexOf(name) + name.size(),
-                                 "<AllowedOnLeg>1</AllowedOnLeg>")));
+    ImportBahnen(
+        XML(file.insert(file.indexOf(name) + name.size(), "<AllowedOnLeg>1</AllowedOnLeg>")));
     EXPECT_EQ(Strecken(), "M, Strecke 2: Kurz -> Lang, M, Strecke 3: Kurz -> Lang");
 }
 
