@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
+constexpr int LookPause = 2000;   // who types on sooner hasn't looked
 
 bool CanEdit(const TZNGridView& view) {
     return view.Options.Editing &&
@@ -33,8 +34,15 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
 // The same with the mouse. People are told when the row isn't what they have clicked on, and choose
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
+    view_.Enter();
     if (!Focus(row, column)) return false;
     if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
+    return true;
+}
+
+bool TGridTable::EnterSeen() {
+    if (Unseen.isValid() && !Unseen.hasExpired(LookPause)) return false;
+    view_.Enter();
     return true;
 }
 
@@ -257,8 +265,9 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
     moved_ = false;
+    if (e->key() == Qt::Key_Up) Unseen.invalidate(); // who goes back has looked
     if (GroupKey(*e) || MoveKey(*e)) {
-        if (!moved_) view_.Enter(); // another row tells by itself whether it is what it was
+        if (!moved_) EnterSeen(); // another row tells by itself whether it is what it was
         return true;
     }
     return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
@@ -441,6 +450,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     }
     // It was meant for what stood there before: searching would take the next letters elsewhere.
     if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
+        Unseen.start();
         SystemBeep();
         return true;
     }

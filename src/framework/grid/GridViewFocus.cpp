@@ -177,7 +177,7 @@ void TZNGridView::FocusRecord(TGridRecord record) {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    Enter();
+    const bool isSeen = table_->EnterSeen();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
@@ -204,14 +204,17 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
     const TBookmark bookmark = records_->Bookmark(record); // the save reads all records again
     dataSet->GotoBookmark(bookmark);
     Update(upActive);
-    if (stored == TGridRecords::TStored::Changed) ShowAnew();
+    if (stored == TGridRecords::TStored::Changed) {
+        dataSet->Refresh();
+        TRowsOutdatedMsg outdated;
+        SendMsg(window(), outdated);
+        table_->Unseen.start();
+    }
+    if (stored == TGridRecords::TStored::Changed || !isSeen) ShowAnew();
 }
 
 // Nobody has seen yet what the focused record holds.
 void TZNGridView::ShowAnew() {
-    DataSet()->Refresh();
-    TRowsOutdatedMsg outdated;
-    SendMsg(window(), outdated);
     isReplaced_ = true;
     editing_->Close();
     Redraw();
@@ -259,7 +262,7 @@ TZNGridColumn* TZNGridView::FirstColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
-    Enter();
+    table_->EnterSeen();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
     LeaveCell();
     editing_->Close();
@@ -317,6 +320,7 @@ void TZNGridView::FilterChanged() {
 // --- The record that people see ---
 
 void TZNGridView::Enter() {
+    table_->Unseen.invalidate();
     if (!std::exchange(isReplaced_, false)) return;
     Redraw();
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();

@@ -147,10 +147,12 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
         click(40);
     }
 
+    // Whoever types on without a look means the rows as they stood there before.
     Rename(50, "Carla");
-    Press(&Window, "Down", "Emil", "Enter");
+    Press(&Window, "Down", "Emil", "Down", "Fritz", "Enter", "Down", "Gerd", "Enter");
     EXPECT_EQ(Teams.State(), dsBrowse);
-    Press(&Window, "Down", "Up", "Emil", "Enter");
+    EXPECT_EQ(Focused(), 70);
+    Press(&Window, "Up", "Up", "Emil", "Enter");
     Teams.Post();
     EXPECT_EQ(Stored(50), "Emil");
 }
