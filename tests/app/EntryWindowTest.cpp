@@ -72,7 +72,7 @@ TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
 
 TEST_F(Entries, TypingAfterSavingReplacesTheCell) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
-    for (const char* field : {"ChipNr", "Name"}) {
+    for (const char* field : {"Vorname", "Name"}) {
         ClickCell(Runners(), field);
         Press(Window, "4711", "Enter", "9001", "Enter");
         EXPECT_EQ(Wk.Value("TeilnSt", First, field).toString(), "9001");
