@@ -130,10 +130,11 @@ void TRun::AfterImport() {
             }
         });
     }
-    Findings = PruefeVerteilung(dbs_);
+    const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
-    alteKombis_ = FindAlteKombis(dbs_, now, gelesen_);
-    andereKarten_ = FindAndereKarten(dbs_, *before_, now, gelesen_);
+    Findings = PruefeVerteilung(dbs_, staffeln);
+    alteKombis_ = FindAlteKombis(staffeln, now, gelesen_);
+    andereKarten_ = FindAndereKarten(staffeln, *before_, now, gelesen_);
     andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
@@ -170,7 +171,7 @@ void TRun::WriteWarnings() {
         {"Strecken, die eine andere Bahn bekommen haben", andereBahnen_},
         {"Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
          alteKombis_},
-        {"Laeufer, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
+        {"Kombinationen, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
     };
     for (const auto& [label, items] : karten) {
         if (items.isEmpty()) continue;
