@@ -64,12 +64,6 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// The finish that sent him off may also stand as his own, when a mate had run with his card. One of
-// the two may have been typed, some seconds beside the punch.
-static bool IsBehind(int ziel, int start) {
-    return start >= Zeit::Keine || ziel >= start + Zeit::Minute;
-}
-
 // Only cards that don't count by the time of their reading are looked at. Those of earlier legs
 // come first: they say when the next runner was sent off.
 void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {

@@ -174,8 +174,7 @@ TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
     Wk.Set("Teiln", B, {RaceField("Ziel1=90"), RaceField("Start2=90")});
     EXPECT_EQ(Missing(), "A2 B2");
     Wk.Set("Teiln", B, {RaceField("Ziel2=90"), RaceField("Start3=90")});
-    const int typed = 90 * Zeit::Minute - 2 * Zeit::Sekunde;
-    Wk.Set("Teiln", B, {{"Ziel1", typed}, {"Start2", typed}});
+    Wk.Set("Teiln", B, {RaceField("Ziel1=89:58"), RaceField("Start2=89:58")});
     EXPECT_EQ(Missing(), "A2 B2");
 }
 
