@@ -95,7 +95,7 @@ bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) 
     const int start = laeufer.Staffel->Kat ? laeufer.Staffel->Kat->StartZ1 : Zeit::Keine;
     const bool hasBahn = !card.Sollposten.isEmpty();
     const int last = card.Ziel < Zeit::Keine ? card.Ziel : LastPunch(card);
-    if (laeufer.Leg() > 1 && laeufer.Start < Zeit::Keine && last <= laeufer.Start) return false;
+    if (laeufer.Leg() > 1 && !IsBehind(last, laeufer.Start)) return false;
     QSet<int> posten;
     for (const TTeilnStempel& punch : card.Stempel) {
         if (punch.IsAlt || punch.IsPlaceholder() || (hasBahn && punch.PNr <= 0)) continue;
@@ -108,12 +108,15 @@ bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) 
     return posten.size() >= (hasBahn ? std::max<qsizetype>(half, FewestPosten) : FewestOhneBahn);
 }
 
-// Cards are also read before the run, to try them.
+// Cards are also read before the run, to try them. That of a mate's run is read when its runner has
+// been sent off.
 bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
     if (!race_.IsRaceTime(laeufer.LeseZeit) || runs_.contains(laeufer.IdNr)) return true;
     const int sentOff = SentOffBy(laeufer);
     if (sentOff >= Zeit::Keine) return laeufer.Leg() == 1; // of a class without a start
+    const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
+    if (laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) return false;
     return ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= sentOff;
 }
 
@@ -123,8 +126,7 @@ int TFinishCheck::HandoverOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
-        const int start = SureStartOf(*former);
-        return former->Ziel == laeufer.Start && start < Zeit::Keine && former->Ziel <= start;
+        return former->Ziel == laeufer.Start && !IsBehind(former->Ziel, SureStartOf(*former));
     });
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
@@ -183,7 +185,7 @@ int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
-    if (ziel >= Zeit::Keine || (laeufer.Start < Zeit::Keine && ziel <= laeufer.Start)) return false;
+    if (ziel >= Zeit::Keine || !IsBehind(ziel, laeufer.Start)) return false;
     if (isRaceTime_ && ziel > ZeitOf(now_, day_, nullzeit_) + ClockTolerance) return false;
     const bool isOfOldCard = laeufer.IsChipRead && !punches_.IsOfRace(laeufer.LeseZeit) &&
                              std::abs(laeufer.ChipZiel - ziel) < Zeit::Minute;

@@ -221,11 +221,14 @@ std::optional<int> TSeenPunches::SubstituteStart(const TZielLaeufer& laeufer) co
     return {};
 }
 
+bool IsBehind(int ziel, int start) {
+    return start >= Zeit::Keine || ziel >= start + Zeit::Minute;
+}
+
 std::optional<int> TSeenPunches::SubstituteZiel(const TZielLaeufer& laeufer, int start) const {
     for (const TSeenPunch& punch : PunchesOf(laeufer)) {
-        const bool isBehind = start == Zeit::Keine || punch.WKZeit > start;
-        if (punch.opTyp == OpTyp::Finish && punch.IsSure && punch.WKZeit < Zeit::Keine && isBehind)
-            return punch.WKZeit;
+        const bool isZiel = punch.opTyp == OpTyp::Finish && punch.WKZeit < Zeit::Keine;
+        if (isZiel && punch.IsSure && IsBehind(punch.WKZeit, start)) return punch.WKZeit;
     }
     return {};
 }

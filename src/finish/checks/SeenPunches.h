@@ -33,6 +33,10 @@ struct TReadStation {
     int AnzahlAlt = 0; // of them not surely of this race
 };
 
+// Whether a finish can be that of somebody who started then, if that is known. A mate who runs with
+// his card sends him off with its finish, and one of the two may be typed, some seconds beside it.
+bool IsBehind(int ziel, int start);
+
 class TSeenPunches {
 public:
     // stand says who has which chip, and must outlive this.

@@ -170,8 +170,11 @@ TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
     // B1 is back, and nobody has noticed. The card of B2 has his course.
     readWith("B2", 90, {31, 42, 33});
     EXPECT_EQ(Missing(), "A2 B1 B3");
-    // It was B1, who had taken that card, and B2 is still out.
-    Wk.Set("Teiln", B, {RaceField("Ziel1=91"), RaceField("Start2=91")});
+    // It was B1, who had taken that card, and B2 is still out. His finish was also typed.
+    Wk.Set("Teiln", B, {RaceField("Ziel1=90"), RaceField("Start2=90")});
+    EXPECT_EQ(Missing(), "A2 B2");
+    Wk.Set("Teiln", B, {RaceField("Ziel2=90"), RaceField("Start3=90")});
+    Wk.Set("Teiln", B, {RaceField("Ziel1=89:58"), RaceField("Start2=89:58")});
     EXPECT_EQ(Missing(), "A2 B2");
 }
 

@@ -305,7 +305,7 @@ private:
         laeufer.ChipNr = ++chips_;
         laeufer.IdNr = AddRunner(team, leg * 100 + 2, laeufer.ChipNr, true);
         if (start <= Now) {
-            laeufer.Truth = Chance(60) ? TTruth::Out : TTruth::In;
+            laeufer.Truth = Chance(60) || start == Now ? TTruth::Out : TTruth::In;
             laeufer.Story = "extra runner";
             if (laeufer.Truth == TTruth::In) AddCard(laeufer, Now, Clock(Now));
         }
