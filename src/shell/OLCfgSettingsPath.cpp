@@ -68,7 +68,7 @@ void TOLCfgSettingsPathForm::AddPresets() {
         AddRadioButton(items, "rb_Programm", "Untergeordnet zum Programm-Installations-Ordner");
     rb_ZN->setChecked(true);
     btn_Preset = Named("btn_Preset", new TZNButton);
-    btn_Preset->setText("Ordner erzeugen");
+    btn_Preset->setText("Ordner der Schnell-Anpassung erzeugen");
     btn_Preset->setToolTip(
         "Die Ordner der gewaehlten Schnell-Anpassung werden erzeugt und oben angezeigt");
     btn_Preset->OnClick = [this] { btn_PresetClick(); };

@@ -64,7 +64,11 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_WKBez->MaxLength = BezLength;
     fld_nzDatum = Named("fld_nzDatum", new TZNDateEdit);
     fld_nzDatum->setFixedWidth(DatumWidth);
-    fld_nzDatum->OnChange = [this] { ShowWarnung(); };
+    fld_nzDatum->OnChange = [this] {
+        if (isProposing_) return;
+        typedDatum_ = fld_nzDatum->text();
+        ShowWarnung();
+    };
     auto* name = new QHBoxLayout;
     name->setSpacing(DatumSpacing);
     name->addWidget(fld_WKBez, 1);
@@ -121,7 +125,7 @@ void TQVWKKopierenForm::InitForm() {
 void TQVWKKopierenForm::InitData() {
     RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     StoreOrgGridLayout(*fld_QuellWKs);
-    fld_CreateNewEvent->setChecked(AppCfg().CreateNewRestoreEvent);
+    fld_CreateNewEvent->setChecked(true); // who overwrites has to say so each time
     ReadQuellListe();
     OptionClick();
     ShowCopyMode();
@@ -136,8 +140,6 @@ void TQVWKKopierenForm::AfterShow() {
 void TQVWKKopierenForm::FreeObjects() {
     if (isQuiet_) return;
     WriteGridLayout(*fld_QuellWKs);
-    AppCfg().CreateNewRestoreEvent = IsNew();
-    AppCfg().WriteAppCfgWKVerz();
 }
 
 int TQVWKKopierenForm::ShowModal() {
@@ -179,7 +181,7 @@ void TQVWKKopierenForm::ShowWarnung() {
     const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
     lbl_Zahlungen->setText(isOther && takesClubs && !kopie.IsAddition()
                                ? MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und "
-                                        "Leihchips beginnen leer.")
+                                        "Leihchips samt Nummern beginnen leer.")
                                : QString());
 }
 
@@ -196,17 +198,20 @@ void TQVWKKopierenForm::ProposeZiel() {
 void TQVWKKopierenForm::ProposeDatum() {
     if (isQuiet_) return;
     const TWKKopie kopie = Chosen();
-    const bool isTyped = fld_nzDatum->text() != proposedDatum_;
     fld_nzDatum->setEnabled(kopie.TakesSettings()); // else the open one keeps its own
-    if (!kopie.TakesSettings() || !isTyped) {
-        const QString quelle =
-            WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
-        const bool keepsDay = tvQuellWKs->RowCount() > 0 && kopie.TakesSettings() &&
-                              kopie.BringsErgebnisse() && HasErgebnisse(quelle);
-        fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
-                             : IsNew() ? QDate()
-                                       : AktWK()->NzDatum.date());
-        proposedDatum_ = fld_nzDatum->text();
+    {
+        const QScopedValueRollback proposing(isProposing_, true);
+        if (kopie.TakesSettings() && !typedDatum_.isEmpty()) {
+            fld_nzDatum->setText(typedDatum_);
+        } else {
+            const QString quelle =
+                WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
+            const bool keepsDay = tvQuellWKs->RowCount() > 0 && kopie.TakesSettings() &&
+                                  kopie.BringsErgebnisse() && HasErgebnisse(quelle);
+            fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
+                                 : IsNew() ? QDate()
+                                           : AktWK()->NzDatum.date());
+        }
     }
     ShowWarnung();
 }

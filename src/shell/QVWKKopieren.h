@@ -65,7 +65,8 @@ private:
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // while OK runs
     QString proposed_;           // the folder, as long as the user has given none
-    QString proposedDatum_;      // the same for the date
+    QString typedDatum_;         // it stays whatever is copied
+    bool isProposing_ = false;   // the program sets the date
     QHash<QString, bool> hasErgebnisse_;
     bool isQuiet_ = true; // the list is being read
     bool hasCopied_ = false;

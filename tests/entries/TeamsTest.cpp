@@ -61,12 +61,13 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
 
 TEST_F(Teams, GetTheirClubByItsName) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
+    AddClub("OLG Uri");
     Open();
     Type("ClubNr", "olg altdorf", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 
     AnswerNextBox("Nein");
-    Type("ClubNr", "Olten", "Tab"); // "OLG Altdorf" is proposed first
+    Type("ClubNr", "Olten", "Tab"); // "OLG Uri" is proposed first
     EXPECT_EQ(Focused(), "ClubNr");
     AnswerNextBox("Ja");
     Press(window, "Tab");

@@ -106,6 +106,12 @@ bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& ru
            ((hasName || hasVorname) && jgg >= 0 && runner.Jgg == ExpandYear2(jgg));
 }
 
+// Father and son may have one name.
+static bool IsOtherJgg(const TImportLine& line, int jgg) {
+    const int stated = line.Int(ArTeilnFeld::Jgg);
+    return stated >= 0 && jgg > 0 && jgg != ExpandYear2(stated);
+}
+
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOf(line);
     const int idField = static_cast<int>(key.size());
@@ -124,10 +130,9 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
                 return true;
             };
             const auto value = [&](int place) { return runner.Value(idField + place); };
-            if (needsName_ &&
-                !IsSamePerson(line, {value(1).toString(), value(2).toString(), value(3).toInt()})) {
-                continue;
-            }
+            const TPerson person{value(1).toString(), value(2).toString(), value(3).toInt()};
+            if (ident_.FirstOfLine == ArTeilnFeld::Name && IsOtherJgg(line, person.Jgg)) continue;
+            if (needsName_ && !IsSamePerson(line, person)) continue;
             const int idNr = value(0).toInt();
             if (fits(Qt::CaseSensitive)) same += idNr;
             if (fits(Qt::CaseInsensitive)) alike += idNr;

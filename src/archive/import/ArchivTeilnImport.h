@@ -36,6 +36,7 @@ constexpr int IOFIdNr = 37;
 // which only runners that it was asked for are written.
 //
 // Cards change hands, and every source has its own ids: with needsName another person isn't found.
+// Nor is one by his name who was born in another year.
 class TArchivTeilnFinder {
 public:
     // The table is a cursor of its own. identField is ArTeiln::ChipNr, ChipNrDaze or Name; any

@@ -1,6 +1,5 @@
 #include "courses/import/BahnFindings.h"
 
-#include "courses/import/ImportStaffeln.h"
 #include "courses/rules/Kombis.h"
 #include "courses/rules/LeereTeile.h"
 #include "data/rules/BahnPosten.h"
@@ -32,8 +31,8 @@ bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
 
 } // namespace
 
-TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
-    const TImportStaffeln staffeln(dbs);
+TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
+                                     const TImportStaffeln& staffeln) {
     const TBahnDefs bahnen = ReadBahnDefs(dbs.BAhnenDB);
     TVerteilungFindings findings;
     std::set<int> lost;
@@ -67,9 +66,8 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
 namespace {
 
 using TIsMeant = std::function<bool(const TKatBahnen& kat, const TLaeuferKombi& runner)>;
-QStringList FindLaeufer(const TVerteilungTables& dbs, const TBahnStand& now,
+QStringList FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& now,
                         const TIsMeant& isMeant) {
-    const TImportStaffeln staffeln(dbs);
     std::map<QString, QStringList> runners;
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
@@ -103,18 +101,18 @@ bool IsAndereBahn(const TBahnStand& before, const TBahnStand& now, int katNr, in
 
 } // namespace
 
-QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnStand& now,
+QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
                            const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
-    return FindLaeufer(dbs, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
         const int bahnNr = kat.BahnNr(runner.LNr);
         return ofFile.contains(bahnNr) &&
                !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
     });
 }
 
-QStringList FindAndereKarten(const TVerteilungTables& dbs, const TBahnStand& before,
+QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
                              const TBahnStand& now, const TBahnTeile& gelesen) {
     std::map<QList<int>, std::set<int>> bahnen; // that have a variant with these controls
     std::set<std::pair<int, QString>> namen;    // of variants, by course
@@ -124,7 +122,7 @@ QStringList FindAndereKarten(const TVerteilungTables& dbs, const TBahnStand& bef
         bahnen[teil->second.Posten].insert(std::get<0>(key));
         namen.emplace(std::get<0>(key), teil->second.Name.toUpper());
     }
-    return FindLaeufer(dbs, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
         const int bahnNr = kat.BahnNr(runner.LNr);
         const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
                                        former = before.LaufOf(before.BahnNr(kat.KatNr, runner.LNr),

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "courses/import/BahnStand.h"
+#include "courses/import/ImportStaffeln.h"
 
 #include <QStringList>
 
@@ -11,19 +12,19 @@ struct TVerteilungFindings {
     QStringList StartNrFehlerList; // runners without a combination that their course has: "101/2"
     QStringList LeereTeile;        // without controls: "1 Lang 2B"
 };
-TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs);
+TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImportStaffeln& staffeln);
 
 // --- What printed maps may no longer show. gelesen is what the file had ---
 
 // Combinations that runners still have, although the file's courses no longer have one of their
 // parts, and who runs them: "Lang #2 B: 101/2, 104/1". Where the part is still there it is the old
 // one.
-QStringList FindAlteKombis(const TVerteilungTables& dbs, const TBahnStand& now,
+QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
                            const TBahnTeile& gelesen);
 // The same of runners who have other controls, if a variant of the file has their former ones, or
 // none has the name of theirs any more. A control that was only moved names nobody, and where the
 // leg has another course FindAndereBahnen tells it.
-QStringList FindAndereKarten(const TVerteilungTables& dbs, const TBahnStand& before,
+QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
                              const TBahnStand& now, const TBahnTeile& gelesen);
 // Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
 QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now);

@@ -130,10 +130,11 @@ void TRun::AfterImport() {
             }
         });
     }
-    Findings = PruefeVerteilung(dbs_);
+    const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
-    alteKombis_ = FindAlteKombis(dbs_, now, gelesen_);
-    andereKarten_ = FindAndereKarten(dbs_, *before_, now, gelesen_);
+    Findings = PruefeVerteilung(dbs_, staffeln);
+    alteKombis_ = FindAlteKombis(staffeln, now, gelesen_);
+    andereKarten_ = FindAndereKarten(staffeln, *before_, now, gelesen_);
     andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }

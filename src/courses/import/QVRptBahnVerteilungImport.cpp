@@ -36,7 +36,7 @@ void TRun::ImportLine(const TImportLine& line) {
 
 void TRun::AfterImport() {
     import_.reset();
-    Findings = PruefeVerteilung(dbs_);
+    Findings = PruefeVerteilung(dbs_, TImportStaffeln(dbs_));
 }
 
 void TRun::WriteWarnings() {

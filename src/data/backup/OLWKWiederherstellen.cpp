@@ -80,7 +80,7 @@ QString& TOLWKWiederherstellenForm::LastFile() const {
 void TOLWKWiederherstellenForm::InitData() {
     SetWKApp();
     const TAppCfg& cfg = AppCfg();
-    fld_CreateNewRestoreEvent->setChecked(cfg.CreateNewRestoreEvent || AktVerz().isEmpty());
+    fld_CreateNewRestoreEvent->setChecked(true); // who overwrites has to say so each time
     fld_CreateNewRestoreEvent->setEnabled(!AktVerz().isEmpty());
 
     QString fileName = LastFile();
@@ -212,7 +212,6 @@ void TOLWKWiederherstellenForm::AskOverwrite() {
 
 void TOLWKWiederherstellenForm::SaveData() {
     LastFile() = fld_Dateiname->Dateiname();
-    AppCfg().CreateNewRestoreEvent = IsNew();
     AppCfg().WriteAppCfgWKVerz();
     WKDaten.reset();
     try {

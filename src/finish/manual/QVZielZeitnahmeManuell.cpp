@@ -191,19 +191,30 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     return isFound ? GetNameStr(runners, Style().NameLayout) : QString();
 }
 
-// Who counts now on a leg with extra runners, and those who can't start without him, or could all
-// the same.
+// Who counts now on a leg with extra runners, those who can't start without him, or could all the
+// same, and those who are still expected at the next mass start.
 void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
     if (gewertet != altGewertet_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
     }
-    QStringList absent, present;
+    const auto isAbsent = [&](int lNr) {
+        return legs[lNr].Einzel.NCKen == Wertung::NichtAngetreten;
+    };
+    QStringList absent, present, expected;
+    int massStart = Zeit::Keine;
     for (int later = leg + 1; later <= MaxLegs; ++later) {
-        const int ncKen = legs[later].Einzel.NCKen;
-        if (ncKen == altLegs_[later].Einzel.NCKen) continue;
-        (ncKen == Wertung::NichtAngetreten ? absent : present) +=
-            (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();
+        const TRaceLeg& other = legs[later];
+        massStart = std::min(massStart, other.MassStart);
+        const bool isOpen = other.Einzel.NCKen == Wertung::OK && other.Ziel >= Zeit::Keine;
+        QStringList* names = nullptr;
+        if (other.Einzel.NCKen != altLegs_[later].Einzel.NCKen) {
+            names = isAbsent(later) ? &absent : &present;
+        } else if (isAbsent(leg) && isOpen && massStart < Zeit::Keine &&
+                   other.MassStart == massStart) {
+            names = &expected;
+        }
+        if (names) *names += (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();
     }
     if (!absent.isEmpty()) {
         WriteMessage(Indent + MLText("Ohne ihn koennen auch nicht starten:") + ' ' +
@@ -212,6 +223,10 @@ void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
     if (!present.isEmpty()) {
         WriteMessage(Indent + MLText("Mit ihm sind auch nicht mehr N Ang:") + ' ' +
                      present.join(", "));
+    }
+    if (!expected.isEmpty()) {
+        WriteMessage(Indent + MLText("Im Notstart koennen noch starten:") + ' ' +
+                     expected.join(", "));
     }
 }
 

@@ -79,6 +79,11 @@ void TQVZielChipsLesenForm::AfterVisible() {
     FocusGrid();
 }
 
+bool TQVZielChipsLesenForm::AskClose() {
+    const QScopedValueRollback ending(endsProgram_, true);
+    return TLogForm::AskClose();
+}
+
 void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
     TakeOver(true);
     QString warning;
@@ -90,9 +95,10 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
     } else if (IsReading()) {
         warning = "Dieses Fenster ist online. Danach werden hier keine Chips mehr eingelesen.";
     }
+    const char* question =
+        endsProgram_ ? "Das Programm trotzdem beenden?" : "Das Fenster trotzdem schliessen?";
     canClose = (warning.isEmpty() ||
-                FrageNein(this, FormCaption,
-                          MLText(warning) + '\n' + MLText("Das Fenster trotzdem schliessen?"))) &&
+                FrageNein(this, FormCaption, MLText(warning) + '\n' + MLText(question))) &&
                Tickets.AskClose();
 }
 

@@ -26,6 +26,7 @@ public:
     void OpenTables() override; // those of the tickets
     void CloseTables() override;
     void WriteLabelFields(int idNr) override;
+    bool AskClose() override;
 
 protected:
     TQVZielChipsLesenForm(QWidget* owner, const char* name, const TListInfo& info);
@@ -85,6 +86,7 @@ private:
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
     std::vector<TBaseControlCard> noCards_;
     bool isConnecting_ = false;
+    bool endsProgram_ = false; // while the main window asks
     int LetzteECardNr =
         -1; // the Daze card that lies on the reader, and when it was last seen there
     QDateTime lastSeen_;

@@ -82,7 +82,6 @@ TAppCfg::TAppCfg() {
         {"Files", "EventBackup", &LastWKBackupFile, sgFolders, {}, sfPath},
         {"Files", "ArchiveRestore", &LastArchivRestoreFile, sgFolders, {}, sfPath},
         {"Files", "EventRestore", &LastWKRestoreFile, sgFolders, {}, sfPath},
-        {"Files", "CreateNewRestoreEvent", &CreateNewRestoreEvent, sgFolders},
         {"Files", "Import", &LastImportVerz, sgGeneral, {}, sfPath},
         {"Files", "Export", &LastExportVerz, sgGeneral, {}, sfPath},
         {"Files", "Publish", &LastPublishVerz, sgGeneral, {}, sfPath},

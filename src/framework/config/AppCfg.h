@@ -94,7 +94,6 @@ public:
     QString LAstArchivVerz, LAstArchivVerzLokal, LAstArchivVerzRemote;
 
     QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;
-    bool CreateNewRestoreEvent;
     QString LastImportVerz, LastExportVerz, LastPublishVerz, LastRPFVerz;
 
     QString LAstWebservername, LastWebHostDirname, LAstWebUsername, LastWebPassword;

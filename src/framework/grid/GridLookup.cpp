@@ -64,7 +64,7 @@ private:
         const QString begin = Begin();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        setText(begin + text().mid(caret));
+        Quietly([&] { setText(begin + text().mid(caret)); }); // the key changes it
         setSelection(caret, static_cast<int>(text().size()));
     }
 

@@ -16,7 +16,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto RetryTime = 2s;
 constexpr auto OpTypenAge = 5s;
 constexpr int ClockFault = 2 * Zeit::Stunde; // of a control that sends at once
 const QString Extension = ".DAT";
@@ -111,10 +110,9 @@ void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
     if (extLog_ && extLog_->IsIdle()) extLog_->Rest(); // its stick may be pulled out
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
-    if (!nextTry_.hasExpired() || gb_Transfer->IsEnded()) return;
-    nextTry_.setRemainingTime(RetryTime);
-    if ((log_.IsFailing() || isServerMissing_) && log_.IsIdle()) log_.SendUnsent();
-    if (extLog_ && extLog_->IsIdle()) extLog_->SendFailed();
+    if (gb_Transfer->IsEnded()) return;
+    if ((log_.IsFailing() || isServerMissing_) && log_.IsDue()) log_.SendUnsent();
+    if (extLog_ && extLog_->IsDue()) extLog_->SendFailed();
 }
 
 // --- Punches ---

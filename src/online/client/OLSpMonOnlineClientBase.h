@@ -89,7 +89,6 @@ private:
     std::vector<TOpTypRow> opTypen_;
     QSet<int> wrongDates_;         // the codes of controls that were named
     QDeadlineTimer opTypenRead_;   // until then they are recent
-    QDeadlineTimer nextTry_;       // of sending
     bool isServerMissing_ = false; // at the last test
     bool isStoreFailing_ = false;
 };

@@ -26,6 +26,7 @@ public:
     int AnzPunches() const { return anzPunches_; }
     int AnzNotTransferred() const; // without those that are on their way for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
+    bool IsDue() { return queue_.IsDue(); }         // time to send again
     bool IsDone() const { return queue_.IsDone(); } // what it has sent is marked in the table
     bool IsFailing() const { return isFailing_; }   // the last sending
 

@@ -7,6 +7,7 @@
 
 static constexpr int RetryTime = 1000; // milliseconds, when the table can't be used
 static constexpr int MarkTime = 1000;  // until more have arrived
+static constexpr int SendAgainTime = 2000;
 static constexpr std::size_t BatchSize = 50;
 
 TTransferQueue::TTransferQueue(TKarteiTable& table, TRecordOf recordOf, TSend send)
@@ -27,6 +28,12 @@ void TTransferQueue::Add(int idNr, bool again) {
 
 void TTransferQueue::AddFailed() {
     for (const int idNr : std::exchange(unsent_, {})) Add(idNr);
+}
+
+bool TTransferQueue::IsDue() {
+    if (!IsIdle() || !nextTry_.hasExpired()) return false;
+    nextTry_.setRemainingTime(SendAgainTime);
+    return true;
 }
 
 void TTransferQueue::Close() {

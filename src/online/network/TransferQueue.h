@@ -3,7 +3,7 @@
 // then the row is claimed and counts as sent; whoever restarts the program sends it again.
 //
 // Rows go out in the order of their IdNr, as they are stored at that moment. When one fails, all
-// that wait have failed; the owner says when they are tried again. Nothing makes the caller wait,
+// that wait have failed; the owner tries them again when IsDue says so. Nothing makes the caller wait,
 // and no box is shown.
 #pragma once
 
@@ -29,6 +29,7 @@ public:
     void AddFailed(); // again, but for rows that were transferred before
     void GiveUpFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
+    bool IsDue(); // idle, and two seconds since it was last true
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); } // all is marked
     void Close(); // marks what has arrived; nothing more is sent or told
 
@@ -79,6 +80,7 @@ private:
     std::set<int> unsent_;         // of AddFailed
     std::vector<TClaim> claims_;
     QTimer step_;
+    QDeadlineTimer nextTry_;
     bool isBusy_ = false; // the end hasn't been told yet
     bool isClosed_ = false;
 };

@@ -16,7 +16,6 @@ constexpr auto GatheringTime = 500ms;   // for the next ones: a slow disk needs 
 constexpr auto OneLockWait = 100ms;     // for a single punch: several may be locked
 constexpr auto LastLockWait = 2000ms;   // before closing
 constexpr auto TimeForFailures = 200ms; // in one take-over
-constexpr auto RetryTime = 2s;          // of forwarding
 
 constexpr TListenerGroup::TKind Server{
     .Section = "SpeakerServer",
@@ -130,9 +129,8 @@ void TQVSpMonOnlineServerForm::Tick() {
     fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
-    if (!nextTry_.hasExpired() || !HasReceiver() || gb_Transfer->IsEnded()) return;
-    nextTry_.setRemainingTime(RetryTime);
-    if (forwarding_.Queue.IsIdle()) forwarding_.Queue.AddFailed();
+    if (!HasReceiver() || gb_Transfer->IsEnded()) return;
+    if (forwarding_.Queue.IsDue()) forwarding_.Queue.AddFailed();
 }
 
 void TQVSpMonOnlineServerForm::InsertPunches() {

@@ -66,5 +66,4 @@ private:
     bool isCounted_ = false;
     bool isResending_ = false;
     std::set<int> unforwarded_; // the log has told of them
-    QDeadlineTimer nextTry_;    // of forwarding them
 };

@@ -21,6 +21,10 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
+        // Two rows, when a field of each was moved towards the other.
+        if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
+            end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
+        }
         std::stable_sort(row, end, [](const Item& a, const Item& b) { return a.XPos < b.XPos; });
         row = end;
     }

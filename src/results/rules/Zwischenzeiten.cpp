@@ -74,6 +74,10 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgStart& start) {
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgStart& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
+    // Whoever has only tried his card still has his fork to run.
+    if (start.Laeufer->Ergebnis.IsEmpty()) {
+        std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
+    }
     // Until the runner before him has been read out he has no start, and so no times.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;

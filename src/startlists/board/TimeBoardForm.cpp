@@ -72,7 +72,8 @@ void TTimeBoardForm::AddPanelButtons() {
         AddPushButton(row, "btn_ResetKat", "Entfernen", {}, [this] { btn_ResetKatClick(); });
     btn_ResetKat->SetImage(&ImageModul().imlWorkButtons, RemoveImage);
     row->addStretch();
-    lbl_MoveStartZ1 = Named("lbl_MoveStartZ1", new TZNLabel(moveRequest_));
+    lbl_MoveStartZ1 = Named("lbl_MoveStartZ1", new TZNLabel);
+    lbl_MoveStartZ1->setWordWrap(true);
     QPalette colors = lbl_MoveStartZ1->palette();
     colors.setColor(QPalette::WindowText, BoardLook::Wrong);
     lbl_MoveStartZ1->setPalette(colors);
@@ -350,12 +351,7 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
 }
 
 void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
-    const auto isMoved = [&](int katNr) {
-        if (katNr == key.KatNr) return true;
-        return IsMoving() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
-                   return cell.Key.KatNr == katNr && cell.Zeit == altMoveStartZ1;
-               });
-    };
+    const auto isMoved = [&](int katNr) { return katNr == key.KatNr || MovesAlong(katNr); };
     const int count = StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
     if (count == 0 && before.isEmpty()) return;
     const QString text =
@@ -420,9 +416,23 @@ void TTimeBoardForm::btn_ResetKatClick() {
 
 // --- Moving a time ---
 
+bool TTimeBoardForm::MovesAlong(int katNr) const {
+    return IsMoving() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
+               return cell.Key.KatNr == katNr && cell.Zeit == altMoveStartZ1;
+           });
+}
+
 void TTimeBoardForm::SetMoving(int zeit) {
     altMoveStartZ1 = zeit;
     lbl_MoveStartZ1->setVisible(IsMoving());
+    if (!IsMoving()) return;
+    QStringList others;
+    for (const TRaceKat& kat : ReadKats(KatDB)) {
+        if (kat.KatNr != panelCell_.Key.KatNr && MovesAlong(kat.KatNr)) others += kat.KatKurz;
+    }
+    QString text = MLText(moveRequest_);
+    if (!others.isEmpty()) text += '\n' + MLText("Es gehen mit:") + ' ' + others.join(", ");
+    lbl_MoveStartZ1->setText(text);
 }
 
 void TTimeBoardForm::miMoveStartZ1Click() {

@@ -124,6 +124,7 @@ private:
     void ViewEntered(TZNGridView& view);
     const TBoardCell* ChosenCell() const;
     void ShowPanel(const TBoardCell* cell);
+    bool MovesAlong(int katNr) const; // in move mode, since it has that time too
     void SetMoving(int zeit);
 
     // Is the class still what the panel shows? If not, people are told and it aborts.

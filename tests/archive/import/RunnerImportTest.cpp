@@ -51,6 +51,8 @@ TEST_F(ArchiveRunners, AreFoundByWhatIdentifiesThem) {
     archiv.AddRunner("Müller", "Kim", {{"DBIdNr", "X2"}, {"ChipNr", 7}, {"ChipNrDaze", 8}});
     archiv.AddRunner("MÜLLER", "KIM", {{"DBIdNr", "x2"}});
     archiv.AddRunner(longName);
+    archiv.AddRunner("Ott", {}, {{"Jgg", 1980}});
+    archiv.AddRunner("Ott", {}, {{"Jgg", 2010}});
     const struct {
         const char* Ident;
         TLine Line;
@@ -71,6 +73,11 @@ TEST_F(ArchiveRunners, AreFoundByWhatIdentifiesThem) {
         {"Name", {{F::Name, "o'neil \"jr\""}}, "1"},
         {"Name", {{F::Name, "MÜLLER"}, {F::Vorname, "KIM"}}, "4"},
         {"Name", {{F::Name, longName}}, "5"},
+        {"Name", {{F::Name, "Ott"}}, "Name nicht eindeutig"},
+        {"Name", {{F::Name, "Ott"}, {F::Jgg, "80"}}, "6"},
+        {"Name", {{F::Name, "Ott"}, {F::Jgg, "2010"}}, "7"},
+        {"Name", {{F::Name, "Ott"}, {F::Jgg, "2012"}}, "Name nicht gefunden"},
+        {"Name", {{F::Name, longName}, {F::Jgg, "2012"}}, "5"}, // whose year nobody has entered
         {"Name", {}, "Name fehlt"},
         {"Name", {{F::Name, "Müller"}}, "Name nicht gefunden"},
         {"Name", {{F::Name, "Muller"}, {F::Vorname, "Kim"}}, "Name nicht gefunden"},

@@ -168,7 +168,9 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     OpenWith(TTicketMode::Keine);
     Enter(11, 1, "-", 1); // and no question, as he has no time
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 -/1 -");
-    EXPECT_EQ(NewLines(Window).last(), "Ohne ihn koennen auch nicht starten: 2 A2, 3 A3");
+    const QStringList lines = NewLines(Window);
+    EXPECT_THAT(lines.last(2), ElementsAre("Ohne ihn koennen auch nicht starten: 2 A2, 3 A3",
+                                           "Im Notstart koennen noch starten: 4 A4"));
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
     EXPECT_EQ(Legs(1, 4), "30 - - -");
     EXPECT_EQ(NewLines(Window).last(), "Mit ihm sind auch nicht mehr N Ang: 2 A2, 3 A3");

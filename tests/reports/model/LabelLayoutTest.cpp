@@ -58,6 +58,12 @@ TEST_F(LabelLayout, AFieldThatWasMovedALittleKeepsItsPlaceInTheSeries) {
             EXPECT_EQ(Names(), order) << qPrintable(rows[i].Feldname) << ' ' << way;
         }
     }
+    layout.FeldListe = rows;
+    layout.FeldListe[1].YPos += 1;
+    layout.FeldListe[6].YPos -= 1; // in the next row, towards it
+    Store();
+    EXPECT_TRUE(layout.ReadFromFile({}, -1, true));
+    EXPECT_EQ(Names(), order);
 }
 
 TEST_F(LabelLayout, MeasuresTheSheet) {

@@ -81,6 +81,7 @@ TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
     WK.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", 1}, {"Var", "A"}, {"CodeNr1", 31}});
     WK.Set("Kat", 1, {{"BahnNr1", 1}, {"BahnNr2", 1}});
     for (int idNr = 1; idNr <= WK.Count("TeilnSt"); idNr++) WK.Set("TeilnSt", idNr, {{"Var", "A"}});
+    AddCard(WK, "Bern2"); // he has tried it
     Server.Answer("/start-lists", "");
     Server.Answer("/results", "");
     Show<TQVRptOResultsUploadStlForm>();
@@ -89,6 +90,7 @@ TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
     Show<TQVRptOResultsUploadErgForm>();
     EXPECT_EQ(Upload(), Done);
     EXPECT_THAT(Elements("Course"), ElementsAre("1 A 0 1", "1 A 0 1", "1 A 0 1"));
+    EXPECT_THAT(Elements("SplitTime"), IsEmpty());
 }
 
 TEST_F(Uploads, TheSettingsOfThePrintedListAreNeitherUsedNorChanged) {

@@ -13,7 +13,6 @@ protected:
                    const QString& datum = "12.05.2024") {
         In<TForm>("miWKKopieren",
                   [&](TForm* form) {
-                      Click(form->fld_CreateNewEvent);
                       Click(form->fld_WKBez);
                       Press(form, "Ctrl+A", "Herbst");
                       form->fld_aktWKVerz->setText("Herbst"); // also where there is one
@@ -143,7 +142,7 @@ TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
     const int team = Wk.AddTeam("h21", "1", {"Meier"});
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
-                  Click(form->fld_CreateNewEvent); // it was on
+                  Click(form->fld_CreateNewEvent);
                   Click(form->cb_Alles);
                   EXPECT_FALSE(form->cb_Bahnen->isChecked());
                   Click(form->btn_OK);
@@ -233,7 +232,7 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
     Wk.Add("Club", {{"Ort", "Chur"}});
     In<TForm>("miWKKopieren",
               [](TForm* form) {
-                  Click(form->fld_CreateNewEvent); // it was on
+                  Click(form->fld_CreateNewEvent);
                   form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
                   Click(form->btn_OK);
               },
@@ -243,8 +242,27 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
     EXPECT_EQ(Wk.Count("Club"), 2);
 }
 
+TEST_F(Copy, ATypedDateStaysWhateverIsCopied) {
+    In<TForm>("miWKKopieren", [&](TForm* form) {
+        const QString proposed = form->fld_nzDatum->text(); // its results are of that day
+        Click(form->cb_Alles);
+        EXPECT_EQ(form->fld_nzDatum->text(), "");
+        Click(form->cb_Alles);
+        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+        Click(form->fld_nzDatum);
+        Press(form, "Ctrl+A", proposed);
+        Click(form->cb_Alles);
+        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+        Click(form->fld_CreateNewEvent); // the open one keeps its own
+        EXPECT_FALSE(form->fld_nzDatum->isEnabled());
+        Click(form->fld_CreateNewEvent);
+        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+    });
+}
+
 TEST_F(Copy, NotOntoItself) {
     In<TForm>("miWKKopieren", [](TForm* form) {
+        Click(form->fld_CreateNewEvent);
         Click(form->btn_OK);
         EXPECT_EQ(Marked(form), "Die beiden Ordner muessen unterschiedlich sein.");
     });
@@ -253,12 +271,7 @@ TEST_F(Copy, NotOntoItself) {
 TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
     const TDiskLimit full(2 << 20);
-    In<TForm>("miWKKopieren",
-              [&](TForm* form) {
-                  Click(form->fld_CreateNewEvent);
-                  Click(form->btn_OK);
-              },
-              {"OK", "OK"});
+    In<TForm>("miWKKopieren", [](TForm* form) { Click(form->btn_OK); }, {"OK", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains("Abgebrochen mit Fehler"));
     EXPECT_EQ(AktWK()->aktWKVerz, Verz);
     EXPECT_EQ(AppCfg().LAstWKVerz, Verz);

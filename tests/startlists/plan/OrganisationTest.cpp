@@ -176,7 +176,7 @@ TEST_F(Organisation, MovedTimeTakesItsClassesAlong) {
     Open();
     ClickCell(window->tvOrg, 1);
     Click(window->miMoveStartZ1);
-    EXPECT_TRUE(window->lbl_MoveStartZ1->isVisible());
+    EXPECT_TRUE(window->lbl_MoveStartZ1->text().endsWith("speichern Sie sie!\nEs gehen mit: DH21"));
     Press(window, "10:45:00", "Esc");
     EXPECT_FALSE(window->lbl_MoveStartZ1->isVisible());
     Type(window->fld_StartZ1, "10:05:00", "Enter"); // no longer a move
