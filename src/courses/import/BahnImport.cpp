@@ -130,14 +130,17 @@ void TBahnImport::SetStartAndZiel(const TStated& start, const TStated& ziel) {
 
 void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
-    QSet<int>& given = bahnNrs_[katNr];
-    given += AktBahnNr();
+    QSet<int>& choice = choices_[katNr];
+    if (!isStated) choice += AktBahnNr();
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
-        if (isStated) bahnNr = AktBahnNr();
-        DBs.KatDB.FieldByName(Kat::BahnNr(leg))
-            .SetValue(given.contains(bahnNr) ? bahnNr : AktBahnNr());
+        if (isStated) {
+            bahnNr = AktBahnNr();
+            statedLegs_.emplace(katNr, leg);
+        }
+        const bool stays = statedLegs_.contains({katNr, leg}) || choice.contains(bahnNr);
+        DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(stays ? bahnNr : AktBahnNr());
     }
     DBs.KatDB.Post();
 }

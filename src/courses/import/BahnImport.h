@@ -10,6 +10,8 @@
 
 #include <QSet>
 
+#include <set>
+
 constexpr int MetresPerKm = 1000;
 
 struct TBahnImportCounts {
@@ -93,6 +95,8 @@ protected:
 private:
     QSet<int> posten_;
     TBahnTeile gelesen_;
-    TKatBahnenListe kats_;          // their legs as they were before, or as the file states them
-    QHash<int, QSet<int>> bahnNrs_; // that the file has given a class so far
+    // The legs of the classes, as they were before or as the file states them.
+    TKatBahnenListe kats_;
+    std::set<std::pair<int, int>> statedLegs_;
+    QHash<int, QSet<int>> choices_; // courses that the file gives a class without a leg
 };

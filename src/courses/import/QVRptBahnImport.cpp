@@ -171,7 +171,7 @@ void TRun::WriteWarnings() {
         {"Strecken, die eine andere Bahn bekommen haben", andereBahnen_},
         {"Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
          alteKombis_},
-        {"Laeufer, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
+        {"Kombinationen, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
     };
     for (const auto& [label, items] : karten) {
         if (items.isEmpty()) continue;

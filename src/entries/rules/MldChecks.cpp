@@ -179,8 +179,9 @@ bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeiln
     }
     constexpr char question[] =
         "Die Gabelungen gehen mit der Staffel auf die neue Startnummer, gedruckte Karten "
-        "nicht.\\\\nZwei Staffeln tauschen Sie durch Ziehen in \"Startliste erstellen\". Wo das "
-        "nicht geht, korrigieren Sie danach die \"Bahnverteilung\".\\\\nTrotzdem speichern?";
+        "nicht.\\\\nZwei Staffeln tauschen Sie in \"Startliste erstellen\": Ziehen Sie jede auf "
+        "die Nummer der anderen. Wo das nicht geht, korrigieren Sie danach die "
+        "\"Bahnverteilung\".\\\\nTrotzdem speichern?";
     if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StartNr);
     return true;
 }

@@ -64,7 +64,7 @@ protected:
         }
         return named;
     }
-    QString Karten() const { return Genannt("Laeufer, deren gedruckte Karte").join(", "); }
+    QString Karten() const { return Genannt("Kombinationen, deren gedruckte Karte").join(", "); }
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
@@ -142,6 +142,17 @@ TEST_F(CorrectedCourses, LegsThatPeopleHaveSetStay) {
         ImportBahnen(file, iaNeu);
         EXPECT_EQ(Strecken(), "M, Strecke 1: Lang -> Kurz");
     }
+}
+
+// Only courses without a leg are a choice.
+TEST_F(CorrectedCourses, ALegLosesTheCourseThatTheFileGivesToAnother) {
+    AddKat("M", {0, 0, 0});
+    ImportBahnen(Datei(V3, {{"Kurz", "A 32"}}));
+    QByteArray file = Content(Datei(V3, {{"Kurz", "A 32"}, {"Lang", "A 31"}}));
+    const QByteArray name = "<ClassName>M</ClassName>";
+    ImportBahnen(
+        XML(file.insert(file.indexOf(name) + name.size(), "<AllowedOnLeg>1</AllowedOnLeg>")));
+    EXPECT_EQ(Strecken(), "M, Strecke 2: Kurz -> Lang, M, Strecke 3: Kurz -> Lang");
 }
 
 TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {

@@ -181,6 +181,15 @@ TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     EXPECT_EQ(Rows(), "");
 }
 
+TEST_F(FinishLogRules, TimesOfALessExactBeginningStayThoseOfTheLog) {
+    const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
+    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
+    Wk.Daten().WriteWKCfg(0);
+    EXPECT_TRUE(Log.Assign(Seen(row), 2, 1));
+    EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), 30 * Min + 99);
+    EXPECT_EQ(Times(), "- 30 -");
+}
+
 TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     Take(30, 1, 1);
     Take(31, 2, 1);

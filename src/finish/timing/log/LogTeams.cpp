@@ -102,8 +102,12 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
+// It may have been stored while the competition's times were less exact.
 bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
-    return CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat) == LegFinish(row);
+    const int finish = LegFinish(row);
+    return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
+        return CutZeit(row.Zeit, format) == finish;
+    });
 }
 
 bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
