@@ -195,7 +195,6 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
         SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
-    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
 }
 
 void TRun::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) {

@@ -392,8 +392,6 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, former);
             SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
-            if (line.IsX(TeamFeld::Bezahlt))
-                Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -447,6 +445,10 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
     } else if (isClubStated && clubNr.Value() != ClubImport->TeamClubNr()) {
         TellTeam(StaysHere, GetClubText(clubNr.Value(), ClubDB, true) + " (" +
                                 GetClubText(ClubImport->TeamClubNr(), ClubDB, true) + ')');
+    }
+    const QString katKurz = line.Text(TeamFeld::KatKurz); // a misspelt one, or a former one
+    if (line.IsOwn() && !katKurz.isEmpty() && !IsKatCalled(KatDB, katKurz, {})) {
+        TellTeam(StaysHere, GetKatKurz(fileKatNr, KatDB) + " (" + katKurz + ')');
     }
     TField& katNr = TeilnDB.FieldByName(Teiln::KatNr);
     if (isNew || isNews(TeamFeld::KatNr, &TTeamSigns::KatNr)) {
@@ -522,13 +524,20 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
     SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
     const double stated = fee.AsFloat();
-    if (amount.isEmpty()) {
+    // Whoever changes a class by its short name alone leaves number and fee of the former one.
+    const int lineKatNr = line.Int(TeamFeld::KatNr);
+    const bool isLeft =
+        !isNew && line.IsOwn() && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft) {
+        Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
+    }
+    if (amount.isEmpty() || isLeft) {
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         fee.SetValue(isVacant ? QVariant() : std::max(CalcStartgeld(katNr, entryTime), 0.0));
     }
-    const bool isSaid =
-        isNews || (line.IsOwn() && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated));
+    const bool isSaid = isNews || (line.IsOwn() && !amount.isEmpty() && !isLeft &&
+                                   !IsStartgeldOfKat(katNr, stated));
     KatDB.Locate(Kat::KatNr, katNr);
     if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
         if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
@@ -536,7 +545,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         return;
     }
     fee.SetValue(own);
-    if (amount.isEmpty() || stated == own.toDouble()) return;
+    if (amount.isEmpty() || isLeft || stated == own.toDouble()) return;
     StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
 }
 

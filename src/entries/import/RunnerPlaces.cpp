@@ -208,9 +208,15 @@ public:
         for (const TSign sign : {HasName, HasId}) places_.Find(sign);
     }
 
-    void FindByFormer(const std::vector<TRunnerFields>& runners, TTeamPlaces& result) {
+    void FindByFormer(const std::vector<TRunnerFields>& runners, const std::map<int, int>& stoodOn,
+                      TTeamPlaces& result) {
         const TPeople former(runners.begin(), runners.end());
-        TPairs own(list_, former), records(former, here_);
+        TPeople before = here_;
+        for (TRunnerSigns& one : before) {
+            const auto lNr = stoodOn.find(one.LNr);
+            if (lNr != stoodOn.end()) one.LNr = lNr->second;
+        }
+        TPairs own(list_, former), records(former, before);
         for (const TSign sign : {HasName, HasId, IsCorrected}) own.Find(sign);
         for (const TSign sign : {HasName, HasId, HasPartOfNameOnLeg}) records.Find(sign);
         for (TPairs* const pairs : {&own, &records}) {
@@ -291,10 +297,11 @@ private:
 } // namespace
 
 TTeamPlaces FindPlaces(std::span<const TRunnerFields> runners,
-                       const std::vector<TRunnerFields>* former, const TPeople& here) {
+                       const std::vector<TRunnerFields>* former, const TPeople& here,
+                       const std::map<int, int>& stoodOn) {
     TTeamPlaces result{std::vector<TTeamPlaces::TPlace>(runners.size())};
     TTeam team(runners, here);
-    if (former) team.FindByFormer(*former, result);
+    if (former) team.FindByFormer(*former, stoodOn, result);
     team.FindRest();
     std::vector<TRunnerFields> placed;
     for (int i = 0; i < std::ssize(runners); ++i) placed.push_back(team.Placed(i, runners[i]));

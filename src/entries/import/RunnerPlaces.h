@@ -6,6 +6,7 @@
 #include "data/rules/XtraLNr.h"
 #include "entries/import/TeamImport.h"
 
+#include <map>
 #include <span>
 
 // What a list or our tables tell of a runner.
@@ -49,9 +50,12 @@ struct TTeamPlaces {
 // Who is here is found by his full name or id, on any leg. For anybody else the last line tells
 // whose place he means: his own, or that of somebody whom the list doesn't have any more. It is
 // that one's record, wherever it stands now. Without a last line he gets what the others leave.
+// Corrected names are known by their legs: stoodOn has, by LNr, where the runners were before
+// TakeLegsOfList.
 TTeamPlaces FindPlaces(std::span<const TRunnerFields> runners,
                        const std::vector<TRunnerFields>* former,
-                       const std::vector<TRunnerSigns>& here);
+                       const std::vector<TRunnerSigns>& here,
+                       const std::map<int, int>& stoodOn = {});
 
 // Puts them on the legs of the list: returns which records change their runners, pair after pair.
 // An extra runner's record may have to be made for that.

@@ -87,7 +87,7 @@ TTeamPlaces TRunnerWriter::PutInOrder(const std::vector<TRunnerFields>* former) 
     };
     std::vector<TRunnerFields> last;
     if (former) last = stored(*former);
-    TTeamPlaces places = FindPlaces(stored(runners_), former ? &last : nullptr, here);
+    TTeamPlaces places = FindPlaces(stored(runners_), former ? &last : nullptr, here, stoodOn_);
     // The order of the desk doesn't fit into a class with fewer legs.
     for (std::size_t i = 0; i < runners_.size(); ++i) {
         const bool isGoing = SplitLNr(places.Runners[i].LNr).Leg > LastLeg();
@@ -104,6 +104,8 @@ void TRunnerWriter::Reorder(TTeamPlaces& places, const std::vector<TRunnerSigns>
     for (const auto& [lNr, other] : TakeLegsOfList(runners_, here, places)) {
         if (!names.contains(other)) CheckXtras(teilnStDB_, SplitLNr(other).Leg, other);
         Swap(lNr, other);
+        for (const int its : {lNr, other}) stoodOn_.try_emplace(its, its);
+        std::swap(stoodOn_[lNr], stoodOn_[other]);
         std::swap(names[lNr], names[other]);
     }
     if (names == before) return;

@@ -70,4 +70,5 @@ private:
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
     std::map<int, int> highestXtra_; // by leg
+    std::map<int, int> stoodOn_;     // by LNr: where he was before the team got its order
 };

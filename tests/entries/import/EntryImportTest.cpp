@@ -598,6 +598,14 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     WK.Set("Teiln", 2, {{"IstStartgeld", 5}});
     Import(Lines(Line({{2, "1"}, {21, "D14"}}) + Line({{2, "2"}, {21, "D14"}})), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("9", "5"));
+
+    // Somebody has changed the short name alone: our list has what was paid in the former class.
+    WK.Set("Teiln", 1, {{"Bezahlt", true}});
+    for (int i = 0; i < 2; ++i) {
+        Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {30, "9"}, {31, "X"}})), iaAddUpdate);
+        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "5"));
+        EXPECT_THAT(Records("Club", {"Ort", "SG1"}), ElementsAre("Bern|-11"));
+    }
 }
 
 // But for the one of which the file says so itself, and the one without a club.

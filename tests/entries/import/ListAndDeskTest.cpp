@@ -257,6 +257,13 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
     }
 }
 
+TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
+    Import({{.Runners = Runners}});
+    for (const char* vorname : {"Willi", "Petra"}) SetRunner(vorname, {{"Name", "Wyss"}});
+    Import({{.Runners = {Runners[1], Runners[2], Runners[0]}}});
+    EXPECT_EQ(Team(), "Petra 502, Zoe 503, Willi 501");
+}
+
 TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
     Import({{.Runners = Runners}});
     Swap("Willi", 2);
