@@ -46,8 +46,8 @@ TEST_F(FinishCheck, CountsAndSections) {
     EXPECT_EQ(Listed(window), "");
     EXPECT_THAT(Lines(window),
                 testing::IsSupersetOf({"Gesamt 10 3", "Fehlende Teilnehmer: 0 von 2",
-                                       "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, aber "
-                                       "auch nicht abgeschlossen."}));
+                                       "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, haben "
+                                       "aber auch nicht abgeschlossen."}));
     PutCard("B1", "31=10:05");
     Wk.Set("Teiln", B, {{"NCKen2", 1}});
     for (const char* team : {"C", "D"}) {
