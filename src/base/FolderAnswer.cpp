@@ -11,7 +11,8 @@
 
 using namespace std::chrono_literals;
 
-// While another folder is silent: this one is most likely beside it, and people have waited already.
+// While another folder is silent: this one is most likely beside it, and people have waited
+// already.
 static constexpr auto ShortPatience = 500ms;
 static constexpr auto RetryTime = 500ms;
 
@@ -55,7 +56,8 @@ void TFolderAnswer::AskSystem() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);
     while (FIsSilent && (!isReached || !FLeft.empty())) {
-        const auto left = isReached ? std::exchange(FLeft, {}) : std::vector<std::function<void()>>();
+        const auto left =
+            isReached ? std::exchange(FLeft, {}) : std::vector<std::function<void()>>();
         lock.unlock();
         for (const auto& work : left) work();
         if (!isReached) std::this_thread::sleep_for(RetryTime);

@@ -1,5 +1,5 @@
-// Whether a folder answers at all: on a share that hangs a single call of the system takes minutes, so
-// a thread asks first.
+// Whether a folder answers at all: on a share that hangs a single call of the system takes minutes,
+// so a thread asks first.
 //
 //     if (!DoesFolderAnswer(fileName)) … it has failed, as in any other outage
 #pragma once

@@ -11,7 +11,7 @@ std::tm ToLocalTime(std::time_t time);
 std::string SystemComputerName(); // UTF-8
 std::uint32_t SystemProcessID();
 std::uint32_t SystemThreadID(); // of the calling thread
-// Asks for the folder where it lies, whatever the system remembers of it; that may take minutes. False
-// when nobody there answers.
+// Asks for the folder where it lies, whatever the system remembers of it; that may take minutes.
+// False when nobody there answers.
 bool IsFolderReached(const std::string& folder);
 void GiveWay(); // lets others work for a moment, while this thread waits for something

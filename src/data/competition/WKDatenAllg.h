@@ -111,5 +111,5 @@ private:
     void CheckWKTables();
 
     mutable std::pair<QString, bool> isRemote_; // and of which folder
-    std::shared_ptr<TKarteiTable> settings_; // open as long as another table of the folder is
+    std::shared_ptr<TKarteiTable> settings_;    // open as long as another table of the folder is
 };

@@ -38,8 +38,7 @@ static QVariantList AdressIdNrs(TDataSet& clubDB) {
 
 // Mail merges and other programs go by these heads, so the club's name keeps its first one.
 QString ClubCSVLabel(bool mitAdresse) {
-    const QString club =
-        CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
+    const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
     if (!mitAdresse) return club;
     return club + CSVLabels({"Club_Num1", "Club_Num2", "Club_Text1", "Club_Text2"}) +
            AdressCSVLabel("1") + AdressCSVLabel("2") + AdressCSVLabel("3");

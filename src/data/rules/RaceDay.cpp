@@ -52,8 +52,7 @@ QDateTime TRaceDay::Begin(const QDateTime& read) const {
 QDateTime TRaceDay::EndOfHalfDay(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
-    return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour))
-                                      : latest;
+    return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour)) : latest;
 }
 
 bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {

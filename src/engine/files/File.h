@@ -96,8 +96,8 @@ private:
     std::vector<std::uint8_t> FContent;
 };
 
-// One file of the system for all openers of the process. While its folder is silent every call fails at
-// once, and what is closed then is left to the folder's thread.
+// One file of the system for all openers of the process. While its folder is silent every call
+// fails at once, and what is closed then is left to the folder's thread.
 class TKarteiPhysicalFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;

@@ -1,5 +1,5 @@
-// Windows' sharing modes keep other Windows PCs out, but programs of other systems don't see them. So
-// whoever has a file open also holds the byte by which those keep each other out.
+// Windows' sharing modes keep other Windows PCs out, but programs of other systems don't see them.
+// So whoever has a file open also holds the byte by which those keep each other out.
 //
 // Locked bytes can't be read or written by others here, which does no harm behind a file's end.
 
@@ -68,8 +68,8 @@ OVERLAPPED At(std::int64_t position) {
     return place;
 }
 
-// Only who may write the file surely has it alone: where another system keeps it, an exclusive lock is
-// a shared one for all others, and no shared one of theirs stands in its way.
+// Only who may write the file surely has it alone: where another system keeps it, an exclusive lock
+// is a shared one for all others, and no shared one of theirs stands in its way.
 bool LockOpenByte(HANDLE file, bool exclusive) {
     OVERLAPPED place = At(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
@@ -92,8 +92,8 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
 }
 
-// The file is in use, but by nobody who holds its open byte. Whoever opens it in this moment finds the
-// byte locked.
+// The file is in use, but by nobody who holds its open byte. Whoever opens it in this moment finds
+// the byte locked.
 bool IsHeldByForeigner(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
@@ -106,7 +106,8 @@ bool IsHeldByForeigner(const std::wstring& name) {
 // A program on the server itself, for which sharing modes don't exist, may have renamed, deleted or
 // replaced the file before its byte was locked.
 bool HasStillName(HANDLE file, const std::wstring& name) {
-    const TOpenedFile again(CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
+    const TOpenedFile again(
+        CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
     BY_HANDLE_FILE_INFORMATION opened, named;
     if (!again) return GetLastError() != ERROR_FILE_NOT_FOUND;
     return !GetFileInformationByHandle(file, &opened) ||
@@ -121,15 +122,15 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     for (int attempt = 1;; ++attempt) {
         TOpenedFile file = OpenOnce(name, wish);
         if (file) {
-            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Get(), name)) return file;
+            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Get(), name))
+                return file;
             continue;
         }
         const DWORD error = GetLastError();
-        const bool isBriefly =
-            error == ERROR_LOCK_VIOLATION
-                ? attempt < MaxAttempts && !wish.Exclusive
-                : error == ERROR_SHARING_VIOLATION && attempt < ForeignAttempts &&
-                      IsHeldByForeigner(name);
+        const bool isBriefly = error == ERROR_LOCK_VIOLATION
+                                   ? attempt < MaxAttempts && !wish.Exclusive
+                                   : error == ERROR_SHARING_VIOLATION &&
+                                         attempt < ForeignAttempts && IsHeldByForeigner(name);
         if (!isBriefly) return SetLastError(error), TOpenedFile();
         Sleep(error == ERROR_LOCK_VIOLATION ? 1 : ForeignPause);
     }
@@ -162,7 +163,8 @@ bool RenameOpened(HANDLE file, const std::wstring& newName) {
     auto* info = reinterpret_cast<FILE_RENAME_INFO*>(buffer.data());
     info->FileNameLength = static_cast<DWORD>(length);
     std::copy(newName.begin(), newName.end(), info->FileName);
-    return SetFileInformationByHandle(file, FileRenameInfo, info, static_cast<DWORD>(buffer.size()));
+    return SetFileInformationByHandle(file, FileRenameInfo, info,
+                                      static_cast<DWORD>(buffer.size()));
 }
 
 } // namespace
@@ -258,8 +260,7 @@ int SysFileReadOnly(const std::string& name) {
 }
 
 std::vector<std::string> SysFileNames(const std::string& folder) {
-    const DWORD others =
-        FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
+    const DWORD others = FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
     std::vector<std::string> names;
     WIN32_FIND_DATAW entry;
     const HANDLE search = FindFirstFileW(Wide(folder + '*').c_str(), &entry);

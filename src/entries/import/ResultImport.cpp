@@ -1,8 +1,8 @@
 #include "entries/import/ResultImport.h"
 
 #include "data/race/RaceLegs.h"
-#include "data/rules/TableChanges.h"
 #include "data/race/RaceReader.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"

@@ -218,9 +218,9 @@ void TQVMldTeilnehmerForm::GoToLaeufer() {
     FocusDetails();
 }
 
-// Enter and Tab behind the last field go on to the next one's name, which saves him; behind the last
-// runner to the team, where another one can begin. Enter does so from the card's number too: what
-// stands behind it hardly anybody fills in.
+// Enter and Tab behind the last field go on to the next one's name, which saves him; behind the
+// last runner to the team, where another one can begin. Enter does so from the card's number too:
+// what stands behind it hardly anybody fills in.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

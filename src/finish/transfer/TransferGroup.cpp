@@ -50,7 +50,8 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
     sender_.OnConnected = [this] { ShowServerStatus(stConnected); };
     sender_.OnBroken = [this] { ShowServerStatus(stInterrupted); };
     Connect(fld_ServernameExt, &QComboBox::activated, this, [this] { TakeChoice(); });
-    for (const QLineEdit* edit : {fld_ServernameExt->lineEdit(), static_cast<QLineEdit*>(fld_PortExt)})
+    for (const QLineEdit* edit :
+         {fld_ServernameExt->lineEdit(), static_cast<QLineEdit*>(fld_PortExt)})
         Connect(edit, &QLineEdit::editingFinished, this, [this] { TakeChoice(); });
 }
 

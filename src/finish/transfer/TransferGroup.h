@@ -1,8 +1,8 @@
 // The box of a settings panel in which people choose the PC that records are sent to, and see how
 // the connection is.
 //
-// The chosen receiver holds as soon as its field is left; the button tests it. Nothing here makes the
-// window wait.
+// The chosen receiver holds as soon as its field is left; the button tests it. Nothing here makes
+// the window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"

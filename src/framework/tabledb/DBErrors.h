@@ -15,7 +15,8 @@ QString KarteiErrorText(const EKarteiEngineError& error); // translated
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
 // After a conflict of locks the default session starts anew, which closes all tables; but not in
-// unattended work. Of an outage see SessionRestart.h. Where the error is about one record, the message names it.
+// unattended work. Of an outage see SessionRestart.h. Where the error is about one record, the
+// message names it.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record = {});
 

@@ -34,7 +34,9 @@ TEditNote::TEditNote(TKarteiTable& table) {
 
 TEditNote::~TEditNote() {
     if (fileName_.isEmpty()) return;
-    TFolderAnswer::Of(fileName_.toStdString()).WhenThere([name = fileName_] { QFile::remove(name); });
+    TFolderAnswer::Of(fileName_.toStdString()).WhenThere([name = fileName_] {
+        QFile::remove(name);
+    });
 }
 
 QString EditingPC(TKarteiTable& table) {

@@ -1,8 +1,8 @@
 // How tables come back that a conflict of locks or an outage has closed or made useless.
 //
-// A share that was away for some time has closed the files that were open there. They fail for good,
-// and whoever opens a table that somebody still has open here gets the same ones. So the default session
-// starts anew, which closes all tables, and the windows open theirs again.
+// A share that was away for some time has closed the files that were open there. They fail for
+// good, and whoever opens a table that somebody still has open here gets the same ones. So the
+// default session starts anew, which closes all tables, and the windows open theirs again.
 #pragma once
 
 #include <QString>
@@ -16,8 +16,8 @@ void RestartSession();
 // So it is, and new files open: only a restart helps.
 bool HasDeadFiles();
 
-// Somebody has met data that is out of reach. From now on the event loop looks once a second, and starts
-// the session anew if its files have died; but not while a record is being edited.
+// Somebody has met data that is out of reach. From now on the event loop looks once a second, and
+// starts the session anew if its files have died; but not while a record is being edited.
 void WatchOutage();
 // The table whose record holds that up; empty when none does.
 QString RestartWaitsFor();

@@ -3,8 +3,8 @@
 // then the row is claimed and counts as sent; whoever restarts the program sends it again.
 //
 // Rows go out in the order of their IdNr, as they are stored at that moment. When one fails, all
-// that wait have failed; the owner tries them again when IsDue says so. Nothing makes the caller wait,
-// and no box is shown.
+// that wait have failed; the owner tries them again when IsDue says so. Nothing makes the caller
+// wait, and no box is shown.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"

@@ -96,6 +96,6 @@ private:
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 
-    int scrollPause_ = 0; // ticks that the list still rests
+    int scrollPause_ = 0;     // ticks that the list still rests
     bool isOutdated_ = false; // the last automatic one couldn't be read
 };

@@ -221,8 +221,8 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
 void TQVRptErgBaseForm::PlanAutoReport(const QString& error) {
     if (!IsAutoReport) return;
     const qint64 interval = qint64(fld_AutoIntervall->Wert()) * 10;
-    ErgAutoZeit = QDateTime::currentDateTime().addMSecs(
-        isOutdated_ ? std::min(interval, RetryTime) : interval);
+    ErgAutoZeit = QDateTime::currentDateTime().addMSecs(isOutdated_ ? std::min(interval, RetryTime)
+                                                                    : interval);
     const QString next = MLText("Naechste automatische Aktualisierung") + ": " +
                          TWKZeit().Init(ErgAutoZeit.time(), SSMMSS, 0).RptText();
     ShowStatusHint(error.isEmpty() ? next : "*** " + error + "  -  " + next);

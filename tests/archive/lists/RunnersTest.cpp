@@ -120,8 +120,7 @@ TEST_F(ArchiveRunners, AreExportedAsCSV) {
     const QStringList heads = ReadColumns(csv[0]), zeller = ReadColumns(csv[5]);
     EXPECT_EQ(heads[0], "AM0009a");
     QStringList texts;
-    for (const char* head :
-         {"Chipnr SI", "Nachname", "Ort", "Kurz", "Adr. Ort", "Gemietet"}) {
+    for (const char* head : {"Chipnr SI", "Nachname", "Ort", "Kurz", "Adr. Ort", "Gemietet"}) {
         texts += zeller[heads.indexOf(head)];
     }
     EXPECT_THAT(texts, ElementsAre("200", "Zeller", "Altdorf", "OK", "Zug", "X"));

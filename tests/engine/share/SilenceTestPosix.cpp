@@ -44,7 +44,8 @@ TEST_F(Silence, IsWaitedForOnceAndNoCallHangs) {
         EXPECT_LT(std::chrono::steady_clock::now() - start, TFolderAnswer::Patience);
     }
     EXPECT_EQ(calls, 0);
-    for (int i = 0; i < 100 && !DoesFolderAnswer(Folder / ""); ++i) std::this_thread::sleep_for(50ms);
+    for (int i = 0; i < 100 && !DoesFolderAnswer(Folder / ""); ++i)
+        std::this_thread::sleep_for(50ms);
     EXPECT_EQ(User.NameOf("Teiln", 1), "Altdorf");
     User.Closed("Teiln").DeleteTable(); // nobody here has the old files open
 }

@@ -333,8 +333,9 @@ TEST_F(EntryImport, ARefusedRunnerCostsNobodyElseHisPlace) {
                  Line({}, Runner("3", "", "D")) + Line({}, Runner("02", "101", "E")) +
                  Line({}, Runner("02", "4", "F")) + Line({{21, "D99"}}) + Line({{5, "99999"}})));
     EXPECT_THAT(Reasons(),
-                ElementsAre("Fehler Xtra-Laeufer", "Strecke des Laeufers fehlt oder ist falsch", "Fehler Xtra-Laeufer",
-                            "Kategorie unbekannt", "Staffel wurde nicht importiert"));
+                ElementsAre("Fehler Xtra-Laeufer", "Strecke des Laeufers fehlt oder ist falsch",
+                            "Fehler Xtra-Laeufer", "Kategorie unbekannt",
+                            "Staffel wurde nicht importiert"));
     const QStringList runners = Records("TeilnSt", {"LNr", "Name"}, "StLNr");
     EXPECT_THAT(runners.first(3), ElementsAre("1|A", "2|C", "201|N.N."));
     EXPECT_THAT(runners.last(3), ElementsAre("201|N.N.", "202|N.N.", "203|F"));

@@ -101,9 +101,10 @@ TEST_F(NameImport, RefusesWhatHasNoPlace) {
     const QStringList before = Records("TeilnSt");
     Import(Lines({Line("", "1;", "A"), Line("99", "1;", "A"), Line("11", "1;", "A"),
                   Line("30", "1;", "A"), Line("12", "3;", "A"), Line("12", "1;2", "A")}));
-    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt", "Startnummer unbekannt",
-                                       "Startnummer nicht eindeutig", "Kategorie unbekannt",
-                                       "Strecke des Laeufers fehlt oder ist falsch", "Fehler Xtra-Laeufer"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Startnummer fehlt", "Startnummer unbekannt",
+                            "Startnummer nicht eindeutig", "Kategorie unbekannt",
+                            "Strecke des Laeufers fehlt oder ist falsch", "Fehler Xtra-Laeufer"));
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Laeufers|0|0|6", "Staffeln: doppelte Startnummern|1||"}));
     EXPECT_EQ(Records("TeilnSt"), before);

@@ -44,17 +44,18 @@ TEST_F(FinishCheck, CountsAndSections) {
     SelectLeg(window, 3);
     Refresh(window);
     EXPECT_EQ(Listed(window), "");
-    EXPECT_THAT(Lines(window),
-                testing::IsSupersetOf({"Gesamt 10 3", "Fehlende Teilnehmer: 0 von 2",
-                                       "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, haben "
-                                       "aber auch nicht abgeschlossen."}));
+    EXPECT_THAT(Lines(window), testing::IsSupersetOf(
+                                   {"Gesamt 10 3", "Fehlende Teilnehmer: 0 von 2",
+                                    "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, haben "
+                                    "aber auch nicht abgeschlossen."}));
     PutCard("B1", "31=10:05");
     Wk.Set("Teiln", B, {{"NCKen2", 1}});
     for (const char* team : {"C", "D"}) {
         Wk.Set("Teiln", Wk.Find("Teiln", "StBez", team), {{"NCKen1", 1}, {"NCKen2", 1}});
     }
     Refresh(window);
-    EXPECT_THAT(Lines(window), Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
+    EXPECT_THAT(Lines(window),
+                Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
 }
 
 // What takes a runner off the list, and what doesn't. Of race day, three hours after the start.

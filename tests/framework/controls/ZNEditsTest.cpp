@@ -259,8 +259,8 @@ TEST_F(Edits, HoursAloneAreNoTimeOfDay) {
     auto* edit = Add<TZNWKZeitEdit>();
     edit->SetWKZeitAbs(true);
     edit->SetWKNullzeit(9 * Zeit::Stunde);
-    for (const auto& [text, hint] : {std::pair("10", "Bitte als 10:00 eingeben"),
-                                     std::pair("99", "Ungueltige Eingabe")}) {
+    for (const auto& [text, hint] :
+         {std::pair("10", "Bitte als 10:00 eingeben"), std::pair("99", "Ungueltige Eingabe")}) {
         edit->setFocus();
         Press(edit, "Ctrl+A", text, "Tab");
         EXPECT_EQ(HintOf(edit), hint);

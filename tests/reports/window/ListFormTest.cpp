@@ -137,8 +137,8 @@ TEST_F(ListForm, GroupsAndLinesAreTheSameInEveryRun) {
     EXPECT_THAT(Written(), lines);
 }
 
-// The engine has room for some thousand names of tables in memory, and live results are refreshed all
-// day.
+// The engine has room for some thousand names of tables in memory, and live results are refreshed
+// all day.
 TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
     QStringList used;
     const auto takeNames = [&] {

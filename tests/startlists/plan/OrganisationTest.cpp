@@ -83,9 +83,7 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     AnswerNextBox("Ja");
     Press(window, "11:00:00", "Enter");
     EXPECT_EQ(massStart(), 110 * Zeit::Minute);
-    const auto header = [this](int column) {
-        return window->tvOrg->VisibleColumns().at(column);
-    };
+    const auto header = [this](int column) { return window->tvOrg->VisibleColumns().at(column); };
     AnswerNextBox("Ja");
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
