@@ -14,7 +14,7 @@ protected:
 
     TUrWKDaten& Daten() override { return ArchivDaten; }
     void LinkTables() override {
-        ArchivDaten.Create(AppCfg().LAstArchivVerz);
+        ArchivDaten.Create(AppCfg().LastArchivVerz);
         this->WKTitel = ArchivDaten.Bez;
         TReport::LinkTables();
     }

@@ -63,7 +63,7 @@ protected:
     // --- Hooks while the window is made ---
 
     virtual TUrWKDaten& Daten(); // whose tables Tables are: the open competition's
-    // The handler has been read. May change it, INsertOnly and ImportDateiname.
+    // The handler has been read. May change it, InsertOnly and ImportDateiname.
     virtual void InitImportOptions() {}
 
     // --- Before a run ---
@@ -155,7 +155,7 @@ protected:
     TImportHandler ImportHandler{{}};
     QString ImportDateiname;
     QString txImportResult = "???"; // label of the main count line; native
-    bool INsertOnly = false;        // its second count is of records found, not changed
+    bool InsertOnly = false;        // its second count is of records found, not changed
     bool AsksReplaced = false;      // before a run, by CountReplaced
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
     int GroupColumns = 0;           // then its lines may end behind any group of that many columns

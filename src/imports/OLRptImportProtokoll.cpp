@@ -180,7 +180,7 @@ void TOLRptImportBaseForm::WriteResultHead(const QString& label, int count, qint
 
 void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteResultHead("Anzahl Import-Zeilen", ImportAnz, milliseconds);
-    WriteCaptionLine("Eingefuegt", INsertOnly ? "Gefunden" : "Geaendert", "Fehlers");
+    WriteCaptionLine("Eingefuegt", InsertOnly ? "Gefunden" : "Geaendert", "Fehlers");
     WriteCountLine(txImportResult, ImportInserts, ImportUpdates, ImportFehler);
     WriteTotals();
     WriteLeer(2);

@@ -91,7 +91,7 @@ QString TReader::FirstOf(const QString& a, const QString& b, const QString& c) {
 }
 
 QStringList TReader::AdressFields(const TXMLAdresse& a) {
-    return {a.NAchname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
+    return {a.Nachname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
 }
 
 void TReader::FinishClub() {
@@ -100,11 +100,11 @@ void TReader::FinishClub() {
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {
-        return !name.isEmpty() && address.NAchname.contains(name);
+        return !name.isEmpty() && address.Nachname.contains(name);
     };
-    if (isNamed(person.Vorname) && isNamed(person.NAchname)) {
+    if (isNamed(person.Vorname) && isNamed(person.Nachname)) {
         address.Vorname = std::exchange(person.Vorname, {});
-        address.NAchname = std::exchange(person.NAchname, {});
+        address.Nachname = std::exchange(person.Nachname, {});
     }
     club_.Region = club_.CzeAbk;
 }
@@ -157,7 +157,7 @@ TReader::TChild TReader::InRolePerson(const TTag& tag) {
 }
 
 TReader::TChild TReader::InRoleName(const TTag& tag) {
-    if (tag.Is("Family")) return Into(adresse_->NAchname);
+    if (tag.Is("Family")) return Into(adresse_->Nachname);
     if (tag.Is("Given")) return Into(adresse_->Vorname);
     return TElement();
 }
@@ -165,7 +165,7 @@ TReader::TChild TReader::InRoleName(const TTag& tag) {
 // --- Its addresses, and those of runners ---
 
 TReader::TChild TReader::InAddress(const TTag& tag) {
-    if (tag.Is("CareOf")) return FirstInto(adresse_->NAchname);
+    if (tag.Is("CareOf")) return FirstInto(adresse_->Nachname);
     if (tag.Is("Street")) return Into(adresse_->Strasse);
     if (tag.Is("ZipCode")) return Into(adresse_->PLZ);
     if (tag.Is("City")) return Into(adresse_->Ort);
@@ -203,14 +203,14 @@ TReader::TChild TReader::InClub(const TTag& tag) {
 }
 
 TReader::TChild TReader::InContact(const TTag& tag) {
-    if (tag.Is("Family")) return AddedTo(adresse_->NAchname);
+    if (tag.Is("Family")) return AddedTo(adresse_->Nachname);
     if (tag.Is("Given")) return AddedTo(adresse_->Vorname);
     return AddressOrTele(tag);
 }
 
 TReader::TChild TReader::AddressOrTele(const TTag& tag) {
     static const std::pair<const char*, QString TXMLAdresse::*> fields[]{
-        {"careOf", &TXMLAdresse::NAchname},   {"street", &TXMLAdresse::Strasse},
+        {"careOf", &TXMLAdresse::Nachname},   {"street", &TXMLAdresse::Strasse},
         {"zipCode", &TXMLAdresse::PLZ},       {"city", &TXMLAdresse::Ort},
         {"phoneNumber", &TXMLAdresse::Tel},   {"mobilePhoneNumber", &TXMLAdresse::Mobil},
         {"mailAddress", &TXMLAdresse::EMail}, {"faxNumber", &TXMLAdresse::Fax},

@@ -48,7 +48,7 @@ TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormat(const QString& name, const
         named("Use" + name + "StdFormat", new TZNCheckbox),
         named(name + "StdZeitFormat", new TZNWKZeitFormatCombo),
         named(name + "StdZeitAbs", new TZNWKZeitAbsCombo),
-        named(name + "StdNameLayout", new TZNNAmeLayoutCombo),
+        named(name + "StdNameLayout", new TZNNameLayoutCombo),
     };
     format.UseStdFormat->setText(useCaption);
     group->Items->addWidget(format.UseStdFormat);

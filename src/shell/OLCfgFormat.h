@@ -14,7 +14,7 @@ public:
         TZNCheckbox* UseStdFormat;
         TZNWKZeitFormatCombo* ZeitFormat;
         TZNWKZeitAbsCombo* ZeitAbs;
-        TZNNAmeLayoutCombo* NameLayout;
+        TZNNameLayoutCombo* NameLayout;
     };
     TFormat Report; // fld_UseReportStdFormat, fld_ReportStdZeitFormat, …
     TFormat Work;

@@ -204,9 +204,9 @@ void TOLCfgSettingsPathForm::SaveData() {
         verz = edit->Verz();
         last.clear();
     };
-    change(cfg.aktDatenVerz, cfg.LAstWKVerz, fld_aktDatenVerz);
-    change(cfg.aktArchivDatenVerz, cfg.LAstArchivVerz, fld_aktArchivDatenVerz);
-    if (cfg.LAstWKVerz.isEmpty()) CHeckWKApp({}, "QV", true);
+    change(cfg.aktDatenVerz, cfg.LastWKVerz, fld_aktDatenVerz);
+    change(cfg.aktArchivDatenVerz, cfg.LastArchivVerz, fld_aktArchivDatenVerz);
+    if (cfg.LastWKVerz.isEmpty()) CheckWKApp({}, "QV", true);
     cfg.CopySampleBackups();
     cfg.WriteAppCfg();
     cfg.LastCfgChangeOK = true;

@@ -39,7 +39,7 @@ bool SameFolder(const QString& a, const QString& b) {
 }
 
 bool IsMet(TNeeds needs) {
-    const bool wk = AktWK(), archiv = !AppCfg().LAstArchivVerz.isEmpty();
+    const bool wk = AktWK(), archiv = !AppCfg().LastArchivVerz.isEmpty();
     switch (needs) {
     case TNeeds::WK:
         return wk;
@@ -190,7 +190,7 @@ void TQVMainForm::DoFollows(TFollows follows, bool ok) {
             SetMenuState();
         });
     });
-    const bool changed = !SameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LAstWKVerz);
+    const bool changed = !SameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
     if (changed || (ok && follows == TFollows::OpenWK)) OpenWK();
 }
 
@@ -223,11 +223,11 @@ void TQVMainForm::CloseWK() {
 // With none to open, a damaged one that was chosen stays the one to repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
-    const QString folder = AppCfg().LAstWKVerz;
+    const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
     // None is open then, and everybody has to see it so.
-    auto failed = qScopeGuard([] { AppCfg().LAstWKVerz.clear(); });
+    auto failed = qScopeGuard([] { AppCfg().LastWKVerz.clear(); });
     try {
         auto wk = std::make_unique<TQVWKDaten>();
         wk->Create(folder);
@@ -256,7 +256,7 @@ void TQVMainForm::CheckLinked(TPortal portal) {
 
 void TQVMainForm::CheckArchivDownload(TPortal portal) {
     CheckLinked(portal);
-    if (!IsFolder(AppCfg().LAstArchivVerz)) {
+    if (!IsFolder(AppCfg().LastArchivVerz)) {
         ShowMeldung(this, "Archiv nicht gefunden",
                     "Waehlen Sie zuerst ein lokales Archiv und wiederholen Sie dann den Download!");
         Abort();
@@ -312,7 +312,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TFunkpostenMsg>()) {
         MenuItem("miSpFunkposten")->OnClick();
     } else if (message.As<TWKRepairedMsg>()) {
-        AppCfg().LAstWKVerz = WKVerzToRepair();
+        AppCfg().LastWKVerz = WKVerzToRepair();
         DoFollows(TFollows::OpenWK, true);
         AppCfg().WriteAppCfgWKVerz(); // the settings have named none since it failed to open
     } else if (message.As<TLiveErgGoneMsg>()) {

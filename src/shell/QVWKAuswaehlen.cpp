@@ -28,5 +28,5 @@ void TQVWKAuswaehlenForm::SaveData() {
     TOLWKAuswaehlenForm::SaveData();
     if (!isDamaged_) return;
     SetDamagedWKVerz(NeuWKVerz);
-    AppCfg().LAstWKVerz.clear(); // none is open
+    AppCfg().LastWKVerz.clear(); // none is open
 }

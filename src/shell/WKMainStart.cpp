@@ -95,7 +95,7 @@ void TWKMainForm::OpenProgram() {
         if (IsNewBuild()) CopyDemoWettkaempfe();
     });
     OpenLastWK();
-    Guarded([] { RemoveObsoleteLogVerz(AppCfg().LAstWKVerz); });
+    Guarded([] { RemoveObsoleteLogVerz(AppCfg().LastWKVerz); });
     SetMainCaption();
     SetMenuState();
     Guarded([] { AppCfg().WriteAppCfg(); });
@@ -107,7 +107,7 @@ void TWKMainForm::CheckHelpFile() {
 }
 
 bool TWKMainForm::CheckRights() {
-    const QString failed = AppCfg().CHeckAppSettingsRights();
+    const QString failed = AppCfg().CheckAppSettingsRights();
     if (failed.isEmpty()) return true;
     SystemBeep();
     ShowFehler(this, MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
@@ -125,7 +125,7 @@ bool TWKMainForm::IsNewBuild() const {
 // A competition that can't be opened again is told in one message, and none is open then.
 void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
-    const QString folder = cfg.LAstWKVerz;
+    const QString folder = cfg.LastWKVerz;
     if (folder.isEmpty()) return;
     while (!DoesFolderAnswer(WithSlash(folder).toStdString())) {
         if (FrageJaNein(this, "Netzwerk-Ordner",
@@ -133,7 +133,7 @@ void TWKMainForm::OpenLastWK() {
                             '\n' + ForPeople(folder) + "\n\n" + MLText("Noch einmal versuchen?"))) {
             continue;
         }
-        cfg.LAstWKVerz.clear();
+        cfg.LastWKVerz.clear();
         return;
     }
     // What is wrong with a damaged one is told when it is opened.
@@ -142,18 +142,18 @@ void TWKMainForm::OpenLastWK() {
         Guarded([this] { OpenWK(); });
         return;
     }
-    cfg.LAstWKVerz.clear();
-    CHeckWKApp({}, "QV", true); // forgets the folder
-    if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LAstWKVerzRemote) {
+    cfg.LastWKVerz.clear();
+    CheckWKApp({}, "QV", true); // forgets the folder
+    if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) {
         ShowFehler(this, MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
                              ForPeople(folder));
         return;
     }
     ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
                      "den lokalen Betrieb zurueckgesetzt.");
-    if (!cfg.LAstDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LAstDatenVerzLokal;
-    if (!CHeckWKApp(cfg.LAstWKVerzLokal, "QV", true)) return;
-    cfg.LAstWKVerz = cfg.LAstWKVerzLokal;
+    if (!cfg.LastDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LastDatenVerzLokal;
+    if (!CheckWKApp(cfg.LastWKVerzLokal, "QV", true)) return;
+    cfg.LastWKVerz = cfg.LastWKVerzLokal;
     Guarded([this] { OpenWK(); });
 }
 

@@ -148,7 +148,7 @@ protected:
             QDir().mkpath(to);
             CopyVerzFiles(from, to);
         }
-        AppCfg().LAstWKVerz = Race;
+        AppCfg().LastWKVerz = Race;
         for (const TMenuEntry& entry : GetParam().Entries) {
             const TSpecialWindow special = SpecialOf(entry.Action.Window);
             if (special.Prepare) special.Prepare(*this);

@@ -26,9 +26,9 @@ protected:
 TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
     Start();
     Restore();
-    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
-    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
-    EXPECT_TRUE(CHeckWKApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
+    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
+    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(CheckWKApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
     EXPECT_EQ(Table("Demo1", Chip::Table).RecordCount(), 0);
     EXPECT_GT(Table("Demo2", SpPunch::Table).RecordCount(), 0);
 

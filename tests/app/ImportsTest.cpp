@@ -45,7 +45,7 @@ protected:
     EveryImport() {
         AddArchive();
         AddCourse();
-        for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) FillUp(folder);
+        for (const QString& folder : {Verz, AppCfg().LastArchivVerz}) FillUp(folder);
         for (int i = 1; i <= Wk.Count("Teiln"); ++i) Wk.Set("Teiln", i, {{"EntryIdNr", 900 + i}});
         for (int i = 1; i <= Wk.Count("TeilnSt"); ++i) {
             Wk.Set("TeilnSt", i, {{"IOFIdNr", "IOF" + QString::number(i)}});
@@ -134,7 +134,7 @@ protected:
     using TRecords = std::map<QString, QString>; // "Teiln 1 StBez" and its value
     TRecords Everything() const {
         TRecords records;
-        for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) {
+        for (const QString& folder : {Verz, AppCfg().LastArchivVerz}) {
             for (const QString& name : TablesOf(folder)) {
                 TKarteiTable table(folder, name);
                 for (table.Open(); !table.Eof(); table.Next()) {
@@ -176,7 +176,7 @@ protected:
             if (now == after.end() || now->second == value) continue;
             const QStringList words = key.split(' ');
             const bool isArchiv = words[0].startsWith("Ar");
-            TKarteiTable table(isArchiv ? AppCfg().LAstArchivVerz : Verz, words[0]);
+            TKarteiTable table(isArchiv ? AppCfg().LastArchivVerz : Verz, words[0]);
             table.Open();
             if (!table.Locate(table.Fields(0).FieldName(), words[1])) continue;
             table.Edit();
@@ -359,7 +359,7 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
 // Spreadsheets take a name like "=A1" for a formula, so it is exported with a blank. In files of
 // former versions it has none, their times have no hours, and some heads were others.
 TEST_P(EveryImport, TakesBackItsOwnList) {
-    for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) BeginTextsWith('=', folder);
+    for (const QString& folder : {Verz, AppCfg().LastArchivVerz}) BeginTextsWith('=', folder);
     Start();
     const TOwnList* const own = IsDownload() ? nullptr : OwnList();
     if (!own) return;

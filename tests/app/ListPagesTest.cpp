@@ -230,7 +230,7 @@ protected:
     static void SavePages(TBaseReportForm& report, const QString& name) {
         const QString folder = qEnvironmentVariable("QV_PICTURES");
         if (folder.isEmpty()) return;
-        report.ReportWriter.PdfFileNAme = folder + '/' + name + ".pdf";
+        report.ReportWriter.PdfFileName = folder + '/' + name + ".pdf";
         TZNReportPrintPDF(report.ReportWriter, GetReportHead(report)).Print();
     }
 };

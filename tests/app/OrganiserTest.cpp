@@ -73,7 +73,7 @@ TEST_F(Organiser, ListsDoWithoutClassTypesThatCantBeRead) {
 }
 
 TEST_F(Organiser, NothingIsRepairedWithoutACompetition) {
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     Start();
     EXPECT_FALSE(Main->MenuItem("miWKReparieren")->isEnabled());
 }

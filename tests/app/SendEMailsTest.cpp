@@ -21,10 +21,10 @@ protected:
         Wk.Set("Club", 2, {{"AdressIdNr2", toni}});
         Wk.Set("Club", 3, {{"AdressIdNr3", kim}});
         TAppCfg& cfg = AppCfg();
-        cfg.LAstSMTPAbsender = "ol@example.org";
+        cfg.LastSMTPAbsender = "ol@example.org";
         cfg.LastSMTPServername = "127.0.0.1";
         cfg.LastSMTPPort = Server.serverPort();
-        cfg.LAstSMTPUsername = "club";
+        cfg.LastSMTPUsername = "club";
         cfg.LastSMTPPassword = "secret";
         cfg.LastSMTPUseSSL = false;
     }
@@ -37,7 +37,7 @@ protected:
         List = Open<TBaseReportForm>(Entry);
         ASSERT_TRUE(List);
         if (beforeWriting) beforeWriting();
-        List->ReportWriter.PdfFileNAme = List->LabelLayout.PdfFileNAme = Dir.filePath("Liste.pdf");
+        List->ReportWriter.PdfFileName = List->LabelLayout.PdfFileName = Dir.filePath("Liste.pdf");
         Click(List->miSendEMails);
         InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
         Click(AsLabels ? List->miSendEMailsLabelsPDF : List->miSendEMailsPDF);
@@ -187,7 +187,7 @@ TEST_F(SendEMails, CancelAfterTheFirst) {
 }
 
 TEST_F(SendEMails, NothingGoesOutWithoutASenderOrTheSecureConnection) {
-    AppCfg().LAstSMTPAbsender = "ol";
+    AppCfg().LastSMTPAbsender = "ol";
     AppCfg().LastSMTPUseSSL = true;
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     Click(Mails->btn_Senden);

@@ -64,7 +64,7 @@ protected:
 
 TEST_F(Archiv, ANewOneOpensAndKeepsItsSettings) {
     CreateNeuesArchiv(Verz());
-    EXPECT_TRUE(CHeckWKApp(Verz(), "AM", true));
+    EXPECT_TRUE(CheckWKApp(Verz(), "AM", true));
     {
         TArchivDaten archiv;
         archiv.Create(Verz());

@@ -15,7 +15,7 @@ protected:
         Bahnen.Open();
         BahnTeil.Open();
         Bahnen.Locate("BahnNr", 2);
-        KorrBAhnTeile(Bahnen, BahnTeil, 1, 1); // of another course, and stays
+        KorrBahnTeile(Bahnen, BahnTeil, 1, 1); // of another course, and stays
         Bahnen.Locate("BahnNr", 1);
     }
     // "1A 1B 2A 2B"
@@ -72,14 +72,14 @@ TEST_F(BahnKombi, PartsFollowTheCourse) {
     for (const auto& [isSimple, anzTb, anzVar, teile] : steps) {
         Bahnen.Edit();
         Bahnen.FieldByName("SimpleModus").SetValue(isSimple);
-        KorrBAhnTeile(Bahnen, BahnTeil, anzTb, anzVar);
+        KorrBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
         EXPECT_EQ(Teile(), teile);
     }
     EXPECT_EQ(Wk.Count("BahnTeil"), 1);
 }
 
 TEST_F(BahnKombi, Length) {
-    KorrBAhnTeile(Bahnen, BahnTeil, 3, 2);
+    KorrBahnTeile(Bahnen, BahnTeil, 3, 2);
     SetTeil(1, "A", {{"BahnKm", 1.5}, {"BahnHm", 40}, {"CodeNr1", 31}, {"CodeNr2", 32}});
     SetTeil(2, "B", {{"BahnKm", 2.25}, {"BahnHm", -1}, {"CodeNr1", 33}, {"CodeNr3", 34}});
     SetTeil(3, "A", {{"ImportVar", "lang"}, {"BahnHm", 15}});
@@ -103,7 +103,7 @@ TEST_F(BahnKombi, Length) {
 }
 
 TEST_F(BahnKombi, LengthAsText) {
-    KorrBAhnTeile(Bahnen, BahnTeil, 1, 1);
+    KorrBahnTeile(Bahnen, BahnTeil, 1, 1);
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "");
     SetTeil(1, "A", {{"BahnHm", 0}});
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "0 Hm_Climbmeter");

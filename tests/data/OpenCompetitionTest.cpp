@@ -142,7 +142,7 @@ QStringList Written(const Competition& wk, int context) {
     other.ChipSystem = TChipSystem::Daze;
     other.NullZeit = other.StlDefVakant = other.StlDefVakantUnit = 77;
     other.StlStartNr1 = other.StlVakant = other.LastInscode = other.StgAddUnit = 77;
-    other.MIetChipPreis = other.StgAdd = 77;
+    other.MietChipPreis = other.StgAdd = 77;
     other.SondergeldName.fill("x");
     other.SondergeldPreis.fill(77);
     other.InsCodeList = "x";

@@ -267,7 +267,7 @@ TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
         ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
     }
     ReplaceFile(folder.filePath("Kat.dat"), "half a table");
-    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", true)); // or nobody could choose it
+    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", true)); // or nobody could choose it
     EXPECT_TRUE(Opens(wk));
     EXPECT_EQ(Files(wk), before);
     EXPECT_FALSE(folder.exists("Temp_alt"));

@@ -90,11 +90,11 @@ TEST(WKFolders, OnlyStaleLockFilesGo) {
 
 TEST(WKFolders, AnswersAboutFolders) {
     const Competition wk = Competition::With();
-    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", false));
+    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", false));
     EXPECT_EQ(WKGlob().Bez, "Pokal");
     EXPECT_EQ(WKGlob().Nullzeit.RptText(), "10:00");
-    EXPECT_FALSE(CHeckWKApp(wk.Verz(), "AM", false));
-    EXPECT_FALSE(CHeckWKApp("", "QV", false));
+    EXPECT_FALSE(CheckWKApp(wk.Verz(), "AM", false));
+    EXPECT_FALSE(CheckWKApp("", "QV", false));
     EXPECT_EQ(WKGlob().Verz, "");
     EXPECT_TRUE(TestWKDBVersion(wk.Verz(), OLDBVersion));
     EXPECT_FALSE(TestWKDBVersion(wk.Verz(), "V120AC"));

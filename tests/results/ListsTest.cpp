@@ -167,7 +167,7 @@ TEST_F(ResultsOfRace, ClubFilesGoOnToTheMailWindow) {
             if (auto* mails = message.As<TSendMailsMsg>()) Calls += QString::number(mails->Code);
         }
     } main;
-    Open<TQVRptErgClubsForm>(ErgCode::Clubs)->ReportWriter.PdfFileNAme = Out / "Erg.pdf";
+    Open<TQVRptErgClubsForm>(ErgCode::Clubs)->ReportWriter.PdfFileName = Out / "Erg.pdf";
     for (const char* button : {"btn_Cancel", "btn_OK"}) {
         EXPECT_THAT(main.Calls, ElementsAre());
         InNextDialog([=](TZNForm* dialog) { Click(dialog->findChild<QWidget*>(button)); });

@@ -46,7 +46,7 @@ TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
 
     ASSERT_TRUE(Main->Close());
     FreeForm(Main);
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     Start();
     EXPECT_EQ(OpenWindows(), "");
 }

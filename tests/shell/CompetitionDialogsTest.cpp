@@ -37,7 +37,7 @@ protected:
         Register<TQVWKNeuForm>("TQVWKNeuForm");
         Register<TQVWKBearbeitenForm>("TQVWKBearbeitenForm");
         Register<TQVWKLoeschenForm>("TQVWKLoeschenForm");
-        AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = Root;
+        AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = Root;
         // Other tests had competitions of these names, in folders that are gone.
         QDir(AppCfg().GetAppSettingsSubVerz("Logs")).removeRecursively();
     }
@@ -105,7 +105,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
         Press(form, form->tvWKListe->FocusedRow() == 0 ? "Down" : "Up", "Enter");
     });
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
-    EXPECT_EQ(AppCfg().LAstWKVerzLokal, Verz);
+    EXPECT_EQ(AppCfg().LastWKVerzLokal, Verz);
 
     // Enter behind a typed folder means that folder, and not the competition below.
     In<TQVWKAuswaehlenForm>("miWKAuswaehlen", [&](TQVWKAuswaehlenForm* form) {
@@ -133,7 +133,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
     });
     EXPECT_FALSE(QFileInfo::exists(Verz));
     EXPECT_FALSE(Main->IsWKOpen());
-    EXPECT_EQ(AppCfg().LAstWKVerz, "");
+    EXPECT_EQ(AppCfg().LastWKVerz, "");
     EXPECT_FALSE(Main->MenuItem("miMld")->isEnabled());
 }
 
@@ -141,8 +141,8 @@ TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
     const QString network = Add(NetworkRoot + "Lauf");
     const QString local = Add(Root + "Lauf");
     const QString other = Add(Root + "2023/Lauf");
-    AppCfg().LAstDatenVerzRemote = NetworkRoot;
-    AppCfg().LAstDatenVerzLokal = Root + "2023/";
+    AppCfg().LastDatenVerzRemote = NetworkRoot;
+    AppCfg().LastDatenVerzLokal = Root + "2023/";
     Start();
 
     AppCfg().aktDatenVerz = NetworkRoot;
@@ -167,7 +167,7 @@ TEST_F(CompetitionDialogs, LogsGoWithTheLastOneThatUsesThem) {
     const QString last = Add(Root + "2025/Lauf"), now = Add(Root + "2026/Lauf");
     Start();
     const auto remove = [&](const QString& root) {
-        AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = root;
+        AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = root;
         Delete("Lauf", {"Ja"});
     };
     remove(Root + "2025/");
@@ -262,14 +262,14 @@ TEST_F(CompetitionDialogs, DamagedOneIsReplaced) {
 TEST_F(CompetitionDialogs, NewOneInTheNetwork) {
     QDir().mkpath(NetworkRoot);
     AppCfg().aktDatenVerz = NetworkRoot;
-    AppCfg().LAstWKVerzLokal = Verz;
+    AppCfg().LastWKVerzLokal = Verz;
     Start();
     Create("Lauf", {"Nein"});
     EXPECT_FALSE(QFileInfo::exists(NetworkRoot + "Lauf"));
     Create("Lauf", {"Ja"});
-    EXPECT_EQ(AppCfg().LAstWKVerz, NetworkRoot + "Lauf");
-    EXPECT_EQ(AppCfg().LAstWKVerzRemote, NetworkRoot + "Lauf");
-    EXPECT_EQ(AppCfg().LAstWKVerzLokal, Verz);
+    EXPECT_EQ(AppCfg().LastWKVerz, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().LastWKVerzRemote, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().LastWKVerzLokal, Verz);
     EXPECT_EQ(Main->stf_IsRemote->text(), "Netzwerk");
 }
 
@@ -311,7 +311,7 @@ TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
         In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
             TQVWKDaten other; // on another PC
             other.Create(Verz);
-            other.MIetChipPreis = 4.5;
+            other.MietChipPreis = 4.5;
             other.ChipOptions.ChipOptionsOK = true;
             other.WriteWKCfg(0);
             for (const QString& key : keys) Press(form, key);
@@ -319,7 +319,7 @@ TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
     };
     change({"Cup", "Enter"});
     EXPECT_EQ(AktWK()->Bez, "Cup");
-    EXPECT_EQ(AktWK()->MIetChipPreis, 4.5);
+    EXPECT_EQ(AktWK()->MietChipPreis, 4.5);
     EXPECT_EQ(checks, 0);
     change({"Tab", "Tab", "11:00", "Enter"});
     EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
@@ -388,7 +388,7 @@ TEST_F(CompetitionDialogs, RootFolders) {
                                 const int beeps = BeepCount();
                                 Click(form->btn_Switch); // there was none in the network
                                 EXPECT_EQ(BeepCount(), beeps + 1);
-                                AppCfg().LAstDatenVerzRemote = NetworkRoot;
+                                AppCfg().LastDatenVerzRemote = NetworkRoot;
                                 Click(form->btn_Switch);
                                 EXPECT_EQ(form->fld_IsRemote->text(), "Netzwerk");
                                 EXPECT_EQ(Names(form->tvWKListe), QStringList("Lauf"));
@@ -398,5 +398,5 @@ TEST_F(CompetitionDialogs, RootFolders) {
                             {"OK"});
     EXPECT_EQ(AktWK()->aktWKVerz, NetworkRoot + "Lauf");
     EXPECT_EQ(AppCfg().aktDatenVerz, NetworkRoot);
-    EXPECT_EQ(AppCfg().LAstWKVerzRemote, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().LastWKVerzRemote, NetworkRoot + "Lauf");
 }

@@ -72,7 +72,7 @@ TEST_F(Fenster, FavouritesSurviveTheProgram) {
         ini.WriteString("Favourites", "3", "miMldTeilnehmer"); // once more
         ini.Save();
     }
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     Start();
     EXPECT_EQ(Favoriten(), QStringList({"Kategorien", "Meldungen"}));
     EXPECT_FALSE(LineAt(Main->Fenster->fld_Favoriten, 0)->isEnabled());

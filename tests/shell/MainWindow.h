@@ -89,7 +89,7 @@ protected:
         AppCfg().WriteAppSettingsVerz(); // not the first start
         FreeAppCfg();
         AppCfg().Sprache = 1;
-        AppCfg().LAstWKVerz = Verz;
+        AppCfg().LastWKVerz = Verz;
         SetAktWK(nullptr);
     }
     ~MainWindowTest() override { Stop(); }

@@ -47,7 +47,7 @@ TEST_F(MainMenu, EntriesHaveNamesOfTheirOwnAndPictures) {
 }
 
 TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     Start();
     const char* const always[]{"miWK", "miWKAuswaehlen", "miArchivNeu", "miExtras", "miCfg"};
     const char* const withWK[]{"miMld", "miErg", "miWeb", "miWKSichern", "miImportClubs"};
@@ -59,10 +59,10 @@ TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
         EXPECT_EQ(IsEnabled("miArchivClubKopieren"), wk && archiv);
     };
     check(false, false);
-    AppCfg().LAstArchivVerz = Verz;
+    AppCfg().LastArchivVerz = Verz;
     Main->SetMenuState();
     check(false, true);
-    AppCfg().LAstWKVerz = Verz;
+    AppCfg().LastWKVerz = Verz;
     Main->OpenWK();
     Main->SetMenuState();
     check(true, true);
@@ -129,25 +129,25 @@ TEST_F(MainMenu, FollowUps) {
 TEST_F(MainMenu, DialogsChangeTheOpenCompetition) {
     Register<TSampleDialog>("TQVWKAuswaehlenForm");
     Register<TSampleDialog>("TQVWKLoeschenForm");
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     Start();
-    TSampleDialog::OnOK = [&] { AppCfg().LAstWKVerz = Verz; };
+    TSampleDialog::OnOK = [&] { AppCfg().LastWKVerz = Verz; };
     Choose("miWKAuswaehlen");
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     EXPECT_TRUE(IsEnabled("miMld"));
     TSampleDialog::OnOK = [] {
-        AppCfg().LAstWKVerz.clear();
+        AppCfg().LastWKVerz.clear();
         SetAktWK(nullptr);
     };
     Choose("miWKLoeschen");
     EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
     EXPECT_FALSE(IsEnabled("miMld"));
 
-    TSampleDialog::OnOK = [&] { AppCfg().LAstWKVerz = Verz + "/gone"; };
+    TSampleDialog::OnOK = [&] { AppCfg().LastWKVerz = Verz + "/gone"; };
     AnswerNextBox("OK");
     Choose("miWKAuswaehlen");
     EXPECT_FALSE(IsEnabled("miMld"));
-    EXPECT_EQ(AppCfg().LAstWKVerz, "");
+    EXPECT_EQ(AppCfg().LastWKVerz, "");
 }
 
 namespace {
@@ -179,7 +179,7 @@ TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
     Choose("miEventorDownloadArchivClub");
     EXPECT_TRUE(ShownBoxes()[0].startsWith("Waehlen Sie zuerst ein lokales Archiv"));
     EXPECT_EQ(opened, 0);
-    AppCfg().LAstArchivVerz = Verz;
+    AppCfg().LastArchivVerz = Verz;
     AnswerNextBox("OK"); // its protocol isn't built
     Choose("miEventorDownloadArchivClub");
     EXPECT_EQ(opened, 1);

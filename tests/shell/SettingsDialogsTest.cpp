@@ -61,7 +61,7 @@ TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
     EXPECT_EQ(ReadWholeFile(verz + "Logs/Pokal/ChipLog.dat"), "cards");
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     FreeAppCfg();
-    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
+    EXPECT_EQ(AppCfg().LastWKVerz, Verz);
 }
 
 TEST_F(SettingsDialogs, SettingsThatAreThere) {

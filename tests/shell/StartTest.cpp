@@ -46,15 +46,15 @@ TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
     };
     for (const auto& c : Cases) {
         SCOPED_TRACE(c.Name);
-        AppCfg().LAstWKVerz = c.Last;
-        AppCfg().LAstWKVerzRemote = c.LastRemote;
-        AppCfg().LAstWKVerzLokal = c.LastLocal;
+        AppCfg().LastWKVerz = c.Last;
+        AppCfg().LastWKVerzRemote = c.LastRemote;
+        AppCfg().LastWKVerzLokal = c.LastLocal;
         AnswerNextBox("OK");
         Start();
         const QStringList boxes = ShownBoxes();
         ASSERT_EQ(boxes.size(), 1);
         EXPECT_TRUE(boxes[0].startsWith(c.Box)) << boxes[0].toStdString();
-        EXPECT_EQ(AppCfg().LAstWKVerz, c.Open);
+        EXPECT_EQ(AppCfg().LastWKVerz, c.Open);
         EXPECT_EQ(Main->IsWKOpen(), !c.Open.isEmpty());
         EXPECT_EQ(Main->MenuItem("miMld")->isEnabled(), !c.Open.isEmpty());
         EXPECT_TRUE(Main->MenuItem("miWK")->isEnabled());
@@ -141,7 +141,7 @@ TEST_F(MainStart, DemosAreUnpacked) {
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));
-    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
 
     // Somebody has made it his own competition.
     TQVWKDaten own;

@@ -28,7 +28,7 @@ void CreateCompetition(const TDemoRow& head, const QString& verz) {
     wk->NullZeit = head.Time("Nullzeit");
     wk->ChipSystem = TChipSystem::SportIdent;
     wk->ChipOptions.ChipOptionsOK = true;
-    wk->MIetChipPreis = 2;
+    wk->MietChipPreis = 2;
     wk->SondergeldName[0] = head.Text("Gebuehr");
     wk->SondergeldPreis[0] = 15;
     wk->StlStartNr1 = 101;
@@ -53,11 +53,11 @@ public:
     void AddCourses() {
         TOwnTable teile = Table(BahnTeil::Table), posBes = Table(PosBes::Table),
                   reserve = Table(PosReserv::Table);
-        for (const TDemoRow& row : text_["Bahnen"]) AddRecord(bahnen_, InitBAhnenRec, &row);
+        for (const TDemoRow& row : text_["Bahnen"]) AddRecord(bahnen_, InitBahnenRec, &row);
         for (const TDemoRow& row : text_["PosReserv"]) AddRecord(reserve, nullptr, &row);
         const QList<TDemoRow> descriptions = text_["Descriptions"];
         for (const TDemoRow& row : text_["BahnTeil"]) {
-            AddRecord(teile, InitBAhnTeilRec, &row);
+            AddRecord(teile, InitBahnTeilRec, &row);
             WriteQVBahnPostenToDB(teile, row.Numbers("Posten"));
             for (const int code : row.Numbers("Posten")) {
                 if (posBes.Locate(PosBes::CodeNr, code)) continue;

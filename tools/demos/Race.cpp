@@ -121,8 +121,8 @@ private:
         double zeit = ReadLegs(db_.Teiln, db_.Kat)[leg].Start;
 
         TBaseControlCard card{.ChipNr = Runner(TeilnSt::ChipNr), .ChipVersion = ChipTyp::SIAC};
-        card.CHeckStempel = Punch(CheckCode, zeit - dice_.Between(3, 9) * Zeit::Minute);
-        card.ClearStempel = card.CHeckStempel;
+        card.CheckStempel = Punch(CheckCode, zeit - dice_.Between(3, 9) * Zeit::Minute);
+        card.ClearStempel = card.CheckStempel;
         card.ClearStempel.CodeNr = ClearCode;
         card.ClearStempel.CodeZeit -= 8 * Zeit::Sekunde;
         for (const int code : codes) {
@@ -152,7 +152,7 @@ private:
             row.ChipCnt = LogFlag::Device | LogFlag::Numbered;
             row.FCode = LogFehler::None;
         }
-        Remember(card, card.CHeckStempel);
+        Remember(card, card.CheckStempel);
         for (const TStempelRec& punch : card.Stempel) {
             if (punch.CodeNr == ReadStationCode) Remember(card, punch);
         }

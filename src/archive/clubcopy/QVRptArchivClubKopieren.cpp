@@ -19,7 +19,7 @@ TCopy::TQVRptArchivClubKopierenForm(QWidget* owner)
 
 void TCopy::LinkTables() {
     TQVRptImportClubsForm::LinkTables();
-    ArchivDaten.Create(AppCfg().LAstArchivVerz);
+    ArchivDaten.Create(AppCfg().LastArchivVerz);
     archivTables_.Link(ArchivDaten);
 }
 

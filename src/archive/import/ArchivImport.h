@@ -42,7 +42,7 @@ protected:
 
     void InitData() override {
         TDialog::InitData();
-        ArchivDaten.Create(AppCfg().LAstArchivVerz);
+        ArchivDaten.Create(AppCfg().LastArchivVerz);
         fld_ArchivBez->setText(ArchivDaten.Bez);
     }
 

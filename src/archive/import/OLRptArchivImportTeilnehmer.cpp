@@ -30,7 +30,7 @@ void TRun::InitImportOptions() {
     const bool isNeu = ImportHandler.ImportAction == iaNeu;
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
-    INsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
+    InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
 }
 
 // --- Before the lines ---

@@ -100,7 +100,7 @@ void TReader::WriteRecord() {
     TXMLAdresse a = t.Adresse;
     const bool hasAdresse =
         !(a.Strasse + a.PLZ + a.Ort + a.Tel + a.EMail + a.Fax + a.Mobil).trimmed().isEmpty();
-    a.NAchname = t.Family;
+    a.Nachname = t.Family;
     a.Vorname = t.Given;
 
     QStringList fields{{}, IsIOFV3 ? FirstOf(t.SICard, t.Card) : t.SICard, t.DazeCard, t.DBIdNr};

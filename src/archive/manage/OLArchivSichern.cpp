@@ -22,6 +22,6 @@ TOLArchivSichernForm::TOLArchivSichernForm(QWidget* owner)
 void TOLArchivSichernForm::InitData() {
     TOLWKSichernForm::InitData();
     TArchivDaten archiv;
-    archiv.Create(AppCfg().LAstArchivVerz);
+    archiv.Create(AppCfg().LastArchivVerz);
     fld_ArchivBez->setText(archiv.Bez);
 }

@@ -16,9 +16,9 @@ protected:
 
 // It isn't opened: an archive that is damaged or gone is just the one to be restored.
 QString AktArchivBez() {
-    const QString verz = AppCfg().LAstArchivVerz;
+    const QString verz = AppCfg().LastArchivVerz;
     if (verz.isEmpty()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
-    return CHeckWKApp(verz, ArchivVerz.WKApp, true) ? WKGlob().Bez : QDir(verz).dirName();
+    return CheckWKApp(verz, ArchivVerz.WKApp, true) ? WKGlob().Bez : QDir(verz).dirName();
 }
 
 } // namespace

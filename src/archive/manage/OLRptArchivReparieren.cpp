@@ -18,7 +18,7 @@ void TOLRptArchivReparierenForm::InitForm() {
 }
 
 void TOLRptArchivReparierenForm::OpenRepairWK() {
-    const QString verz = AppCfg().LAstArchivVerz;
+    const QString verz = AppCfg().LastArchivVerz;
     // A competition that lies there by now would get the archive's settings table.
     if (HoldsOtherData(ArchivVerz, verz)) {
         ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ForPeople(verz));

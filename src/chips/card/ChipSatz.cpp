@@ -40,7 +40,7 @@ void TChipSatz::Clear(TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat,
 void TChipSatz::ClearCard() {
     ChipNr = ChipVersion = DazeProdWeek = DazeProdYear = 0;
     LeseZeit = ManuellZeit = {};
-    ClearStempel = CHeckStempel = StartStempel = ZielStempel = {};
+    ClearStempel = CheckStempel = StartStempel = ZielStempel = {};
     for (TTeilnStempelList* list : {&Stempel, &FehlendeStempel, &Stempel99}) list->clear();
     IsFehlstempel = false;
 }
@@ -145,7 +145,7 @@ void TChipSatz::ReadFromSIKarte(const TBaseControlCard& card) {
     ChipVersion = card.ChipVersion;
     LeseZeit = card.LeseZeit;
     ClearStempel = ToWKZeit(card.ClearStempel);
-    CHeckStempel = ToWKZeit(card.CHeckStempel);
+    CheckStempel = ToWKZeit(card.CheckStempel);
     StartStempel = ToWKZeit(card.StartStempel);
     ZielStempel = ToWKZeit(card.ZielStempel);
     for (const TStempelRec& punch : card.Stempel) Stempel.push_back({ToWKZeit(punch)});
@@ -176,7 +176,7 @@ bool TChipSatz::CheckDazeZielStempel() {
 
 bool TChipSatz::IsEqual(const TChipSatz& other) const {
     const auto punches = [](const TChipSatz& chip) {
-        std::vector<TStempelRec> all{chip.CHeckStempel, chip.StartStempel, chip.ZielStempel};
+        std::vector<TStempelRec> all{chip.CheckStempel, chip.StartStempel, chip.ZielStempel};
         for (const TTeilnStempel& punch : chip.Stempel) {
             if (!punch.IsPlaceholder() && punch.CodeZeit != Zeit::Gewertet) all.push_back(punch);
         }

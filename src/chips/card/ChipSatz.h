@@ -72,7 +72,7 @@ public:
     QDateTime LeseZeit;    // when it was read
     QDateTime ManuellZeit; // when it was edited by hand; invalid if never
     int DazeProdWeek = 0, DazeProdYear = 0;
-    TStempelRec ClearStempel, CHeckStempel, StartStempel, ZielStempel;
+    TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
     TTeilnStempelList Stempel; // in the order of the card
 
     QList<int> Sollposten; // the codes of the course

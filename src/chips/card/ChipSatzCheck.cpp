@@ -26,7 +26,7 @@ TCardRun TChipSatz::FindRun() const {
             std::ranges::count_if(Sollposten, [&](int codeNr) { return IsPunchOf(punch, codeNr); });
         punches.push_back({punch.CodeNr, GetRealZeit(punch), std::max(1, int(anzSoll))});
     }
-    const int check = GetRealZeit(CHeckStempel), start = GetRealZeit(StartStempel);
+    const int check = GetRealZeit(CheckStempel), start = GetRealZeit(StartStempel);
     return {
         std::move(punches),
         {.OfLeg = Start,

@@ -70,7 +70,7 @@ private:
 
 constexpr std::pair<const char*, TStempelRec TChipSatz::*> StationPunches[] = {
     {Chip::ChipClear, &TChipSatz::ClearStempel},
-    {Chip::ChipCheck, &TChipSatz::CHeckStempel},
+    {Chip::ChipCheck, &TChipSatz::CheckStempel},
     {Chip::ChipStart, &TChipSatz::StartStempel},
     {Chip::ChipZiel, &TChipSatz::ZielStempel},
 };

@@ -46,7 +46,7 @@ struct TBaseControlCard {
     int ChipVersion = 0;
     QDateTime LeseZeit;
     int DazeProdWeek = 0, DazeProdYear = 0;
-    TStempelRec ClearStempel, CHeckStempel, StartStempel, ZielStempel;
+    TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
     std::vector<TStempelRec> Stempel;
 };
 

@@ -136,7 +136,7 @@ void TDazeSetDlgBaseForm::btn_EraseClick() {
     if (!HasDevice()) return;
     if (!FrageIstOK(this, FormCaption, "Der Backup-Speicher des Geraets wird geloescht.")) return;
     WithDevice("Backup-Speicher loeschen", [this] {
-        ChipTreiber->EraseBAckup();
+        ChipTreiber->EraseBackup();
         SendMsg(Owner(), TStationResultMsg(TStationResultMsg::Erased, 0));
         ChipTreiber->ReadStatus();
         ShowStatus(ChipTreiber->MTR4Status);

@@ -85,7 +85,7 @@ void TDazeTreiber::SetTime() {
     if (Command({TDazeCommand::SetTime}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
 }
 
-void TDazeTreiber::EraseBAckup() {
+void TDazeTreiber::EraseBackup() {
     if (Command({TDazeCommand::Erase}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
 }
 
@@ -114,16 +114,16 @@ void TDazeTreiber::ReadBackup() {
     if (answer_->Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
 }
 
-void TDazeTreiber::ReadMTR4BAckup() {
+void TDazeTreiber::ReadMTR4Backup() {
     ReadBackup();
 }
 
-void TDazeTreiber::ReadDazetagBAckup() {
+void TDazeTreiber::ReadDazetagBackup() {
     const QPointer<QObject> self = this;
     const auto end = qScopeGuard([&] {
-        if (self) IsReadingDazetagBAckup = false;
+        if (self) IsReadingDazetagBackup = false;
     });
-    IsReadingDazetagBAckup = true;
+    IsReadingDazetagBackup = true;
     ReadBackup();
 }
 

@@ -28,7 +28,7 @@ public:
     bool IsRadioControl = false;
     bool UseETSTime1 = true;  // a timing ETS: the time at which the contact closes, else opens
     int ETRTimerInterval = 0; // ms between the questions to an ETR or RTR for its times; 0 is never
-    bool IsReadingDazetagBAckup = false;
+    bool IsReadingDazetagBackup = false;
     TDazeStatus MTR4Status; // as the unit told it last
 
     void SetLeseGeraet(int typ); // closes the port
@@ -41,13 +41,13 @@ public:
     // With DazeTyp::Dazetag the unit is one for punches or for cards, as is wanted.
     bool DazetagCheckDeviceTyp();
     void SetTime(); // to the PC's
-    void EraseBAckup();
+    void EraseBackup();
     bool SetCodeNr(int codeNr); // false when the unit refuses
 
     // Both return when all is read. Cards are appended to ControlcardListe without TChipReadMsg;
     // punches come as live ones do.
-    void ReadMTR4BAckup();
-    void ReadDazetagBAckup();
+    void ReadMTR4Backup();
+    void ReadDazetagBackup();
 
 protected:
     int UsualBaudRate() const override;

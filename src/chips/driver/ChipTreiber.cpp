@@ -290,7 +290,7 @@ void TBaseChipTreiber::DeliverCard(TBaseControlCard card) {
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }
 
-void TBaseChipTreiber::DeliverPunch(TBAseOnlineStempelList::TItem punch) {
+void TBaseChipTreiber::DeliverPunch(TBaseOnlineStempelList::TItem punch) {
     ownDeviceName_ = aktDeviceName;
     PunchListe.Append(std::move(punch));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);

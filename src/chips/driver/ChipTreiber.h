@@ -133,7 +133,7 @@ protected:
     bool TakeData(); // passes what has come to Receive; false when there is nothing
 
     void DeliverCard(TBaseControlCard card);
-    void DeliverPunch(TBAseOnlineStempelList::TItem punch);
+    void DeliverPunch(TBaseOnlineStempelList::TItem punch);
     void StepProgress();
     void ReportError(int code, int chipNr = 0);
     [[noreturn]] void Fail(int code);

@@ -22,27 +22,27 @@ void TBaseOnlineStempel::CopyToRec(TOnlineStempelRec& rec) const {
     rec = {rec.ClientName, opTyp & 0xFF, CodeNr, ChipNr, CodeTag, CodeZeit};
 }
 
-void TBAseOnlineStempelList::Append(TItem item) {
+void TBaseOnlineStempelList::Append(TItem item) {
     const std::scoped_lock locked(lock_);
     items_.push_back(std::move(item));
 }
 
-int TBAseOnlineStempelList::GetCount() const {
+int TBaseOnlineStempelList::GetCount() const {
     const std::scoped_lock locked(lock_);
     return static_cast<int>(items_.size());
 }
 
-std::vector<TBAseOnlineStempelList::TItem> TBAseOnlineStempelList::Items() const {
+std::vector<TBaseOnlineStempelList::TItem> TBaseOnlineStempelList::Items() const {
     const std::scoped_lock locked(lock_);
     return items_;
 }
 
-TBAseOnlineStempelList::TItem TBAseOnlineStempelList::GetLastItem() const {
+TBaseOnlineStempelList::TItem TBaseOnlineStempelList::GetLastItem() const {
     const std::scoped_lock locked(lock_);
     return items_.empty() ? nullptr : items_.back();
 }
 
-void TBAseOnlineStempelList::ClearTempList(int n) {
+void TBaseOnlineStempelList::ClearTempList(int n) {
     const std::scoped_lock locked(lock_);
     const bool all = n <= 0 || n > std::ssize(items_);
     items_.erase(items_.begin(), all ? items_.end() : items_.begin() + n);

@@ -55,7 +55,7 @@ struct TTimeOnlineStempel : TOnlineItem {
 //         if (auto* punch = item->As<TBaseOnlineStempel>()) Store(*punch);
 //         list.ClearTempList(1);
 //     }
-class TBAseOnlineStempelList {
+class TBaseOnlineStempelList {
 public:
     using TItem = std::shared_ptr<TOnlineItem>;
 
@@ -72,7 +72,7 @@ private:
     std::vector<TItem> items_;
 };
 
-class TSIOnlineStempelList : public TBAseOnlineStempelList {
+class TSIOnlineStempelList : public TBaseOnlineStempelList {
 public:
     void Add(int opTyp, int codeNr, int chipNr, int codeTag, int codeZeit); // a TSIOnlineStempel
 };

@@ -58,7 +58,7 @@ struct TPostenDaten {
     int BattKap = 0, BattVerbrauch = 0; // mAh
     QDateTime BattDatum;
     int BMS = 0;            // memory in KB
-    int BAckupPointer = -1; // the first free address
+    int BackupPointer = -1; // the first free address
     bool IsBackupOverflow = false;
     bool Is192ExtMode = false; // cards 6 take 192 punches
 

@@ -26,7 +26,7 @@ TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit)
     TBaseControlCard card{.ChipNr = SICardNumber(SINumber(block, 6) << 16 | SINumber(block, 4, 2)),
                           .ChipVersion = ChipTyp::SI5,
                           .LeseZeit = leseZeit,
-                          .CHeckStempel = timeAt(25),
+                          .CheckStempel = timeAt(25),
                           .StartStempel = timeAt(19),
                           .ZielStempel = timeAt(21)};
     const int count = std::min(SINumber(block, 23) - 1, Capacity);
@@ -125,7 +125,7 @@ TBaseControlCard DecodeCard(const TLayout& layout, const QByteArray& bytes) {
     TBaseControlCard card{.ChipNr = chipNr,
                           .ChipVersion = VersionOf(layout, chipNr),
                           .ClearStempel = DecodeRecord(bytes, head.Clear),
-                          .CHeckStempel = DecodeRecord(bytes, head.Check),
+                          .CheckStempel = DecodeRecord(bytes, head.Check),
                           .StartStempel = DecodeExactRecord(bytes, head.Start),
                           .ZielStempel = DecodeExactRecord(bytes, head.Finish)};
     for (int i = 0; i < PunchCount(layout, bytes); ++i) {
@@ -207,7 +207,7 @@ void PlaceSICard5(TBaseControlCard& card, const QDateTime& latest) {
     const auto place = [&](TStempelRec& punch) {
         punch = PlaceBefore(latest, punch.CodeNr, punch.CodeZeit);
     };
-    for (TStempelRec* punch : {&card.CHeckStempel, &card.StartStempel, &card.ZielStempel})
+    for (TStempelRec* punch : {&card.CheckStempel, &card.StartStempel, &card.ZielStempel})
         place(*punch);
     for (TStempelRec& punch : card.Stempel) place(punch);
 }

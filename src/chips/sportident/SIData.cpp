@@ -117,7 +117,7 @@ TPostenDaten DecodeSISystemData(const QByteArray& data) {
             .BattVerbrauch = SINumber(data, saBatteryUsed, 3) / SecondsPerHour,
             .BattDatum = DateAt(data, saBatteryDate).startOfDay(),
             .BMS = SINumber(data, saMemory),
-            .BAckupPointer =
+            .BackupPointer =
                 pointerHigh > 2 ? -1 : pointerHigh << 16 | SINumber(data, saPointerLow, 2),
             .IsBackupOverflow = SINumber(data, saOverflow) != 0,
             .Is192ExtMode = SINumber(data, saCard6Blocks) == 0xFF};

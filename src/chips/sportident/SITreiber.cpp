@@ -226,9 +226,9 @@ void TSITreiber::SetTime(const QDateTime& zeit, char msMode, bool) {
     Fail(ChipFehler::Lesen);
 }
 
-void TSITreiber::PostenERaseBAckup(bool) {
+void TSITreiber::PostenEraseBackup(bool) {
     Command(SICmd::EraseBackup);
-    state_->Station.BAckupPointer = SIBackupStart;
+    state_->Station.BackupPointer = SIBackupStart;
     state_->Station.IsBackupOverflow = false;
 }
 
@@ -258,7 +258,7 @@ QString TSITreiber::GetHWFunction(char msMode, const TPostenDaten& daten) {
 
 int TSITreiber::BackupEndAddress() const {
     const TPostenDaten& station = state_->Station;
-    return station.BAckupPointer + (station.IsBackupOverflow ? RingSize : 0);
+    return station.BackupPointer + (station.IsBackupOverflow ? RingSize : 0);
 }
 
 QByteArray TSITreiber::ReadBackup(int address, int count) {
@@ -439,7 +439,7 @@ void TSITreiber::TakePunch(const TSIFrame& frame) {
 
 // What the station has stored so far is none of ours, unless some of it was lost on the line.
 void TSITreiber::FollowMemory(const TPostenDaten& station) {
-    const int pointer = station.BAckupPointer;
+    const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
     if (isSame && state_->MayHaveLostPunch && state_->LastAddress >= 0) {
         AskForLostPunches(pointer);

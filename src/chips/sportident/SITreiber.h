@@ -41,7 +41,7 @@ public:
     // taken early in a second, so a clock that is right shows the same one.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
     void SetTime(const QDateTime& zeit, char msMode, bool isBS7); // an invalid one is the PC's
-    void PostenERaseBAckup(bool isBS7);
+    void PostenEraseBackup(bool isBS7);
     void PostenTurnOff();
 
     static QString GetHWName(const TPostenDaten& daten);

@@ -33,7 +33,7 @@ bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
 
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
                                      const TImportStaffeln& staffeln) {
-    const TBahnDefs bahnen = ReadBahnDefs(dbs.BAhnenDB);
+    const TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
     TVerteilungFindings findings;
     std::set<int> lost;
     for (const TKatBahnen& kat : staffeln.Kats) {

@@ -83,33 +83,33 @@ void TBahnImport::InsertPosten(const QList<int>& posten) {
 // --- Courses ---
 
 bool TBahnImport::LocateBahn(const QString& bez) {
-    const QString stored = AsStored(DBs.BAhnenDB.FieldByName(Bahnen::Bez), bez);
-    return DBs.BAhnenDB.Locate(Bahnen::Bez, stored, loCaseInsensitive);
+    const QString stored = AsStored(DBs.BahnenDB.FieldByName(Bahnen::Bez), bez);
+    return DBs.BahnenDB.Locate(Bahnen::Bez, stored, loCaseInsensitive);
 }
 
 int TBahnImport::AktBahnNr() const {
-    return DBs.BAhnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
+    return DBs.BahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
 }
 
 QString TBahnImport::BahnName() const {
-    return QString::number(AktBahnNr()) + ' ' + DBs.BAhnenDB.FieldByName(Bahnen::Bez).AsString();
+    return QString::number(AktBahnNr()) + ' ' + DBs.BahnenDB.FieldByName(Bahnen::Bez).AsString();
 }
 
 int TBahnImport::NextBahnNr() const {
     constexpr int FirstAutoBahnNr = 9001;
-    return GetNextIdNr(DBs.BAhnenDB, {}, FirstAutoBahnNr);
+    return GetNextIdNr(DBs.BahnenDB, {}, FirstAutoBahnNr);
 }
 
 void TBahnImport::CheckSimpleModus() const {
-    if (DBs.BAhnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) return;
+    if (DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) return;
     Reject("Bahn muss im Einfach-Modus definiert sein");
 }
 
 void TBahnImport::AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel) {
-    TKarteiTable& bahn = DBs.BAhnenDB;
+    TKarteiTable& bahn = DBs.BahnenDB;
     const int bahnNr = NextBahnNr();
     bahn.Append();
-    InitBAhnenRec(bahn);
+    InitBahnenRec(bahn);
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
     bahn.FieldByName(Bahnen::Bez).SetValue(bez);
     bahn.FieldByName(Bahnen::SimpleModus).SetValue(true);
@@ -117,15 +117,15 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TStated& start, con
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    KorrBAhnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
+    KorrBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
 }
 
 void TBahnImport::SetStartAndZiel(const TStated& start, const TStated& ziel) {
-    if (start) SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::StartCodeNr, *start);
-    if (ziel) SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::ZielStr, *ziel);
+    if (start) SetIntFeldFromStr(DBs.BahnenDB, Bahnen::StartCodeNr, *start);
+    if (ziel) SetIntFeldFromStr(DBs.BahnenDB, Bahnen::ZielStr, *ziel);
 }
 
 void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
@@ -149,11 +149,11 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
 
 TVariante& TBahnImport::AppendVariante() {
     QList<TVariante>& varianten = Varianten.Of(AktBahnNr());
-    TField& anzVar = DBs.BAhnenDB.FieldByName(Bahnen::AnzVar);
+    TField& anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar);
     const int tbNr = anzVar.AsInteger() + 1;
-    DBs.BAhnenDB.Edit();
+    DBs.BahnenDB.Edit();
     anzVar.SetValue(tbNr);
-    DBs.BAhnenDB.Post();
+    DBs.BahnenDB.Post();
     if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) {
         AppendBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1));
     }

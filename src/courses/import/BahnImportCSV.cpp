@@ -84,13 +84,13 @@ bool TBahnImportCSV::FindBahn(const TImportLine& line) {
     const bool byName = !line.IsOwn() || Handler.ImportIdentField == Bahnen::Bez;
     const int bahnNr = line.Int(bfBahnNr);
     const bool isFound = byName ? LocateBahn(line.Text(bfBez))
-                                : bahnNr > 0 && DBs.BAhnenDB.Locate(Bahnen::BahnNr, bahnNr);
+                                : bahnNr > 0 && DBs.BahnenDB.Locate(Bahnen::BahnNr, bahnNr);
     if (isFound || Handler.ImportAction != iaUpdate) return isFound;
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
 TBahnImportCSV::TPlace TBahnImportCSV::PlaceBahn(const TImportLine& line) {
-    TKarteiTable& bahn = DBs.BAhnenDB;
+    TKarteiTable& bahn = DBs.BahnenDB;
     const bool isNew = !FindBahn(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const auto takesNumber = [&] {
@@ -122,10 +122,10 @@ void TBahnImportCSV::ImportBahn(const TImportLine& line) {
 }
 
 void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) {
-    TKarteiTable& bahn = DBs.BAhnenDB;
+    TKarteiTable& bahn = DBs.BahnenDB;
     if (isNew) {
         bahn.Append();
-        InitBAhnenRec(bahn);
+        InitBahnenRec(bahn);
     } else {
         bahn.Edit();
     }

@@ -82,7 +82,7 @@ TBahnImportOCAD::TLaeufer TBahnImportOCAD::FindLaeufer(const TImportLine& line, 
 bool TBahnImportOCAD::FindBahn(const TLaeufer& laeufer) {
     const TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
     const bool isFound =
-        DBs.BAhnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) || LocateBahn(BahnBez(kat));
+        DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) || LocateBahn(BahnBez(kat));
     if (isFound) CheckSimpleModus();
     return isFound;
 }

@@ -72,9 +72,9 @@ bool TBahnImportV3::FindFamily(const QString& family) {
 void TBahnImportV3::ImportFamily(const TImportLine& line) {
     const QString family = line.Text(bfFamily);
     if (FindFamily(family)) {
-        DBs.BAhnenDB.Edit();
+        DBs.BahnenDB.Edit();
         SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
-        DBs.BAhnenDB.Post();
+        DBs.BahnenDB.Post();
         ++Counts.Bahnen.Updates;
     } else {
         AppendSimpleBahn(family, Stated(line, bfStart), Stated(line, bfZiel));

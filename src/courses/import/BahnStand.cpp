@@ -5,7 +5,7 @@
 #include "data/rules/BahnTeile.h"
 
 TBahnStand::TBahnStand(const TVerteilungTables& dbs)
-    : Bahnen(ReadBahnDefs(dbs.BAhnenDB)), Kats(ReadKatBahnen(dbs.KatDB)) {
+    : Bahnen(ReadBahnDefs(dbs.BahnenDB)), Kats(ReadKatBahnen(dbs.KatDB)) {
     const TDataSet& teil = dbs.BahnTeilDB;
     for (dbs.BahnTeilDB.First(); !teil.Eof(); dbs.BahnTeilDB.Next()) {
         Teile[{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),

@@ -9,7 +9,7 @@ struct TVerteilungTables {
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked, Teiln::ByStartNr);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked);
-    TKarteiTable& BAhnenDB = Tables.Add(Bahnen::Table, tuLocked);
+    TKarteiTable& BahnenDB = Tables.Add(Bahnen::Table, tuLocked);
     TKarteiTable& BahnTeilDB = Tables.Add(BahnTeil::Table, tuLocked, BahnTeil::ByTbNrVar);
 };
 

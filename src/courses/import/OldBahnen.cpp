@@ -28,7 +28,7 @@ void TOldBahnen::FindBahnen(const TBahnTables& dbs, bool withVerteilung) {
             if (staffeln.contains(kat.KatNr)) used.insert(kat.BahnNrs.begin(), kat.BahnNrs.end());
         }
     }
-    for (const TBahnDef& bahn : ReadBahnDefs(dbs.BAhnenDB)) {
+    for (const TBahnDef& bahn : ReadBahnDefs(dbs.BahnenDB)) {
         const bool isUsed = used.contains(bahn.BahnNr);
         (isUsed ? Bleibend : Namen) += QString::number(bahn.BahnNr) + ' ' + bahn.Bez;
         if (!isUsed) BahnNrs += bahn.BahnNr;
@@ -40,7 +40,7 @@ void TOldBahnen::FindPosten(const TBahnTables& dbs) {
     for (TRecordReader funk(dbs.SpKatDB, QStringList{SpKat::CodeNr}); funk.Next();) {
         used.insert(funk.Value(0).toInt());
     }
-    TRecordReader bahn(dbs.BAhnenDB, QStringList{Bahnen::BahnNr, Bahnen::StartCodeNr});
+    TRecordReader bahn(dbs.BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::StartCodeNr});
     while (bahn.Next()) {
         if (!BahnNrs.contains(bahn.Value(0).toInt())) used.insert(bahn.Value(1).toInt());
     }
@@ -56,8 +56,8 @@ void TOldBahnen::FindPosten(const TBahnTables& dbs) {
 }
 
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs) {
-    for (const int bahnNr : bahnNrs) DeleteBahn(bahnNr, dbs.BAhnenDB, dbs.BahnTeilDB);
-    dbs.BAhnenDB.Refresh();
+    for (const int bahnNr : bahnNrs) DeleteBahn(bahnNr, dbs.BahnenDB, dbs.BahnTeilDB);
+    dbs.BahnenDB.Refresh();
     dbs.BahnTeilDB.Refresh();
     for (dbs.KatDB.First(); !dbs.KatDB.Eof(); dbs.KatDB.Next()) {
         for (int leg = 1; leg <= MaxLegs; ++leg) {

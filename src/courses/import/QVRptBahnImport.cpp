@@ -21,7 +21,7 @@ void TRun::InitImportOptions() {
     ImportDateiname = isXML         ? ImportHandler.XMLFilename
                       : IsOCADTxt() ? options_.OCADTxtFilename
                                     : ImportHandler.CSVFilename;
-    INsertOnly = IsOCADTxt();
+    InsertOnly = IsOCADTxt();
 }
 
 // --- The file ---

@@ -27,8 +27,8 @@ bool IsSame(const QString& a, const QString& b) {
 
 TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
     : form_(form),
-      bahnenDB_(dbs.BAhnenDB),
-      bahnen_(ReadBahnDefs(dbs.BAhnenDB)),
+      bahnenDB_(dbs.BahnenDB),
+      bahnen_(ReadBahnDefs(dbs.BahnenDB)),
       staffeln_(dbs),
       varianten_(dbs.BahnTeilDB) {}
 

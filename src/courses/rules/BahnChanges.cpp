@@ -42,7 +42,7 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeile(teile, former.toInt(), bahnNr.AsInteger());
     }
-    KorrBAhnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+    KorrBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
                   bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();

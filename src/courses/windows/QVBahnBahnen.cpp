@@ -238,7 +238,7 @@ void TQVBahnBahnenForm::BeforeInsert() {
 
 void TQVBahnBahnenForm::InitNewRecord() {
     if (IsBahnenView()) {
-        InitBAhnenRec(WorkDB);
+        InitBahnenRec(WorkDB);
         WorkDB.FieldByName(Bahnen::BahnNr).SetValue(neuNr);
         WorkDB.FieldByName(Bahnen::Bez).SetValue(GetNeueBahnBez(neuNr));
         WorkDB.FieldByName(Bahnen::AnzTb).SetValue(neuAnzTb);

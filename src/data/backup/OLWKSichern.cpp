@@ -44,7 +44,7 @@ void TOLWKSichernForm::InitForm() {
 }
 
 QString TOLWKSichernForm::Verz() const {
-    return IsArchiv ? AppCfg().LAstArchivVerz : AktWK()->aktWKVerz;
+    return IsArchiv ? AppCfg().LastArchivVerz : AktWK()->aktWKVerz;
 }
 
 QString& TOLWKSichernForm::LastFile() const {

@@ -70,7 +70,7 @@ void TOLWKWiederherstellenForm::InitForm() {
 
 // A competition that is too damaged to be opened can be overwritten too.
 QString TOLWKWiederherstellenForm::AktVerz() const {
-    return IsArchiv ? AppCfg().LAstArchivVerz : WKVerzToRepair();
+    return IsArchiv ? AppCfg().LastArchivVerz : WKVerzToRepair();
 }
 
 QString& TOLWKWiederherstellenForm::LastFile() const {
@@ -137,7 +137,7 @@ void TOLWKWiederherstellenForm::CheckRestoreFile() {
     const QString fileName = fld_Dateiname->Dateiname();
     RestoreZipOK = fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
                    QFileInfo(FindPath(fileName)).isFile() && Extract(fileName) &&
-                   CHeckWKApp(TempVerz, WKapp, false);
+                   CheckWKApp(TempVerz, WKapp, false);
     const bool isChosen = QFileInfo(FindPath(fileName)).isFile();
     fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : isChosen ? MLText(InvalidText) : QString());
     if (IsNew()) ProposeWKVerz();

@@ -4,7 +4,7 @@
 #include "tables/dataset/Dataset.h"
 
 struct TReparaturArt {
-    const char* WKApp;                                  // see CHeckWKApp
+    const char* WKApp;                                  // see CheckWKApp
     QString DBVersion;                                  // of this program
     QStringList Tables;                                 // the settings table first
     void (*CreateNew)(const QString& verz);             // all tables, empty

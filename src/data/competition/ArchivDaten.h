@@ -2,7 +2,7 @@
 // runners and clubs from it.
 //
 //     TArchivDaten archiv;
-//     archiv.Create(AppCfg().LAstArchivVerz);
+//     archiv.Create(AppCfg().LastArchivVerz);
 //
 // ArchivTables.h has its tables, ArchivExport.h what lists and files say about its runners.
 #pragma once

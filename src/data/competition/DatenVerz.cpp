@@ -20,18 +20,18 @@ using enum kartei::TKarteiErrorCode;
 
 const TDatenVerzArt WettkampfVerz{
     "QV",
-    {&TAppCfg::aktDatenVerz, &TAppCfg::LAstWKVerz},
-    {&TAppCfg::LAstDatenVerzLokal, &TAppCfg::LAstWKVerzLokal},
-    {&TAppCfg::LAstDatenVerzRemote, &TAppCfg::LAstWKVerzRemote},
+    {&TAppCfg::aktDatenVerz, &TAppCfg::LastWKVerz},
+    {&TAppCfg::LastDatenVerzLokal, &TAppCfg::LastWKVerzLokal},
+    {&TAppCfg::LastDatenVerzRemote, &TAppCfg::LastWKVerzRemote},
     "Kein Wettkampf gefunden",
     "Wettkampf konnte nicht ausgewaehlt werden",
     "Wettkampfordner existiert bereits.\\\\nUeberschreiben?",
 };
 const TDatenVerzArt ArchivVerz{
     "AM",
-    {&TAppCfg::aktArchivDatenVerz, &TAppCfg::LAstArchivVerz},
-    {&TAppCfg::LAstArchivDatenVerzLokal, &TAppCfg::LAstArchivVerzLokal},
-    {&TAppCfg::LAstArchivDatenVerzRemote, &TAppCfg::LAstArchivVerzRemote},
+    {&TAppCfg::aktArchivDatenVerz, &TAppCfg::LastArchivVerz},
+    {&TAppCfg::LastArchivDatenVerzLokal, &TAppCfg::LastArchivVerzLokal},
+    {&TAppCfg::LastArchivDatenVerzRemote, &TAppCfg::LastArchivVerzRemote},
     "Kein Archiv gefunden",
     "Archiv konnte nicht ausgewaehlt werden",
     "Archivordner existiert bereits.\\\\nUeberschreiben?",
@@ -134,8 +134,8 @@ static bool IsLogVerzShared(const QString& verz) {
     if (!OtherLogUsers(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
     const QStringList roots{
-        cfg.aktDatenVerz,       cfg.LAstDatenVerzLokal,       cfg.LAstDatenVerzRemote,
-        cfg.aktArchivDatenVerz, cfg.LAstArchivDatenVerzLokal, cfg.LAstArchivDatenVerzRemote};
+        cfg.aktDatenVerz,       cfg.LastDatenVerzLokal,       cfg.LastDatenVerzRemote,
+        cfg.aktArchivDatenVerz, cfg.LastArchivDatenVerzLokal, cfg.LastArchivDatenVerzRemote};
     const QString name = QFileInfo(verz).fileName();
     return std::any_of(roots.begin(), roots.end(), [&](const QString& root) {
         const QString other = WithSlash(root) + name;

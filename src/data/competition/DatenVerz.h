@@ -14,7 +14,7 @@ struct TDatenVerzArt {
         QString TAppCfg::*DatenVerz; // the root folder
         QString TAppCfg::*LastVerz;  // the competition or archive in it
     };
-    const char* WKApp; // see CHeckWKApp
+    const char* WKApp; // see CheckWKApp
     TVerz Akt, Lokal, Remote;
     const char *NoneFoundText, *NotSelectedText, *OverwriteQuestion;
 

@@ -15,7 +15,7 @@ inline constexpr char OLDBVersion[] = "V120AD";
 class TOLWKDaten : public TUrWKDaten {
 public:
     TChipSystem ChipSystem = TChipSystem::SportIdent;
-    double MIetChipPreis = 0;
+    double MietChipPreis = 0;
     std::array<QString, 5> SondergeldName; // extra fees of clubs
     std::array<double, 5> SondergeldPreis{};
     int StlDefVakant = 0, StlDefVakantUnit = 0; // vacant places in start lists

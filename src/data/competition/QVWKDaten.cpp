@@ -76,7 +76,7 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
         {WKCfg::WKDazeZielCodeNr2, &chip.DazeZielCodeNr[1], -1},
         {WKCfg::WKDazeZielCodeNr3, &chip.DazeZielCodeNr[2], -1},
         {WKCfg::WKChipOptionsOK, &chip.ChipOptionsOK},
-        {WKCfg::WKMietChipPreis, &wk.MIetChipPreis},
+        {WKCfg::WKMietChipPreis, &wk.MietChipPreis},
         {WKCfg::WKStlDefVakant, &wk.StlDefVakant},
         {WKCfg::WKStlDefVakantUnit, &wk.StlDefVakantUnit},
         {WKCfg::WKStlStartNr1, &wk.StlStartNr1},

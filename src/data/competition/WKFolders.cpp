@@ -125,7 +125,7 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
     return wiUnreadable;
 }
 
-bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
     return LookAtWKFolder(wkVerz, wkApp, keepQuiet) == wiOwn;
 }
 

@@ -16,7 +16,7 @@ struct TNewWKTable {
 // EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// The folder that CHeckWKApp last looked at. Only the windows where people choose a competition or
+// The folder that CheckWKApp last looked at. Only the windows where people choose a competition or
 // an archive read it, since a cancelled choice changes it too.
 struct TWKGlob {
     QString Bez;
@@ -36,7 +36,7 @@ bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp);
 bool AreSettingsSound(TKarteiTable& wkCfg);
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it is one of the application's own.
-bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
+bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it has this data version.
 bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);
 

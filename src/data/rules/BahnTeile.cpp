@@ -14,7 +14,7 @@ void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr) {
 
 void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
     bahnTeilDB.Append();
-    InitBAhnTeilRec(bahnTeilDB);
+    InitBahnTeilRec(bahnTeilDB);
     bahnTeilDB.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
     bahnTeilDB.FieldByName(BahnTeil::TbNr).SetValue(tbNr);
     bahnTeilDB.FieldByName(BahnTeil::Var).SetValue(var);
@@ -58,7 +58,7 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilZahlen& 
     }
 }
 
-void KorrBAhnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
+void KorrBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
     MatchTeile(bahnTeilDB, bahnNr, TTeilZahlen::Of(bahnenDB, anzTb, anzVar));

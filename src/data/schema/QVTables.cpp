@@ -308,11 +308,11 @@ void InitKatRec(TDataSet& table) {
     InitLayoutRec(table, KatLayout);
 }
 
-void InitBAhnenRec(TDataSet& table) {
+void InitBahnenRec(TDataSet& table) {
     InitLayoutRec(table, BahnenLayout);
 }
 
-void InitBAhnTeilRec(TDataSet& table) {
+void InitBahnTeilRec(TDataSet& table) {
     InitLayoutRec(table, BahnTeilLayout);
 }
 

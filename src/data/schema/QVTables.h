@@ -18,8 +18,8 @@ void CreateSpPunchDB(const QString& wkVerz, const QString& tableName);
 void InitTeilnRec(TDataSet& table);
 void InitTeilnStRec(TDataSet& table);
 void InitKatRec(TDataSet& table);
-void InitBAhnenRec(TDataSet& table);
-void InitBAhnTeilRec(TDataSet& table);
+void InitBahnenRec(TDataSet& table);
+void InitBahnTeilRec(TDataSet& table);
 void InitSpKatRec(TDataSet& table);
 void InitSpPunchRec(TDataSet& table);
 

@@ -60,8 +60,8 @@ static void UpdateDBV110BL(TTableUpgrade& step) {
     step.Rebuild("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
     step.Rebuild("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
     step.Rebuild("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);
-    step.Rebuild("Bahnen", CreateBahnenDB, InitBAhnenRec);
-    step.Rebuild("BahnTeil", CreateBahnTeilDB, InitBAhnTeilRec);
+    step.Rebuild("Bahnen", CreateBahnenDB, InitBahnenRec);
+    step.Rebuild("BahnTeil", CreateBahnTeilDB, InitBahnTeilRec);
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 

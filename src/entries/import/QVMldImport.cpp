@@ -37,13 +37,13 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
 }
 
 void TQVMldImportForm::BuildNachmeldungen() {
-    gb_NAchmeldungen = AddGroup(OptionItems, "gb_NAchmeldungen", "Nachmeldungen");
-    gb_NAchmeldungen->SetShowOpenButton(false);
+    gb_Nachmeldungen = AddGroup(OptionItems, "gb_Nachmeldungen", "Nachmeldungen");
+    gb_Nachmeldungen->SetShowOpenButton(false);
     lbl_MldLateDatum = Named("lbl_MldLateDatum", new TZNLabel("Meldungen ab (leer = alle)"));
     fld_MldLateDatum = Named("fld_MldLateDatum", new TZNDateEdit);
     fld_MldLateDatum->setFixedWidth(EditWidth);
     auto* rows = new QGridLayout;
-    gb_NAchmeldungen->Items->addLayout(rows);
+    gb_Nachmeldungen->Items->addLayout(rows);
     rows->addWidget(lbl_MldLateDatum, 0, 0);
     rows->addWidget(fld_MldLateDatum, 0, 1);
 
@@ -117,7 +117,7 @@ void TQVMldImportForm::SaveZuschlag() {
 
 QStringList TQVMldImportForm::OptionTexts() const {
     QStringList texts{FormatText(), action_.OptionText(), ident_.OptionText()};
-    const QString late = gb_NAchmeldungen->Caption() + ", ";
+    const QString late = gb_Nachmeldungen->Caption() + ", ";
     const bool hasZuschlag = fld_MldUseStgAdd->isChecked();
     if (rb_XML->isChecked() && hasZuschlag) {
         texts += late + lbl_MldLateDatum->text() + ": " +

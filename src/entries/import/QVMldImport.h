@@ -24,7 +24,7 @@ public:
 
     TZNCheckbox* fld_MldMitArchiv;
     TZNCheckbox* fld_UseArchivClubNr;
-    TZNGroupbox* gb_NAchmeldungen;
+    TZNGroupbox* gb_Nachmeldungen;
     TZNLabel* lbl_MldLateDatum;
     TZNDateEdit* fld_MldLateDatum;
     TZNCheckbox* fld_MldUseStgAdd;

@@ -47,10 +47,10 @@ void TQVRptMldImportForm::ReadSettings() {
 
 void TQVRptMldImportForm::LinkTables() {
     TOLRptImportBaseForm::LinkTables();
-    MldMitArchiv = MldMitArchiv && !AppCfg().LAstArchivVerz.isEmpty();
+    MldMitArchiv = MldMitArchiv && !AppCfg().LastArchivVerz.isEmpty();
     if (!MldMitArchiv) return;
     TArchivDaten archiv;
-    archiv.Create(AppCfg().LAstArchivVerz);
+    archiv.Create(AppCfg().LastArchivVerz);
     archivTables_.Link(archiv);
 }
 
@@ -68,7 +68,7 @@ void TQVRptMldImportForm::CloseTables() {
 
 void TQVRptMldImportForm::InitImportOptions() {
     if (ImportHandler.ImportIdentField.isEmpty()) ImportHandler.ImportIdentField = Teiln::StartNr;
-    INsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
+    InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
     ImportClubNeu = ImportClubNeu && DeletesFirst();
 }
 

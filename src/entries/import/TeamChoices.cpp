@@ -56,6 +56,6 @@ void AddKatUse(TImportChoice& choice, TControlPlace to) {
 }
 
 void CheckArchiv(QWidget* dialog) {
-    if (AppCfg().LAstArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
-    TArchivDaten().Create(AppCfg().LAstArchivVerz);
+    if (AppCfg().LastArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
+    TArchivDaten().Create(AppCfg().LastArchivVerz);
 }

@@ -124,7 +124,7 @@ void TReader::WriteTeam() {
     const auto field = [&](int number) { return team.value(number - 1); };
     for (const TMember& member : team_.Members) {
         TXMLAdresse a = member.Adresse;
-        a.NAchname = member.Family;
+        a.Nachname = member.Family;
         a.Vorname = member.Given;
         if ((a.Strasse + a.PLZ + a.Ort + a.Tel + a.EMail).isEmpty()) a = {};
         WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFields(member) +

@@ -67,7 +67,7 @@ void TQVRptMldStartgeldForm::AdjustColumnHeaders() {
         prices.UpdateRptColumnHeader(MLText("á_per") + ' ' + BetragFeldToRptStr(preis), feld,
                                      index);
     };
-    showPrice(wk.MIetChipPreis, Feld::MietChip, 0);
+    showPrice(wk.MietChipPreis, Feld::MietChip, 0);
     for (int i = 0; i < AnzSondergelder; ++i) {
         ReportWriter.UpdateRptColumnHeader(1, wk.SondergeldName[i], Feld::Anzahl, i + 1);
         showPrice(wk.SondergeldPreis[i], Feld::Anzahl, i + 1);

@@ -168,12 +168,12 @@ void TArchivPanel::RestoreLayout(const QString& iniFile) {
 std::unique_ptr<TArchivDaten> OpenAktArchiv() {
     try {
         auto daten = std::make_unique<TArchivDaten>();
-        daten->Create(AppCfg().LAstArchivVerz);
+        daten->Create(AppCfg().LastArchivVerz);
         return daten;
     } catch (const EDamagedData&) {
         throw;
     } catch (...) {
-        AppCfg().LAstArchivVerz.clear();
+        AppCfg().LastArchivVerz.clear();
         throw;
     }
 }

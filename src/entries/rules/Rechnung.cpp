@@ -33,7 +33,7 @@ TCents CalcStartgeldXtra(const TMldStaffel& staffel) {
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Startgeld = staffel.IstStartgeld + CalcStartgeldXtra(staffel);
-    rechnung.Mieten = Posten(staffel.AnzMieten, wk.MIetChipPreis);
+    rechnung.Mieten = Posten(staffel.AnzMieten, wk.MietChipPreis);
     if (staffel.Bezahlt) rechnung.Bezahlt = rechnung.Summe();
     return rechnung;
 }

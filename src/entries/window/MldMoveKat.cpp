@@ -16,13 +16,13 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     if (dialog->ShowModal() != mrOk) return;
     {
         TOwnTable kat(KlKatDB);
-        if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
+        if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         const TVerluste verluste =
             KatLaeuferVerluste(*AktWK(), kat, StaffelnOf(WorkDB, dialog->KatNrVon));
         const int count = StaffelnMitZiel(
             *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
         const QString ergebnisse =
-            ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNAch, KlKatDB);
+            ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB);
         const char* const question =
             verluste.IsEmpty() ? "Sollen die Staffeln trotzdem verschoben werden?"
                                : "Die neue Kategorie hat weniger Laeufer.\\\\nSollen die Staffeln "
@@ -39,7 +39,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     const TKatStartChange cards(WorkDB, IdNrsOf(WorkDB, dialog->KatNrVon));
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
-        if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
+        if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
     if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);

@@ -128,7 +128,7 @@ void TQVMldTeilnehmerForm::ReadGridLayout() {
 
 void TQVMldTeilnehmerForm::SaveGridLayout() {
     TBaseWorkForm::SaveGridLayout();
-    if (!SAveLayout) return;
+    if (!SaveLayout) return;
     for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel) panel->WriteToIni(FormIniDateiName);
     }

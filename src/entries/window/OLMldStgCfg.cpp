@@ -64,7 +64,7 @@ void TOLMldStgCfgForm::InitData() {
     wk.ReadWKCfg();
     shown_ = wk.Settings();
     FindPart<TZNTextEdit>(this, "fld_MietChipName")->setText(MLText("Leihgebuehr fuer Chips"));
-    fld_MietChipPreis->SetValue(wk.MIetChipPreis);
+    fld_MietChipPreis->SetValue(wk.MietChipPreis);
     for (std::size_t k = 0; k < 5; ++k) {
         fld_SGName[k]->setText(wk.SondergeldName[k]);
         fld_SGPreis[k]->SetValue(wk.SondergeldPreis[k]);
@@ -87,14 +87,14 @@ void TOLMldStgCfgForm::ValidateData() {
 void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const double preis = wk.MIetChipPreis;
+    const double preis = wk.MietChipPreis;
     const TBezahlteStaffeln before = ReadBezahlte(wk);
-    wk.MIetChipPreis = fld_MietChipPreis->Value().toDouble();
+    wk.MietChipPreis = fld_MietChipPreis->Value().toDouble();
     for (std::size_t k = 0; k < 5; ++k) {
         wk.SondergeldName[k] = fld_SGName[k]->text();
         wk.SondergeldPreis[k] = fld_SGPreis[k]->Value().toDouble();
     }
     wk.KeepOthers(shown_);
     wk.WriteWKCfg(HelpContext);
-    if (wk.MIetChipPreis != preis) FrageBezahlt(this, VergleicheBezahlte(before, ReadBezahlte(wk)));
+    if (wk.MietChipPreis != preis) FrageBezahlt(this, VergleicheBezahlte(before, ReadBezahlte(wk)));
 }

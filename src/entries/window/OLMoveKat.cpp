@@ -48,7 +48,7 @@ void TOLMoveKatForm::ValidateData() {
 void TOLMoveKatForm::SaveData() {
     KatDB.Refresh();
     KatNrVon = KatNrOf(fld_KatVon);
-    KatNrNAch = KatNrOf(fld_KatNach);
+    KatNrNach = KatNrOf(fld_KatNach);
 }
 
 int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {

@@ -15,7 +15,7 @@ public:
 
     // After OK.
     int KatNrVon = -1;
-    int KatNrNAch = -1;
+    int KatNrNach = -1;
 
 protected:
     void InitData() override;

@@ -31,7 +31,7 @@ static TBaseControlCard ToControlCard(const TChipSatz& chip) {
                           .DazeProdWeek = chip.DazeProdWeek,
                           .DazeProdYear = chip.DazeProdYear,
                           .ClearStempel = punch(chip.ClearStempel),
-                          .CHeckStempel = punch(chip.CHeckStempel),
+                          .CheckStempel = punch(chip.CheckStempel),
                           .StartStempel = punch(chip.StartStempel),
                           .ZielStempel = punch(chip.ZielStempel),
                           .Stempel = {}};

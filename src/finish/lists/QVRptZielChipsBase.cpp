@@ -56,7 +56,7 @@ TReportFelder TQVRptZielChipsBaseForm::MakeTeilnZeile(const TZielLaeufer& laeufe
     const TListStyle style = Style();
     zeile.WriteFeld(TimeOfDay(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);
     for (const auto& [feld, punch] : {std::pair(Feld::ClearStempel, ChipTeilnRpt->ClearStempel),
-                                      {Feld::CheckStempel, ChipTeilnRpt->CHeckStempel},
+                                      {Feld::CheckStempel, ChipTeilnRpt->CheckStempel},
                                       {Feld::StartStempel, ChipTeilnRpt->StartStempel},
                                       {Feld::ZielStempel, ChipTeilnRpt->ZielStempel}}) {
         zeile.WriteFeld(style.ZeitText(punch.CodeZeit), feld);

@@ -52,7 +52,7 @@ void TQVRptZielChipsPruefStempelForm::WriteLaeufer(const TZielLaeufer& laeufer) 
     if (!LoadChipTeilnRpt(laeufer)) return;
     int start = 0, ziel = 0;
     ChipTeilnRpt->GetIstStartZiel(start, ziel);
-    const int onCard = ChipTeilnRpt->CHeckStempel.CodeZeit;
+    const int onCard = ChipTeilnRpt->CheckStempel.CodeZeit;
     if (onCard == Zeit::Keine || start == Zeit::Keine) return;
 
     const std::optional<int> atStation = punches_->FirstAtStation(laeufer.ChipNr, OpTyp::Check);

@@ -163,7 +163,7 @@ void TZielListForm::TakeNewRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
     (void)Stand(); // first: what can't be read leaves the rows as they are
-    tvReportAuswahl->CHeckSelections();
+    tvReportAuswahl->CheckSelections();
     const bool all = tvReportAuswahl->AllSelected;
     const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
     std::set<int> selected;

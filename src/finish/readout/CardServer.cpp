@@ -50,7 +50,7 @@ std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze) 
     card.ChipVersion = isDaze ? ChipTyp::Daze : ChipTyp::SI8;
     card.LeseZeit = QDateTime::currentDateTime();
     const QHash<QString, TStempelRec*> stations{{"clear", &card.ClearStempel},
-                                                {"check", &card.CHeckStempel},
+                                                {"check", &card.CheckStempel},
                                                 {"start", &card.StartStempel},
                                                 {"finish", &card.ZielStempel}};
     std::optional<int> tag = -1;

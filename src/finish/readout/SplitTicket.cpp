@@ -77,6 +77,6 @@ bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& r
 
 void SaveSplitTicketLayout(TBaseReportForm& form) {
     IniFile ini(form.GetReportIniDateiName());
-    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, form.LabelLayout.aktLAyoutId);
+    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, form.LabelLayout.aktLayoutId);
     ini.Save();
 }

@@ -30,12 +30,12 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     btn_ClearLogDatei->setToolTip("Liste der gelesenen Chips loeschen");
     btn_Start->setText("Eintragen_Backup");
     btn_Start->setToolTip("Ausgewaehlte Chips in den Wettkampf eintragen");
-    btn_ReadBAckup =
-        AddPushButton(BottomPanel, "btn_ReadBAckup", "Einlesen_Backup",
-                      "Chips aus dem Lesegeraet-Backup lesen", [this] { btn_ReadBAckupClick(); });
-    btn_ReadBAckup->setMinimumWidth(btn_Start->minimumWidth());
-    BottomPanel->Items->removeWidget(btn_ReadBAckup);
-    BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBAckup);
+    btn_ReadBackup =
+        AddPushButton(BottomPanel, "btn_ReadBackup", "Einlesen_Backup",
+                      "Chips aus dem Lesegeraet-Backup lesen", [this] { btn_ReadBackupClick(); });
+    btn_ReadBackup->setMinimumWidth(btn_Start->minimumWidth());
+    BottomPanel->Items->removeWidget(btn_ReadBackup);
+    BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
 void TQVZielBackupCSForm::LinkUsualLog(TKarteiTable& table) {
@@ -98,7 +98,7 @@ IStationDialog* TQVZielBackupCSForm::CreateLeseForm() {
     return form;
 }
 
-void TQVZielBackupCSForm::btn_ReadBAckupClick() {
+void TQVZielBackupCSForm::btn_ReadBackupClick() {
     if (LeseForm && !LeseForm->IsBusy() && dazeLeseGeraet_ != AppCfg().dazeLeseGeraet) {
         FreeForm(&std::exchange(LeseForm, nullptr)->Form());
     }

@@ -14,7 +14,7 @@ class TQVZielBackupCSForm : public TChipLogForm {
 public:
     explicit TQVZielBackupCSForm(QWidget* owner);
 
-    TZNButton* btn_ReadBAckup;
+    TZNButton* btn_ReadBackup;
     IStationDialog* LeseForm = nullptr; // for the competition's chip system and this PC's reader
 
     void EnableControls(bool enable) override;
@@ -32,7 +32,7 @@ protected:
     void WriteRunEnd(bool isComplete) override;
 
 private:
-    void btn_ReadBAckupClick();
+    void btn_ReadBackupClick();
     IStationDialog* CreateLeseForm();
     void WriteResult(const TStationResultMsg& result);
     void WriteReadEnd(int stored, int rejected);

@@ -82,7 +82,7 @@ int TOLChipDazeStationenAuslesenForm::ReadBackup() {
     const TDazeStatus& status = ChipTreiber->MTR4Status;
     const int expected = status.RecentPackage - status.OldestPackage + 1;
     pb_Status->setRange(0, std::max(1, 2 * expected));
-    ChipTreiber->ReadMTR4BAckup();
+    ChipTreiber->ReadMTR4Backup();
     return std::max(0, expected - static_cast<int>(ChipTreiber->ControlcardListe.size()));
 }
 
@@ -129,7 +129,7 @@ int TOLChipDazetagStationenAuslesenForm::ReadBackup() {
         ShowFehlerAbort(this, "Hier koennen nur ECU oder MTR5 verwendet werden!");
     }
     pb_Status->StartAnimation();
-    ChipTreiber->ReadDazetagBAckup();
+    ChipTreiber->ReadDazetagBackup();
     return 0;
 }
 

@@ -87,7 +87,7 @@ void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chip
 void TOLChipSIStationenAuslesenForm::SetParametersStempel(const TKarteiTable& siPunchDB,
                                                           const TKarteiTable& siStationDB) {
     using namespace SIMode;
-    SIPUnchDB = &siPunchDB;
+    SIPunchDB = &siPunchDB;
     SIStationDB = &siStationDB;
     ErlaubteModes = {Wartung,  WartungAir, Posten,       Start,       Ziel,      LoeschenAlt,
                      Loeschen, Pruefen,    BeaconPosten, BeaconStart, BeaconZiel};
@@ -206,7 +206,7 @@ void TOLChipSIStationenAuslesenForm::btn_OKClick() {
         SendMsg(Owner(), TStationReadBeginsMsg());
         CheckStation();
         pb_Status->SetStatusText({});
-        if (IstPostenDaten.BAckupPointer < 0) return;
+        if (IstPostenDaten.BackupPointer < 0) return;
         ChipLogDB ? ReadCards() : ReadPunches();
     });
 }
@@ -235,7 +235,7 @@ void TOLChipSIStationenAuslesenForm::Refuse(const QString& text) {
 
 void TOLChipSIStationenAuslesenForm::ReadMemory(
     const std::function<bool(int& address, int end)>& readBlock) {
-    const int pointer = IstPostenDaten.BAckupPointer;
+    const int pointer = IstPostenDaten.BackupPointer;
     const int begin = IstPostenDaten.IsBackupOverflow ? pointer : SIBackupStart;
     const int end = IstPostenDaten.IsBackupOverflow ? pointer + SIBackupEnd : pointer;
     pb_Status->setRange(0, std::max(1, 2 * (end - begin))); // the other half is for storing
@@ -288,7 +288,7 @@ void TOLChipSIStationenAuslesenForm::ReadPunches() {
     };
     try {
         const TStoredPunches stored =
-            StoreStationPunches(*SIPUnchDB, *SIStationDB, IstPostenDaten, punches, showDone);
+            StoreStationPunches(*SIPunchDB, *SIStationDB, IstPostenDaten, punches, showDone);
         pb_Status->SetStatusText(MLText("Anzahl Stempel") + ' ' +
                                  CountText("Eingefuegt", stored.Inserted) + " / " +
                                  CountText("Korrigiert", stored.Known));
@@ -331,7 +331,7 @@ void TOLChipSIStationenAuslesenForm::btn_EraseClick() {
         ReadStationSettings();
         pb_Status->SetStatusText(MLText("Loesche Backup-Speicher"));
         pb_Status->StartAnimation();
-        ChipTreiber->PostenERaseBAckup(IstPostenDaten.IsBS7Posten);
+        ChipTreiber->PostenEraseBackup(IstPostenDaten.IsBS7Posten);
     });
     if (!isDone) return;
     pb_Status->SetStatusText({});

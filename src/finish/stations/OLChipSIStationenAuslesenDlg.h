@@ -66,7 +66,7 @@ private:
     void btn_EraseClick();
     void btn_TurnOffClick();
 
-    const TKarteiTable *ChipLogDB = nullptr, *SIPUnchDB = nullptr, *SIStationDB = nullptr;
+    const TKarteiTable *ChipLogDB = nullptr, *SIPunchDB = nullptr, *SIStationDB = nullptr;
     QList<int> ErlaubteModes;
     TPostenDaten IstPostenDaten;
     char ProgMSMode = SIAccess::Direkt;

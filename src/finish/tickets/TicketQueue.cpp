@@ -138,14 +138,14 @@ void TTicketQueue::fld_SchnellwModusClick() {
 // The output reads the layout from its file.
 bool TTicketQueue::ConfirmSheet(const QString& button) {
     TZNLabelLayout& layout = form_.LabelLayout;
-    form_.LAstLabelOK = form_.ShowLabelPrintDialog = false;
+    form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(&form_, layout));
     dialog->btn_OK->setText(MLText(button));
     if (!ConfirmOutput(*dialog.get(), form_.miLabel, true)) return false;
     if (!layout.SavePrinterSettings()) {
         throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
     }
-    return form_.LAstLabelOK = true;
+    return form_.LastLabelOK = true;
 }
 
 void TTicketQueue::SetupSchnellwAuto() {

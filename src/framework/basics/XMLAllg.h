@@ -64,7 +64,7 @@ QString XMLAttrValue(const XMLAttributes& attributes, const QString& name); // i
 
 struct TXMLAdresse {
     QString ContactType; // type of the contact element that is being read
-    QString NAchname, Vorname, PLZ, Ort, Strasse, EMail, Tel, Mobil, Fax;
+    QString Nachname, Vorname, PLZ, Ort, Strasse, EMail, Tel, Mobil, Fax;
 };
 
 // Base of the readers. The scanner calls the Do… operations in the order of the document; a reader

@@ -68,16 +68,16 @@ TAppCfg::TAppCfg() {
         {"Files", "CSVStringDelim", &CSVStringDelimiter, sgGeneral},
         {"Files", "DataFolder", &aktDatenVerz, sgFolders, {}, sfEnciphered},
         {"Files", "ArchiveDataFolder", &aktArchivDatenVerz, sgFolders, {}, sfEnciphered},
-        {"Files", "LastLocalDataFolder", &LAstDatenVerzLokal, sgFolders, {}, sfEnciphered},
-        {"Files", "LastLocalArchiveDataFolder", &LAstArchivDatenVerzLokal, sgFolders, {}, sfEnciphered},
-        {"Files", "LastRemoteDataFolder", &LAstDatenVerzRemote, sgFolders, {}, sfEnciphered},
-        {"Files", "LastRemoteArchiveDataFolder", &LAstArchivDatenVerzRemote, sgFolders, {}, sfEnciphered},
-        {"Files", "Event", &LAstWKVerz, sgFolders, {}, sfEnciphered},
-        {"Files", "Archive", &LAstArchivVerz, sgFolders, {}, sfEnciphered},
-        {"Files", "LastLocalEvent", &LAstWKVerzLokal, sgFolders, {}, sfEnciphered},
-        {"Files", "LastLocalArchive", &LAstArchivVerzLokal, sgFolders, {}, sfEnciphered},
-        {"Files", "LastRemoteEvent", &LAstWKVerzRemote, sgFolders, {}, sfEnciphered},
-        {"Files", "LastRemoteArchive", &LAstArchivVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalDataFolder", &LastDatenVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalArchiveDataFolder", &LastArchivDatenVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteDataFolder", &LastDatenVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteArchiveDataFolder", &LastArchivDatenVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "Event", &LastWKVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "Archive", &LastArchivVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalEvent", &LastWKVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalArchive", &LastArchivVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteEvent", &LastWKVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteArchive", &LastArchivVerzRemote, sgFolders, {}, sfEnciphered},
         {"Files", "ArchiveBackup", &LastArchivBackupFile, sgFolders, {}, sfPath},
         {"Files", "EventBackup", &LastWKBackupFile, sgFolders, {}, sfPath},
         {"Files", "ArchiveRestore", &LastArchivRestoreFile, sgFolders, {}, sfPath},
@@ -87,16 +87,16 @@ TAppCfg::TAppCfg() {
         {"Files", "Publish", &LastPublishVerz, sgGeneral, {}, sfPath},
         {"Files", "RPFSave", &LastRPFVerz, sgGeneral, {}, sfPath},
 
-        {"Web", "LastURL", &LAstWebservername, sgGeneral},
+        {"Web", "LastURL", &LastWebservername, sgGeneral},
         {"Web", "LastHostDir", &LastWebHostDirname, sgGeneral},
-        {"Web", "LastUser", &LAstWebUsername, sgGeneral},
+        {"Web", "LastUser", &LastWebUsername, sgGeneral},
         {"Web", "LastPassword", &LastWebPassword, sgGeneral, {}, sfSecret},
-        {"Web", "LastUseSSL", &LAstWebUseSSL, sgGeneral, true},
+        {"Web", "LastUseSSL", &LastWebUseSSL, sgGeneral, true},
         {"Web", "SMTPHost", &LastSMTPServername, sgGeneral},
         {"Web", "SMTPPort", &LastSMTPPort, sgGeneral, 25},
         {"Web", "SMTPUseSSL", &LastSMTPUseSSL, sgGeneral, true},
-        {"Web", "SMTPFrom", &LAstSMTPAbsender, sgGeneral},
-        {"Web", "SMTPUser", &LAstSMTPUsername, sgGeneral},
+        {"Web", "SMTPFrom", &LastSMTPAbsender, sgGeneral},
+        {"Web", "SMTPUser", &LastSMTPUsername, sgGeneral},
         {"Web", "SMTPPassword", &LastSMTPPassword, sgGeneral, {}, sfSecret},
     });
     // clang-format on
@@ -133,7 +133,7 @@ void TAppCfg::ReadAppCfg() {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) ReadSetting(ini, setting);
     // Who has used a server before there was the switch goes on without it.
-    if (!ini.ValueExists("Web", "LastUseSSL")) LAstWebUseSSL = LAstWebservername.isEmpty();
+    if (!ini.ValueExists("Web", "LastUseSSL")) LastWebUseSSL = LastWebservername.isEmpty();
     if (!ini.ValueExists("Web", "SMTPUseSSL")) LastSMTPUseSSL = LastSMTPServername.isEmpty();
     if (CSVDelimiter < 0) CSVDelimiter = DefaultCSVDelimiter;
     if (CSVStringDelimiter < 0) CSVStringDelimiter = 0;
@@ -161,7 +161,7 @@ void TAppCfg::WriteAppCfg() {
 }
 
 void TAppCfg::UpdateWKVerz(const QString& neuWKVerz) {
-    LAstWKVerz = neuWKVerz;
+    LastWKVerz = neuWKVerz;
     WriteAppCfgWKVerz();
 }
 
@@ -220,7 +220,7 @@ QString TAppCfg::GetAutoBackupVerz() const {
 }
 
 QString TAppCfg::GetAutoBackupFile(const QString& verz, bool isArchiv) const {
-    const QString name = LastPart(isArchiv ? LAstArchivVerz : LAstWKVerz);
+    const QString name = LastPart(isArchiv ? LastArchivVerz : LastWKVerz);
     return WithSlash(verz) + name + '_' + GetDateTimeStamp() + ".znb";
 }
 
@@ -237,7 +237,7 @@ void TAppCfg::CheckAppSettingsSubFolders() {
     for (const char* name : SubFolders) QDir().mkpath(GetAppSettingsSubVerz(name));
 }
 
-QString TAppCfg::CHeckAppSettingsRights() const {
+QString TAppCfg::CheckAppSettingsRights() const {
     for (const QString& file : {GetAppRootIniDateiname(), GetIniDateiName()}) {
         if (!IsFileFree(file)) return file;
     }

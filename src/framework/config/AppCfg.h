@@ -53,7 +53,7 @@ public:
 
     void CheckAppSettingsSubFolders(); // makes what is missing
     // The first settings file or folder that can't be written; empty when all can.
-    QString CHeckAppSettingsRights() const;
+    QString CheckAppSettingsRights() const;
     bool CopyAppSettings(const QString& newFolder) const;
     bool CopySampleBackups() const; // the shipped ones, into the backup folder
 
@@ -88,17 +88,17 @@ public:
 
     // Root folders, and the last event and archive in them: the present ones, and the last ones on
     // this computer and on others.
-    QString aktDatenVerz, LAstDatenVerzLokal, LAstDatenVerzRemote;
-    QString aktArchivDatenVerz, LAstArchivDatenVerzLokal, LAstArchivDatenVerzRemote;
-    QString LAstWKVerz, LAstWKVerzLokal, LAstWKVerzRemote;
-    QString LAstArchivVerz, LAstArchivVerzLokal, LAstArchivVerzRemote;
+    QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
+    QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
+    QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
+    QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 
     QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;
     QString LastImportVerz, LastExportVerz, LastPublishVerz, LastRPFVerz;
 
-    QString LAstWebservername, LastWebHostDirname, LAstWebUsername, LastWebPassword;
-    bool LAstWebUseSSL;
-    QString LastSMTPServername, LAstSMTPAbsender, LAstSMTPUsername, LastSMTPPassword;
+    QString LastWebservername, LastWebHostDirname, LastWebUsername, LastWebPassword;
+    bool LastWebUseSSL;
+    QString LastSMTPServername, LastSMTPAbsender, LastSMTPUsername, LastSMTPPassword;
     int LastSMTPPort;
     bool LastSMTPUseSSL;
 

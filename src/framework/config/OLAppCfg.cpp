@@ -11,7 +11,7 @@ TOLAppCfg::TOLAppCfg() {
         {"General", "EntryCalcStart", &MldCalcStart, sgGeneral},
         {"General", "EntryCalcStartBefore", &MldCalcStartVorn, sgGeneral, true},
         {"General", "EntryAutoLabels", &MldAutoLabels, sgGeneral},
-        {"General", "EntryNAmeFromChip", &MldNAmeVomChip, sgGeneral},
+        {"General", "EntryNAmeFromChip", &MldNameVomChip, sgGeneral},
         {"General", "ArchiveChipNo", &MldArchivChipNr, sgGeneral},
         {"General", "ArchiveCopyCat", &UseArchivKat, sgGeneral, true},
         {"General", "ArchiveCopyClubno", &UseArchivClubNr, sgGeneral, true},
@@ -33,8 +33,8 @@ TOLAppCfg::TOLAppCfg() {
         {"Eventor", "TimeShiftISO8601Min", &TimeShiftIso8601Min, sgEventor},
         {"Eventor", "TimeShiftISO8601HourZT", &TimeShiftIso8601HourNZ, sgEventor},
         {"Eventor", "TimeShiftISO8601MinZT", &TimeShiftIso8601MinNZ, sgEventor},
-        {"Eventor", "LastInstallId", EnumField(LAstEvInstallId, eviAUS), sgEventor, 1},
-        {"Eventor", "LastOrganisationId", &LAstEvOrganisationId, sgEventor, -1},
+        {"Eventor", "LastInstallId", EnumField(LastEvInstallId, eviAUS), sgEventor, 1},
+        {"Eventor", "LastOrganisationId", &LastEvOrganisationId, sgEventor, -1},
         {"Eventor", "LastClub", &LastEvClub, sgEventor},
         {"Eventor", "Username_IOF", &EvUsername[eviIOF], sgEventor, {}, sfSecret},
         {"Eventor", "Username_Sverige", &EvUsername[eviSWE], sgEventor, {}, sfSecret},
@@ -43,7 +43,7 @@ TOLAppCfg::TOLAppCfg() {
         {"Eventor", "Password_Sverige", &EvPassword[eviSWE], sgEventor, {}, sfSecret},
         {"Eventor", "Password_Australia", &EvPassword[eviAUS], sgEventor, {}, sfSecret},
 
-        {"ORIS", "LastOrganisationId", &LAstOrisOrganisationId, sgOris, -1},
+        {"ORIS", "LastOrganisationId", &LastOrisOrganisationId, sgOris, -1},
         {"ORIS", "LastClub", &LastOrisClub, sgOris},
         {"ORIS", "LastClubShort", &LastOrisClubShort, sgOris},
     });

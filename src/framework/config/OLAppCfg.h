@@ -15,7 +15,7 @@ public:
     void WriteAppCfgOris() { Write({sgOris}); }
 
     bool MldQuickEnter, MldAutoArchiv, MldEOD, MldSetBezahlt, MldUseStgAdd;
-    bool MldCalcStart, MldCalcStartVorn, MldAutoLabels, MldNAmeVomChip, MldArchivChipNr;
+    bool MldCalcStart, MldCalcStartVorn, MldAutoLabels, MldNameVomChip, MldArchivChipNr;
     bool UseArchivKat, UseArchivClubNr, SetArchivGemietet;
     int PosBesTyp;
     int SchnellwModus;
@@ -31,11 +31,11 @@ public:
 
     int TimeShiftIso8601Hour, TimeShiftIso8601Min;
     int TimeShiftIso8601HourNZ, TimeShiftIso8601MinNZ;
-    TEventorInstall LAstEvInstallId;
-    int LAstEvOrganisationId;
+    TEventorInstall LastEvInstallId;
+    int LastEvOrganisationId;
     QString LastEvClub;
     QString EvUsername[3], EvPassword[3]; // by TEventorInstall
 
-    int LAstOrisOrganisationId;
+    int LastOrisOrganisationId;
     QString LastOrisClub, LastOrisClubShort;
 };

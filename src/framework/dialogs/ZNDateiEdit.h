@@ -2,9 +2,9 @@
 // check.
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
-//     fld_Dateiname->SetDateiname(report.PdfFileNAme); // InitData
+//     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
 //     fld_Dateiname->CheckTarget(*this);               // ValidateData
-//     report.PdfFileNAme = fld_Dateiname->Dateiname(); // SaveData
+//     report.PdfFileName = fld_Dateiname->Dateiname(); // SaveData
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

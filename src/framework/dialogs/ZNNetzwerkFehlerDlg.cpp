@@ -82,7 +82,7 @@ void ShowNetzwerkFehlerDlg() {
 }
 
 bool CheckWKVerzLost() {
-    const QString& folder = AppCfg().LAstWKVerz;
+    const QString& folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return true;
     {
         const TWaitCursor wait; // a network that is gone may answer late

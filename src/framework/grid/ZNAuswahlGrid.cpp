@@ -17,7 +17,7 @@ TZNAuswahlView::TZNAuswahlView(TZNGrid* grid, const QString& name) : TZNGridView
     OptionsChanged();
 }
 
-void TZNAuswahlView::CHeckSelections() {
+void TZNAuswahlView::CheckSelections() {
     AllSelected = AllSelected && SelectedCount() >= RecordCount();
 }
 

@@ -202,7 +202,7 @@ protected:
     // --- What InitForm or a later hook sets ---
     bool UseAutoIncIdNr = false; // a new record gets the next number in its first field
     QString txDeleteConfirm;     // translated; "Datensatz wirklich loeschen?" unless set
-    bool SAveLayout = true;      // the layouts of the grid, when the window closes
+    bool SaveLayout = true;      // the layouts of the grid, when the window closes
 
     // A save is wanted; any other one is refused. Save and Enter set it, and so does code that
     // saves by itself:

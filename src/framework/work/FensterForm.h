@@ -32,7 +32,7 @@ public:
 
     TZNSubMenu* smFormate;
     TZNGroupbox* gb_NameLayout;
-    TZNNAmeLayoutCombo* fld_NameLayout;
+    TZNNameLayoutCombo* fld_NameLayout;
     TZNGroupbox* gb_ZeitFormat;
     TZNWKZeitFormatCombo* fld_ZeitFormat;
     TZNWKZeitAbsCombo* fld_ZeitAbs;

@@ -90,7 +90,7 @@ void TFensterForm::BuildSubMenues() {
     smFormate = Named("smFormate", new TZNSubMenu(this));
     TZNMenuPanel* const column = smFormate->AddColumn();
     gb_NameLayout = AddGroup(column, "gb_NameLayout", "Namen");
-    fld_NameLayout = AddControl<TZNNAmeLayoutCombo>(gb_NameLayout, "fld_NameLayout");
+    fld_NameLayout = AddControl<TZNNameLayoutCombo>(gb_NameLayout, "fld_NameLayout");
     gb_ZeitFormat = AddGroup(column, "gb_ZeitFormat", "Zeitformat");
     fld_ZeitFormat = AddControl<TZNWKZeitFormatCombo>(gb_ZeitFormat, "fld_ZeitFormat");
     fld_ZeitAbs = AddControl<TZNWKZeitAbsCombo>(gb_ZeitFormat, "fld_ZeitAbs");

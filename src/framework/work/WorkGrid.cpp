@@ -82,7 +82,7 @@ void TBaseWorkForm::ReadGridLayout() {
 }
 
 void TBaseWorkForm::SaveGridLayout() {
-    if (!SAveLayout) return;
+    if (!SaveLayout) return;
     TFensterForm::SaveGridLayout();
     WriteBottomHeight();
 }

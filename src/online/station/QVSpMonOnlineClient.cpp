@@ -126,9 +126,9 @@ bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
 // Also before the station is forgotten: its punches have its type.
 void TQVSpMonOnlineClientForm::TakePunches() {
     if (!ChipTreiber || isAskingStation_) return;
-    const std::vector<TBAseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
+    const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
     ChipTreiber->PunchListe.Clear();
-    for (const TBAseOnlineStempelList::TItem& item : items) {
+    for (const TBaseOnlineStempelList::TItem& item : items) {
         const auto* const received = item->As<TBaseOnlineStempel>();
         if (!received) continue;
         hasReceived_ = true;

@@ -87,13 +87,13 @@ bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
 }
 
 void TQVSpMonOnlineClientDazeForm::btn_ETSMemoryClick() {
-    if (Treiber().IsReadingDazetagBAckup) return;
+    if (Treiber().IsReadingDazetagBackup) return;
     if (!Treiber().IsPortOpen()) gb_CSDevice->OnRestart();
     if (!Treiber().IsPortOpen()) return;
     ProcessPunches();
     AnzVonMem = 0;
     WriteMsgLogLine("Beginn Stempel einlesen von ETS/ECB");
-    WhileDeviceWorks([this] { Treiber().ReadDazetagBAckup(); });
+    WhileDeviceWorks([this] { Treiber().ReadDazetagBackup(); });
     ProcessPunches();
     WriteMsgLogLine(MLText("Anzahl Stempel") + ": " + QString::number(AnzVonMem));
     WriteMsgLogLine("Ende Stempel einlesen von ETS/ECB");

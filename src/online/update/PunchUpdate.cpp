@@ -15,7 +15,7 @@ constexpr std::size_t BatchSize = 100;          // rows in a transaction, and th
 constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
     {OpTyp::Start, &TChipSatz::StartStempel},
     {OpTyp::Clear, &TChipSatz::ClearStempel},
-    {OpTyp::Check, &TChipSatz::CHeckStempel},
+    {OpTyp::Check, &TChipSatz::CheckStempel},
     {OpTyp::Finish, &TChipSatz::ZielStempel},
 };
 

@@ -29,7 +29,7 @@ TLayoutEditorForm::TLayoutEditorForm(QWidget* owner, const char* name, int helpC
     setObjectName(QLatin1String(name));
     HelpContext = helpContext;
     BuildMenu();
-    LayoutScroller = Named("LayoutScroller", new TZNLAyoutScroller(this));
+    LayoutScroller = Named("LayoutScroller", new TZNLayoutScroller(this));
     HorzRuler = Named("HorzRuler", LayoutScroller->NewRuler(Qt::Horizontal));
     Whole->addWidget(HorzRuler);
     WorkArea = new QHBoxLayout;
@@ -211,7 +211,7 @@ void TLayoutEditorForm::Load() {
 }
 
 void TLayoutEditorForm::ResetLayout() {
-    layouts_.ReadFromFile({}, layouts_.aktLAyoutId, false);
+    layouts_.ReadFromFile({}, layouts_.aktLayoutId, false);
     if (layouts_.FileOK) return;
     ShowFehlerAbort(this, MLText("Datei konnte nicht geoeffnet werden") + ":\n" +
                               ForPeople(layouts_.GetLayoutFileName()));

@@ -50,7 +50,7 @@ public:
     TZNMenuItem* miCancel;
     TZNMenuItem* miClose;
     TZNRuler* HorzRuler;
-    TZNLAyoutScroller* LayoutScroller;
+    TZNLayoutScroller* LayoutScroller;
     TZNTextPanel* stf_Geaendert;
     TZNTextPanel* stf_Hint;
 

@@ -53,25 +53,25 @@ void TZNRuler::PaintEvent(QPaintEvent*) {
     }
 }
 
-// --- TZNLAyoutScroller ---
+// --- TZNLayoutScroller ---
 
-TZNLAyoutScroller::TZNLAyoutScroller(QWidget* form) : TZNScrollbox(form) {
+TZNLayoutScroller::TZNLayoutScroller(QWidget* form) : TZNScrollbox(form) {
     setFrameShape(NoFrame);
     ResetZoom(logicalDpiX());
 }
 
-TZNRuler* TZNLAyoutScroller::NewRuler(Qt::Orientation orientation) {
+TZNRuler* TZNLayoutScroller::NewRuler(Qt::Orientation orientation) {
     auto* ruler = rulers_.emplace_back(new TZNRuler(orientation));
     Connect(orientation == Qt::Horizontal ? horizontalScrollBar() : verticalScrollBar(),
             &QScrollBar::valueChanged, ruler, [ruler](int value) { ruler->SetPosition(value); });
     return ruler;
 }
 
-void TZNLAyoutScroller::Skaliere(double faktor) {
+void TZNLayoutScroller::Skaliere(double faktor) {
     ChangeZoom(logicalDpiX(), faktor);
     for (TZNRuler* ruler : rulers_) ruler->update();
 }
 
-void TZNLAyoutScroller::WheelEvent(QWheelEvent* e) {
+void TZNLayoutScroller::WheelEvent(QWheelEvent* e) {
     TGuardedArea::WheelEvent(e); // nothing in a layout has a use for it
 }

@@ -23,9 +23,9 @@ private:
     int position_ = 0;
 };
 
-class TZNLAyoutScroller : public TZNScrollbox {
+class TZNLayoutScroller : public TZNScrollbox {
 public:
-    explicit TZNLAyoutScroller(QWidget* form); // resets the zoom
+    explicit TZNLayoutScroller(QWidget* form); // resets the zoom
 
     // A ruler that follows the scrolling from now on; the window gives it its place.
     TZNRuler* NewRuler(Qt::Orientation orientation);

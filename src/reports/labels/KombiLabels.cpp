@@ -18,7 +18,7 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     TZNReportWriter& kombi = *report.KombiReport;
     const TZNReportWriter& own = report.ReportWriter;
     const TZNLabelLayout& labels = report.LabelLayout;
-    kombi.ReadFromFile({}, kombi.aktLAyoutId, true);
+    kombi.ReadFromFile({}, kombi.aktLayoutId, true);
     kombi.ListTitel = own.ListTitel;
     kombi.DefaultFont = own.DefaultFont;
 
@@ -71,7 +71,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
 void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintPDF& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     labels.InitForKombiLabel(report.ReportWriter.CountzTypRecords(report.rpt_ztLabel));
-    report.LAstMainDateiname = labels.Pdf.PdfMainDateiname;
+    report.LastMainDateiname = labels.Pdf.PdfMainDateiname;
     ForEachLabel(report, labels, [&](bool withReport) {
         labels.PrintKombiLabel();
         if (!withReport) return;

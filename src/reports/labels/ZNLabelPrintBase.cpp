@@ -15,7 +15,7 @@ TZNLabelPrintBase::TZNLabelPrintBase(const QString& title, const TZNLabelLayout&
     : Titel(MLText(title)), PrintLabelLayout(layout.ReportForm) {
     PrintLabelLayout.SetReportId(layout.ReportId);
     // A single field that can't be read is no reason to print nothing.
-    const bool whole = PrintLabelLayout.ReadFromFile({}, layout.aktLAyoutId, false);
+    const bool whole = PrintLabelLayout.ReadFromFile({}, layout.aktLayoutId, false);
     if (!whole && PrintLabelLayout.FeldListe.empty()) {
         throw EFileError("Datei konnte nicht geoeffnet werden", layout.GetLayoutFileName());
     }

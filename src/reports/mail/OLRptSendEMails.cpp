@@ -113,11 +113,11 @@ void TMails::CreateObjects() {
     spReportLeft->SetIsOpen(true);
     spAuswahl->SetIsOpen(true);
     const TAppCfg& cfg = AppCfg();
-    fld_EMailAbsender->setText(cfg.LAstSMTPAbsender);
+    fld_EMailAbsender->setText(cfg.LastSMTPAbsender);
     fld_SMTPServername->setText(cfg.LastSMTPServername);
     fld_SMTPPort->SetValue(cfg.LastSMTPPort);
     fld_UseSSL->setChecked(cfg.LastSMTPUseSSL);
-    fld_SMTPUsername->setText(cfg.LAstSMTPUsername);
+    fld_SMTPUsername->setText(cfg.LastSMTPUsername);
     fld_SMTPPassword->setText(cfg.LastSMTPPassword);
 }
 
@@ -191,11 +191,11 @@ void TMails::CheckInput() {
 
 void TMails::StoreSettings() {
     TAppCfg& cfg = AppCfg();
-    cfg.LAstSMTPAbsender = fld_EMailAbsender->text();
+    cfg.LastSMTPAbsender = fld_EMailAbsender->text();
     cfg.LastSMTPServername = fld_SMTPServername->text();
     cfg.LastSMTPPort = fld_SMTPPort->Value().toInt();
     cfg.LastSMTPUseSSL = fld_UseSSL->isChecked();
-    cfg.LAstSMTPUsername = fld_SMTPUsername->text();
+    cfg.LastSMTPUsername = fld_SMTPUsername->text();
     cfg.LastSMTPPassword = fld_SMTPPassword->text();
     cfg.WriteAppCfg();
     if (!QuellReportForm) return;
@@ -212,11 +212,11 @@ void TMails::btn_SendenClick() {
     StoreSettings();
     const TAppCfg& cfg = AppCfg();
     smtp_ = std::make_unique<TSmtpClient>(TSmtpAccount{cfg.LastSMTPServername, cfg.LastSMTPPort,
-                                                       cfg.LAstSMTPUsername, cfg.LastSMTPPassword,
+                                                       cfg.LastSMTPUsername, cfg.LastSMTPPassword,
                                                        cfg.LastSMTPUseSSL},
                                           GetCertificateFile());
     message_ = {};
-    message_.From = TMailbox::FromText(cfg.LAstSMTPAbsender);
+    message_.From = TMailbox::FromText(cfg.LastSMTPAbsender);
     message_.Subject = fld_EMailBetreff->text();
     message_.Text = fld_EMailText->toPlainText();
     notSent_ = 0;

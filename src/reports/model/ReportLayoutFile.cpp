@@ -111,7 +111,7 @@ std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
     return {LayoutSetting("HTMLSepP", &HTMLSeitentrennen),
             LayoutSetting("HTMLColors", &HTMLColorEven, true),
             LayoutSetting("HTMLUTF8", &HTMLExportUTF8, true),
-            LayoutSetting("HTML", &HTMLFileNAme, {}, sfPath)};
+            LayoutSetting("HTML", &HTMLFileName, {}, sfPath)};
 }
 
 void TZNReportWriter::ReadOutputs(const IniFile& ini) {
@@ -129,7 +129,7 @@ void TZNReportWriter::ReadOutputs(const IniFile& ini) {
     };
     for (QString* name : {&CSVFilename, &XMLFilename, &PresseExportFilename})
         startIn(*name, AppCfg().LastExportVerz);
-    for (QString* name : {&HTMLFileNAme, &TXTFilename}) startIn(*name, AppCfg().LastPublishVerz);
+    for (QString* name : {&HTMLFileName, &TXTFilename}) startIn(*name, AppCfg().LastPublishVerz);
     startIn(ExportDLLFilename, AppCfg().GetAppMiscVerz() + "ExportSample" + LibraryExtension());
 
     ExportHost.ReadFromIniString(ini.ReadString("Web", "ExportWebServer"));
@@ -227,7 +227,7 @@ void TZNReportWriter::WriteLayout(IniFile& ini) {
     WritePictures(ini, GrafikListe);
 }
 
-bool TZNReportWriter::SaveLAyoutSettings(const QString& fileName, bool doOverrideName) {
+bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool doOverrideName) {
     return Save(fileName, [&](IniFile& ini) {
         if (doOverrideName) WriteName(ini);
         WriteLayout(ini);

@@ -101,7 +101,7 @@ bool TReportLayouts::Save(const QString& fileName,
 }
 
 QString TReportLayouts::Section(const QString& part) const {
-    return LayoutKey(aktLAyoutId) + '_' + part;
+    return LayoutKey(aktLayoutId) + '_' + part;
 }
 
 // --- Reading ---
@@ -146,7 +146,7 @@ QString TReportLayouts::ReadRelDatum(const IniFile& ini) const {
 
 bool TReportLayouts::ReadName(const IniFile& ini, int layoutId, bool autoreset) {
     const auto read = [&](int id, const QString& standardName) {
-        aktLAyoutId = id;
+        aktLayoutId = id;
         aktLayoutName = ini.ReadString(Names, LayoutKey(id), standardName);
         aktLayoutDatum = ini.ReadString(Dates, LayoutKey(id), kind_.MissingDate);
         return !aktLayoutName.isEmpty();
@@ -155,10 +155,10 @@ bool TReportLayouts::ReadName(const IniFile& ini, int layoutId, bool autoreset) 
 }
 
 bool TReportLayouts::SwitchLayout(int newIndex) {
-    return newIndex == aktLAyoutId || ReadFromFile({}, newIndex, false);
+    return newIndex == aktLayoutId || ReadFromFile({}, newIndex, false);
 }
 
-std::vector<TLayoutName> TReportLayouts::ReadLAyoutNamen() const {
+std::vector<TLayoutName> TReportLayouts::ReadLayoutNamen() const {
     std::vector<TLayoutName> names;
     if (ReportId <= 0) return names;
     try {
@@ -178,7 +178,7 @@ std::vector<TSetting> TReportLayouts::PdfFileSettings() {
     return {
         LayoutSetting("PdfToWeb", &PdfToWeb),
         LayoutSetting("PdfUniqueFileNames", &PdfUniqueFileNames),
-        LayoutSetting("PDF", &PdfFileNAme, {}, sfPath),
+        LayoutSetting("PDF", &PdfFileName, {}, sfPath),
         LayoutSetting("PdfSP", &PdfDateienTrennen),
     };
 }
@@ -208,7 +208,7 @@ std::vector<TSetting> TReportLayouts::PaperSettings() {
 
 void TReportLayouts::ReadPdf(const IniFile& ini) {
     ReadLayoutSettings(ini, "Files", PdfFileSettings());
-    if (PdfFileNAme.isEmpty()) PdfFileNAme = AppCfg().LastPublishVerz;
+    if (PdfFileName.isEmpty()) PdfFileName = AppCfg().LastPublishVerz;
     PdfHost.ReadFromIniString(ini.ReadString("Web", "PdfWebServer"));
     ReadLayoutSettings(ini, Section("PDF"), PdfPageSettings());
 }
@@ -250,8 +250,8 @@ void TReportLayouts::WritePictures(IniFile& ini, const TGrafikFeldListe& picture
 // --- Saving ---
 
 void TReportLayouts::WriteName(IniFile& ini) const {
-    ini.WriteString(Names, LayoutKey(aktLAyoutId), aktLayoutName);
-    ini.WriteString(Dates, LayoutKey(aktLAyoutId), aktLayoutDatum);
+    ini.WriteString(Names, LayoutKey(aktLayoutId), aktLayoutName);
+    ini.WriteString(Dates, LayoutKey(aktLayoutId), aktLayoutDatum);
 }
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
@@ -267,27 +267,27 @@ bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         if (ReportForm) ini.WriteString("General", "Title", ReportForm->windowTitle());
         ini.WriteString("General", "Ver", Version);
-        ini.WriteInteger("General", "LayoutId", aktLAyoutId);
+        ini.WriteInteger("General", "LayoutId", aktLayoutId);
         WriteGeneral(ini);
     });
 }
 
 bool TReportLayouts::AddNewLayout() {
-    const auto before = std::tuple(aktLAyoutId, aktLayoutName, aktLayoutDatum);
+    const auto before = std::tuple(aktLayoutId, aktLayoutName, aktLayoutDatum);
     const bool saved = Save({}, [this](IniFile& ini) {
-        aktLAyoutId = LastLayoutId(ini) + 1;
-        aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLAyoutId);
+        aktLayoutId = LastLayoutId(ini) + 1;
+        aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLayoutId);
         aktLayoutDatum = RelDatum;
         WriteName(ini);
         WriteLayout(ini);
         WritePrinter(ini);
     });
-    if (!saved) std::tie(aktLAyoutId, aktLayoutName, aktLayoutDatum) = before;
+    if (!saved) std::tie(aktLayoutId, aktLayoutName, aktLayoutDatum) = before;
     return saved;
 }
 
 bool TReportLayouts::DeleteLayout(int index) {
-    const int id = index < 0 ? aktLAyoutId : index;
+    const int id = index < 0 ? aktLayoutId : index;
     if (id == 0 || ReportId <= 0) return false;
     const bool saved = Save({}, [&](IniFile& ini) {
         ini.DeleteKey(Names, LayoutKey(id));
@@ -300,10 +300,10 @@ bool TReportLayouts::DeleteLayout(int index) {
 
 // --- What ships with the program ---
 
-bool TReportLayouts::SaveLAyoutToDefault(bool doWriteNeues) {
+bool TReportLayouts::SaveLayoutToDefault(bool doWriteNeues) {
     bool written = false;
     const auto write = [&](IniFile& ini) {
-        written = doWriteNeues || ini.ValueExists(Names, LayoutKey(aktLAyoutId));
+        written = doWriteNeues || ini.ValueExists(Names, LayoutKey(aktLayoutId));
         if (!written) return;
         if (doWriteNeues) WriteName(ini); // otherwise the native name stays
         WriteLayout(ini);
@@ -351,7 +351,7 @@ bool TReportLayouts::CheckRelDatum() const {
     }
 }
 
-int TReportLayouts::INsertNewDefaults() {
+int TReportLayouts::InsertNewDefaults() {
     if (!IsLayoutAvailable()) return 0;
     int count = 0;
     const bool saved = Save({}, [&](IniFile& ini) {

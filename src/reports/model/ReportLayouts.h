@@ -56,7 +56,7 @@ public:
 
     // --- The layout in use ---
 
-    int aktLAyoutId = 0;
+    int aktLayoutId = 0;
     QString aktLayoutName;
     QString aktLayoutDatum; // "20240131"
 
@@ -75,7 +75,7 @@ public:
 
     // --- For all layouts of the report ---
 
-    QString PdfFileNAme;
+    QString PdfFileName;
     bool PdfDateienTrennen = false;
     bool PdfUniqueFileNames = false; // with the time in front
     bool PdfToWeb = false;
@@ -91,8 +91,8 @@ public:
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // nothing to do when it is in use
     // The one in use as the file has it now: another window may have changed it.
-    virtual bool ReadAgain() { return ReadFromFile({}, aktLAyoutId, false); }
-    std::vector<TLayoutName> ReadLAyoutNamen() const;
+    virtual bool ReadAgain() { return ReadFromFile({}, aktLayoutId, false); }
+    std::vector<TLayoutName> ReadLayoutNamen() const;
 
     // Why reading failed: without the file FileOK is false, and with another program's format
     // CheckVersion.
@@ -117,11 +117,11 @@ public:
     QString BackupFileName; // where it has kept them; empty when there were none
     // False when there are newer ones than the user's file has seen.
     bool CheckRelDatum() const;
-    int INsertNewDefaults();        // returns how many; read the layout again afterwards
+    int InsertNewDefaults();        // returns how many; read the layout again afterwards
     bool IsLayoutAvailable() const; // some ship for this report
     // For those who prepare what ships: writes the layout in use into the shipped file. One that
     // isn't in there yet needs doWriteNeues.
-    bool SaveLAyoutToDefault(bool doWriteNeues = false);
+    bool SaveLayoutToDefault(bool doWriteNeues = false);
 
     QString RelDatum; // of the user's file
 

@@ -14,7 +14,7 @@ QString Field(const QString& text) {
 
 QString TWebServer::WritetoIniString() const {
     return Field(Servername) + Field(HostDirname) + Field(Username) +
-           Field(ProtectSecret(PAssword)) + Field(UseSSL ? "1" : "0");
+           Field(ProtectSecret(Password)) + Field(UseSSL ? "1" : "0");
 }
 
 bool TWebServer::ReadFromIniString(const QString& text) {
@@ -24,7 +24,7 @@ bool TWebServer::ReadFromIniString(const QString& text) {
     Servername = field();
     HostDirname = field();
     Username = field();
-    PAssword = RevealSecret(field());
+    Password = RevealSecret(field());
     UseSSL = field() == "1";
     return true;
 }

@@ -7,7 +7,7 @@ struct TWebServer {
     QString Servername;
     QString HostDirname; // folder on the server
     QString Username;
-    QString PAssword;
+    QString Password;
     bool UseSSL = false;
 
     // One value of a layout file, with the password under the user's key.

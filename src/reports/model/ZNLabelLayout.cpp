@@ -159,7 +159,7 @@ void TZNLabelLayout::WriteLayout(IniFile& ini) {
     WritePictures(ini, Sorted(GrafikListe));
 }
 
-bool TZNLabelLayout::SaveLAyoutSettings(const QString& fileName) {
+bool TZNLabelLayout::SaveLayoutSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteName(ini);
         WriteLayout(ini);

@@ -39,7 +39,7 @@ public:
 
     // Also takes the layout's printer into use and calculates the sizes.
     bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset) override;
-    bool SaveLAyoutSettings(const QString& fileName = {});
+    bool SaveLayoutSettings(const QString& fileName = {});
 
     void ClearLayout();
 

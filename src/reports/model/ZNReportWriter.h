@@ -203,7 +203,7 @@ public:
     bool XMLExportUtf8 = true;
 
     TPublishTyp PublishTyp = TPublishTyp::HTML;
-    QString HTMLFileNAme, TXTFilename;
+    QString HTMLFileName, TXTFilename;
     bool PublishToWeb = false;
     bool PublishUniqueFileNames = false;
     TWebServer PublishHost;
@@ -229,7 +229,7 @@ public:
     // --- Saving; see TReportLayouts ---
 
     // With the name and date of the layout, which otherwise stay as they are.
-    bool SaveLAyoutSettings(const QString& fileName = {}, bool doOverrideName = true);
+    bool SaveLayoutSettings(const QString& fileName = {}, bool doOverrideName = true);
     bool SaveExportSettings(const QString& fileName = {});
     bool SavePublishSettings(const QString& fileName = {});
     bool SaveEMailSettings(const QString& fileName = {});

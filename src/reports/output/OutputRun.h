@@ -1,11 +1,11 @@
 // What the commands of all outputs share:
 //
 //     static void Publish(TBaseReportForm& report) {
-//         report.LAstPublishOK = false;
+//         report.LastPublishOK = false;
 //         RunReportOutput(report, &report.ShowPublishDialog, [&] {
 //             if (!ConfirmOutput<TZNPublishForm>(report, item, show, writer)) return;
 //             … write, raising what goes wrong …
-//             report.LAstPublishOK = true;
+//             report.LastPublishOK = true;
 //         });
 //     }
 #pragma once

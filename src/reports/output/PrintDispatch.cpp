@@ -49,25 +49,25 @@ void WritePages(TBaseReportForm& report, bool showDialog) {
 void Print(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPrintDialog;
-    report.LAstDruckerOK = false;
+    report.LastDruckerOK = false;
     RunReportOutput(report, &report.ShowPrintDialog, [&] {
         if (!ConfirmOutput<TZNPrintDlgForm>(report, report.miDrucker, show, writer)) return;
         writer.SavePrinterSettings();
         WritePages<TZNReportPrint>(report, show);
-        report.LAstDruckerOK = true;
+        report.LastDruckerOK = true;
     });
 }
 
 void WritePdf(TBaseReportForm& report, bool showDialog) {
     report.ReportWriter.SavePdfSettings();
     WritePages<TZNReportPrintPDF>(report, showDialog);
-    report.LAstPdfOK = true;
+    report.LastPdfOK = true;
 }
 
 void Pdf(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPdfDialog;
-    report.LAstPdfOK = false;
+    report.LastPdfOK = false;
     RunReportOutput(report, &report.ShowPdfDialog, [&] {
         if (!ConfirmOutput<TZNPrintPdfForm>(report, report.miPdf, show, writer)) return;
         WritePdf(report, show);
@@ -100,13 +100,13 @@ void Labels(TBaseReportForm& report) {
     TZNLabelLayout& layout = report.LabelLayout;
     const bool show = report.ShowLabelPrintDialog;
     const QScopedValueRollback doing(report.IsDoingLabels, true);
-    report.LAstLabelOK = false;
+    report.LastLabelOK = false;
     RunReportOutput(report, &report.ShowLabelPrintDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintDlgForm>(report, report.miLabel, show, layout)) return;
         CheckSaved(layout.SavePrinterSettings(), layout, show);
         TZNLabelPrintout labels(report.ReportWriter.ListTitel, layout);
         WriteLabels(report, labels, show);
-        report.LAstLabelOK = true;
+        report.LastLabelOK = true;
     });
 }
 
@@ -117,14 +117,14 @@ void WriteLabelsPdf(TBaseReportForm& report, bool showDialog, bool isSendEMail) 
     TZNLabelPrintPDF labels(report.ReportWriter.ListTitel, layout);
     labels.IsSendEMail = isSendEMail;
     WriteLabels(report, labels, showDialog);
-    report.LAstLabelPdfOK = true;
+    report.LastLabelPdfOK = true;
 }
 
 void LabelsPdf(TBaseReportForm& report) {
     TZNLabelLayout& layout = report.LabelLayout;
     const bool show = report.ShowLabelPdfDialog;
     const QScopedValueRollback doing(report.IsDoingLabels, true);
-    report.LAstLabelPdfOK = false;
+    report.LastLabelPdfOK = false;
     RunReportOutput(report, &report.ShowLabelPdfDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintPdfForm>(report, report.miLabelPdf, show, layout)) return;
         WriteLabelsPdf(report, show, false);
@@ -136,17 +136,17 @@ void LabelsPdf(TBaseReportForm& report) {
 
 void EMailPdf(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
-    report.LAstPdfOK = false;
+    report.LastPdfOK = false;
     if (!ConfirmEMail<TZNPrintPdfForm>(report, writer, report.miSendEMailsPDF)) return;
     writer.SavePdfSettings();
     const QScopedValueRollback separatePages(writer.PdfSeitenTrennen, true);
     const QScopedValueRollback separateFiles(writer.PdfDateienTrennen, true);
     WritePages<TZNReportPrintPDF>(report, true);
-    report.LAstPdfOK = true;
+    report.LastPdfOK = true;
 }
 
 void EMailLabelsPdf(TBaseReportForm& report) {
-    report.LAstLabelPdfOK = false;
+    report.LastLabelPdfOK = false;
     if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
                                             report.miSendEMailsLabelsPDF)) {
         return;

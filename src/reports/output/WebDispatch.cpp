@@ -18,7 +18,7 @@ namespace {
 void Publish(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPublishDialog;
-    report.LAstPublishOK = false;
+    report.LastPublishOK = false;
     RunReportOutput(report, &report.ShowPublishDialog, [&] {
         if (!ConfirmOutput<TZNPublishForm>(report, report.miPublish, show, writer)) Abort();
         if (writer.PublishTyp == TPublishTyp::TXT) {
@@ -26,7 +26,7 @@ void Publish(TBaseReportForm& report) {
         } else {
             TZNReportHTML(writer, GetReportHead(report)).Print();
         }
-        report.LAstPublishOK = true;
+        report.LastPublishOK = true;
         const auto save = [&] { writer.SavePublishSettings(); };
         save();
         if (writer.PublishToWeb)
@@ -67,7 +67,7 @@ void InstallWebOutputs() {
 
 void WriteEMailHTML(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
-    report.LAstPublishOK = false;
+    report.LastPublishOK = false;
     writer.PublishTyp = TPublishTyp::HTML;
     writer.HTMLSeitentrennen = true;
     const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true); // each page is sent alone
@@ -75,7 +75,7 @@ void WriteEMailHTML(TBaseReportForm& report) {
         if (!ConfirmOutput<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true))
             Abort();
         TZNReportHTML(writer, GetReportHead(report)).Print();
-        report.LAstPublishOK = true;
+        report.LastPublishOK = true;
         writer.SavePublishSettings();
     });
 }

@@ -9,7 +9,7 @@ struct TWebServer;
 
 void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// E-mailing as HTML: one page for each group. Sets LAstPublishOK when they are written.
+// E-mailing as HTML: one page for each group. Sets LastPublishOK when they are written.
 void WriteEMailHTML(TBaseReportForm& report);
 
 // Asks for the server unless the dialog isn't to be shown, has it stored by `save`, and uploads.

@@ -52,7 +52,7 @@ QString TPdfDlgBase::ListTitle() const {
 }
 
 void TPdfDlgBase::InitData() {
-    fld_Dateiname->SetDateiname(FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileNAme));
+    fld_Dateiname->SetDateiname(FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileName));
     fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
     fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
     fld_PdfToWeb->setChecked(layout_.PdfToWeb);
@@ -76,8 +76,8 @@ void TPdfDlgBase::ValidateData() {
     // A list without groups has only the file itself.
     const auto first = [](const QString& mainFile) { return NumberedFileName(mainFile, 1); };
     fld_DateienTrennen->isChecked()
-        ? CheckReplace(*this, {first(name), name}, first(layout_.PdfFileNAme))
-        : CheckReplace(*this, {name, first(name)}, layout_.PdfFileNAme);
+        ? CheckReplace(*this, {first(name), name}, first(layout_.PdfFileName))
+        : CheckReplace(*this, {name, first(name)}, layout_.PdfFileName);
 }
 
 void TPdfDlgBase::CheckMargins() {
@@ -95,8 +95,8 @@ void TPdfDlgBase::CheckMargins() {
 }
 
 void TPdfDlgBase::SaveData() {
-    layout_.PdfFileNAme = fld_Dateiname->Dateiname();
-    AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileNAme).path());
+    layout_.PdfFileName = fld_Dateiname->Dateiname();
+    AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
     // E-mails need separate files; what the user has chosen for other outputs stays.

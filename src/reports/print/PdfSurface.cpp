@@ -27,7 +27,7 @@ QPageLayout Sheet(const TReportLayouts& layout) {
 }
 
 QString MainFileName(const TReportLayouts& layout) {
-    const QString name = NormalizePath(layout.PdfFileNAme);
+    const QString name = NormalizePath(layout.PdfFileName);
     const bool stamped = layout.PdfUniqueFileNames && NamesFile(name);
     return stamped ? PrefixFileName(name, GetDateTimeStamp()) : name;
 }

@@ -64,7 +64,7 @@ void TZNPublishForm::UpdateFormat() {
     const QString extension = html ? ".html" : ".txt";
     const QString title = Owner()->windowTitle();
     const QString file = FileToOffer(Owner(), title, extension,
-                                     html ? ReportWriter.HTMLFileNAme : ReportWriter.TXTFilename);
+                                     html ? ReportWriter.HTMLFileName : ReportWriter.TXTFilename);
     datei_.Show(*fld_Dateiname, extension, IsSendEMail ? ForEMail(file, title) : file);
 }
 
@@ -76,7 +76,7 @@ void TZNPublishForm::ValidateData() {
     if (fld_PublishUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (rb_HTML->isChecked()) {
-        CheckReplace(*this, {name, NumberedFileName(name, 1)}, ReportWriter.HTMLFileNAme);
+        CheckReplace(*this, {name, NumberedFileName(name, 1)}, ReportWriter.HTMLFileName);
     } else {
         CheckReplace(*this, {name}, ReportWriter.TXTFilename);
     }
@@ -86,7 +86,7 @@ void TZNPublishForm::SaveData() {
     TZNReportWriter& report = ReportWriter;
     const QString dateiName = fld_Dateiname->Dateiname();
     if (rb_HTML->isChecked()) {
-        report.HTMLFileNAme = dateiName;
+        report.HTMLFileName = dateiName;
         report.PublishTyp = TPublishTyp::HTML;
         report.HTMLSeitentrennen = fld_SeitenTrennen->isChecked();
         report.HTMLColorEven = fld_ColorEven->isChecked();

@@ -19,7 +19,7 @@ void TZNReportHTML::Print() {
     if (Zeilen.empty()) return;
     const TWaitCursor wait;
     const TFormPtr box(CreateForm<TZNFilePrintBox>(
-        ReportWriter.ReportForm, ReportWriter.HTMLFileNAme, ReportWriter.ListTitel));
+        ReportWriter.ReportForm, ReportWriter.HTMLFileName, ReportWriter.ListTitel));
     box->InitBar(1, static_cast<int>(Zeilen.size()));
     box->Show();
     FindGroups();
@@ -28,7 +28,7 @@ void TZNReportHTML::Print() {
 }
 
 QString TZNReportHTML::PageName(int page) const {
-    return NumberedFileName(HTMLWriter.HTMLMainDAteiName, page);
+    return NumberedFileName(HTMLWriter.HTMLMainDateiName, page);
 }
 
 // Every page has the links to all groups, so they are needed before the first one is written.
@@ -62,7 +62,7 @@ void TZNReportHTML::FindGroups() {
 // Each file is replaced in one step, and the main page after those it leads to: a browser that is
 // pointed at the folder never finds a page missing or half written.
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
-    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDAteiName);
+    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {
         WriteCaptions();
         HTMLWriter.PrintBlankLine();
@@ -73,12 +73,12 @@ void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     }
     EndPage();
     if (IsSplit) WriteMainPage();
-    Written.Add(HTMLWriter.HTMLMainDAteiName);
+    Written.Add(HTMLWriter.HTMLMainDateiName);
     if (!HTMLWriter.CSSDateiName.isEmpty()) {
         HTMLWriter.WriteCSSDatei();
         Written.Add(HTMLWriter.CSSDateiName);
     }
-    DeleteNumberedFiles(HTMLWriter.HTMLMainDAteiName,
+    DeleteNumberedFiles(HTMLWriter.HTMLMainDateiName,
                         IsSplit ? static_cast<int>(Groups.size()) + 1 : 1);
 }
 
@@ -160,7 +160,7 @@ void TZNReportHTML::EndPage() {
 
 void TZNReportHTML::WriteMainPage() {
     if (HasGroupLinks(ReportWriter)) return HTMLWriter.PrintAutoLink(PageName(1));
-    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDAteiName);
+    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     HTMLWriter.PrintLinkTable(Links);
     HTMLWriter.PrintDateiEnde();
 }

@@ -14,7 +14,7 @@ class TZNReportHTML {
 public:
     TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head); // empties UploadFiles
 
-    // Writes HTMLFileNAme and what belongs to it, and names all in UploadFiles: the groups, the
+    // Writes HTMLFileName and what belongs to it, and names all in UploadFiles: the groups, the
     // main page, the style sheet. A failure raises EFileError and leaves that list empty.
     void Print();
 

@@ -48,8 +48,8 @@ struct TField {
 };
 
 QString MainFileName(const TZNReportWriter& report) {
-    if (!report.PublishUniqueFileNames) return report.HTMLFileNAme;
-    return PrefixFileName(report.HTMLFileNAme, GetDateTimeStamp());
+    if (!report.PublishUniqueFileNames) return report.HTMLFileName;
+    return PrefixFileName(report.HTMLFileName, GetDateTimeStamp());
 }
 
 QString StyleFileName(const TZNReportWriter& report, const QString& mainFileName) {
@@ -61,8 +61,8 @@ QString StyleFileName(const TZNReportWriter& report, const QString& mainFileName
 } // namespace
 
 TZNReportHTMLWriter::TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TReportHead head)
-    : HTMLMainDAteiName(MainFileName(reportWriter)),
-      CSSDateiName(StyleFileName(reportWriter, HTMLMainDAteiName)),
+    : HTMLMainDateiName(MainFileName(reportWriter)),
+      CSSDateiName(StyleFileName(reportWriter, HTMLMainDateiName)),
       ReportWriter(reportWriter),
       Head(std::move(head)),
       DatumStr(GetDateTimeText()),
@@ -184,7 +184,7 @@ void TZNReportHTMLWriter::PrintDateiEnde() {
 }
 
 void TZNReportHTMLWriter::PrintAutoLink(const QString& target) {
-    WriteHeadStart(HTMLMainDAteiName);
+    WriteHeadStart(HTMLMainDateiName);
     HTMLDatei.WriteLine(RobotsLine);
     HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + FileUrl(target) + "\">");
     WriteTitle();
@@ -269,7 +269,7 @@ void TZNReportHTMLWriter::PrintBackLink() {
     HTMLDatei.WriteLine(QString(R"(<table width=%1px style="font-weight:bold;">)")
                             .arg(ScreenWidth(Columns[HeaderLayout])));
     WriteRowStart();
-    WriteCell(Link(FileUrl(HTMLMainDAteiName), XMLEscape(MLText("Zurueck zur Hauptseite"))), {}, {},
+    WriteCell(Link(FileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))), {}, {},
               true);
     WriteRowEnd();
     HTMLDatei.WriteLine("</table>");

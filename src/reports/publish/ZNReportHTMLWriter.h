@@ -18,7 +18,7 @@ public:
     // The report outlives it, and has its sizes.
     TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TReportHead head);
 
-    const QString HTMLMainDAteiName; // with the time in front where the user wants it
+    const QString HTMLMainDateiName; // with the time in front where the user wants it
     const QString CSSDateiName;      // empty when the style sheet stands in the pages
 
     // --- Files. Those that end one save it and raise EFileError. ---

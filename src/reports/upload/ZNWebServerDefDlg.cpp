@@ -43,11 +43,11 @@ void TZNWebServerDefForm::InitData() {
     const auto show = [](TZNCustomEdit* edit, const QString& own, const QString& last) {
         edit->setText(own.isEmpty() ? last : own);
     };
-    show(fld_ServerName, WebServer.Servername, cfg.LAstWebservername);
+    show(fld_ServerName, WebServer.Servername, cfg.LastWebservername);
     show(fld_HostDirname, WebServer.HostDirname, cfg.LastWebHostDirname);
     OfferLogin();
     fld_ServerName->OnChange = [this] { OfferLogin(); };
-    fld_UseSSL->setChecked(WebServer.PAssword.isEmpty() ? cfg.LAstWebUseSSL : WebServer.UseSSL);
+    fld_UseSSL->setChecked(WebServer.Password.isEmpty() ? cfg.LastWebUseSSL : WebServer.UseSSL);
 }
 
 void TZNWebServerDefForm::OfferLogin() {
@@ -56,15 +56,15 @@ void TZNWebServerDefForm::OfferLogin() {
     };
     const TAppCfg& cfg = AppCfg();
     const bool isOwn = WebServer.Servername.isEmpty() || isFor(WebServer.Servername);
-    const bool isLast = isFor(cfg.LAstWebservername);
+    const bool isLast = isFor(cfg.LastWebservername);
     const auto offer = [&](TZNCustomEdit* edit, QString& offered, const QString& own,
                            const QString& last) {
         const bool isTyped = edit->text() != offered;
         offered = isOwn && !own.isEmpty() ? own : isLast ? last : QString();
         if (!isTyped) edit->setText(offered);
     };
-    offer(fld_UserName, offeredUsername_, WebServer.Username, cfg.LAstWebUsername);
-    offer(fld_Password, offeredPassword_, WebServer.PAssword, cfg.LastWebPassword);
+    offer(fld_UserName, offeredUsername_, WebServer.Username, cfg.LastWebUsername);
+    offer(fld_Password, offeredPassword_, WebServer.Password, cfg.LastWebPassword);
 }
 
 void TZNWebServerDefForm::AfterShow() {
@@ -81,9 +81,9 @@ void TZNWebServerDefForm::ValidateData() {
 
 void TZNWebServerDefForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    cfg.LAstWebservername = WebServer.Servername = fld_ServerName->text();
+    cfg.LastWebservername = WebServer.Servername = fld_ServerName->text();
     cfg.LastWebHostDirname = WebServer.HostDirname = fld_HostDirname->text();
-    cfg.LAstWebUsername = WebServer.Username = fld_UserName->text();
-    cfg.LastWebPassword = WebServer.PAssword = fld_Password->text();
-    cfg.LAstWebUseSSL = WebServer.UseSSL = fld_UseSSL->isChecked();
+    cfg.LastWebUsername = WebServer.Username = fld_UserName->text();
+    cfg.LastWebPassword = WebServer.Password = fld_Password->text();
+    cfg.LastWebUseSSL = WebServer.UseSSL = fld_UseSSL->isChecked();
 }

@@ -62,7 +62,7 @@ TZNWebUploadBox::TRun::TRun(TZNWebUploadBox& box, bool isUpload)
     : box_(&box),
       isUpload_(isUpload),
       ftp_({box.WebServer.Servername, box.WebServer.HostDirname, box.WebServer.Username,
-            box.WebServer.PAssword, box.WebServer.UseSSL},
+            box.WebServer.Password, box.WebServer.UseSSL},
            GetCertificateFile()) {
     box.run_ = this;
     box.IsAborted = false;
@@ -87,7 +87,7 @@ void TZNWebUploadBox::TRun::Step(const QString& status, const std::function<void
 }
 
 void TZNWebUploadBox::TRun::Execute() {
-    box_->pb_Status->setRange(0, static_cast<int>(box_->UPloadFiles.size()) + 2);
+    box_->pb_Status->setRange(0, static_cast<int>(box_->UploadFiles.size()) + 2);
     box_->pb_Status->setValue(1);
     std::exception_ptr failure;
     try {
@@ -119,7 +119,7 @@ void TZNWebUploadBox::TRun::DoConnect() {
 }
 
 void TZNWebUploadBox::TRun::TransferFiles() {
-    const QStringList files = box_->UPloadFiles;
+    const QStringList files = box_->UploadFiles;
     const QDir downloadVerz(box_->DownloadVerz);
     QString firstFailed;
     for (int i = 1; const QString& file : files) {
@@ -182,7 +182,7 @@ void TZNWebUploadBox::TRun::DoDisConnect() {
 
 TZNWebUploadBox::TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
                                  const QStringList& uploadListe)
-    : TBaseDlgForm(owner, "ZNWebUploadBox"), WebServer(webServer), UPloadFiles(uploadListe) {
+    : TBaseDlgForm(owner, "ZNWebUploadBox"), WebServer(webServer), UploadFiles(uploadListe) {
     setWindowTitle(isUpload ? "Hochladen laeuft ..." : "Herunterladen laeuft ...");
     btn_OK->hide();
     btn_Cancel->setText("Abbruch");

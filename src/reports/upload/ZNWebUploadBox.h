@@ -54,6 +54,6 @@ private:
     void ShowProgress(qint64 done, qint64 total);
 
     const TWebServer WebServer;
-    const QStringList UPloadFiles;
+    const QStringList UploadFiles;
     TRun* run_ = nullptr; // while files are transferred
 };

@@ -118,11 +118,11 @@ public:
     // --- For the outputs. They show their dialog unless its flag is off, and set the flag behind
     // it when the user has agreed. ---
 
-    bool ShowPrintDialog = true, LAstDruckerOK = false;
-    bool ShowPdfDialog = true, LAstPdfOK = false;
-    bool ShowLabelPrintDialog = true, LAstLabelOK = false;
-    bool ShowLabelPdfDialog = true, LAstLabelPdfOK = false;
-    bool ShowPublishDialog = true, LAstPublishOK = false;
+    bool ShowPrintDialog = true, LastDruckerOK = false;
+    bool ShowPdfDialog = true, LastPdfOK = false;
+    bool ShowLabelPrintDialog = true, LastLabelOK = false;
+    bool ShowLabelPdfDialog = true, LastLabelPdfOK = false;
+    bool ShowPublishDialog = true, LastPublishOK = false;
     bool ShowExportDialog = true, LastExportOK = false;
     bool IsAutoReport = false; // the dialogs come only once
     bool PrintDoPrintHeader = true;
@@ -168,7 +168,7 @@ public:
     // Each label together with a small report.
     bool IsKombiLabel = false;
     TZNReportWriter* KombiReport = nullptr;
-    QString LAstMainDateiname; // of the last PDF file with them
+    QString LastMainDateiname; // of the last PDF file with them
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 

@@ -79,7 +79,7 @@ void TBaseReportForm::ShowAuswahlCount(bool check) {
         fld_Anz->SetCaption({});
         return;
     }
-    if (check) tvReportAuswahl->CHeckSelections();
+    if (check) tvReportAuswahl->CheckSelections();
     const QString count =
         QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
     fld_Anz->SetCaption(count);
@@ -148,7 +148,7 @@ void TBaseReportForm::TakeNewRows() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(TakesRowsItself).toBool()) && IsInMemory(table)) return;
-    tvReportAuswahl->CHeckSelections();
+    tvReportAuswahl->CheckSelections();
     // The rows that are there will do, and what is wrong with the tables is told by the build.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;

@@ -17,6 +17,6 @@ void OfferEMails(TBaseReportForm& form, int mailCode) {
         };
     };
     form.miSendEMails->show();
-    offer(form.miSendEMailsPDF, emPDF, form.LAstPdfOK);
-    offer(form.miSendEMailsLabelsPDF, emLabelPDF, form.LAstLabelPdfOK);
+    offer(form.miSendEMailsPDF, emPDF, form.LastPdfOK);
+    offer(form.miSendEMailsLabelsPDF, emLabelPDF, form.LastLabelPdfOK);
 }

@@ -10,10 +10,10 @@ TReportLayoutBox::TReportLayoutBox(TReportLayouts& layouts, TZNCombobox& namen, 
 
 void TReportLayoutBox::FillNamen() {
     namen_.clear();
-    for (const TLayoutName& layout : layouts_.ReadLAyoutNamen()) {
+    for (const TLayoutName& layout : layouts_.ReadLayoutNamen()) {
         namen_.addItem(layout.Name, layout.Id);
     }
-    namen_.setCurrentIndex(namen_.findData(layouts_.aktLAyoutId));
+    namen_.setCurrentIndex(namen_.findData(layouts_.aktLayoutId));
 }
 
 bool TReportLayoutBox::Read() {
@@ -38,7 +38,7 @@ void TReportLayoutBox::ReadDefault() {
 
 bool TReportLayoutBox::TakeNewOnes() {
     if (layouts_.CheckRelDatum()) return false;
-    if (layouts_.INsertNewDefaults() > 0) {
+    if (layouts_.InsertNewDefaults() > 0) {
         const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
         ShowMeldung(Form(), texts_.NewLayouts, text.join('\n'));
     }
@@ -79,7 +79,7 @@ void TReportLayoutBox::AddNew() {
 }
 
 void TReportLayoutBox::Delete() {
-    if (layouts_.aktLAyoutId == 0) {
+    if (layouts_.aktLayoutId == 0) {
         ShowFehlerAbort(Form(), "Dieses Layout darf nicht geloescht werden.");
     }
     if (!FrageNein(Form(), layouts_.aktLayoutName, "Dieses Layout wirklich loeschen?")) Abort();

@@ -35,14 +35,14 @@ const std::vector<TQVRptErgBaseForm::TAutoAktion>& TQVRptErgBaseForm::AutoAktion
     using F = TQVRptErgBaseForm;
     static const std::vector<TAutoAktion> aktionen{
         {&F::fld_AutoPrint, "fld_AutoPrint", "Drucken", "Print", &F::DoPrint, &F::ShowPrintDialog,
-         &F::LAstDruckerOK},
-        {&F::fld_AutoPDF, "fld_AutoPDF", "PDF", "PDF", &F::DoPdf, &F::ShowPdfDialog, &F::LAstPdfOK},
+         &F::LastDruckerOK},
+        {&F::fld_AutoPDF, "fld_AutoPDF", "PDF", "PDF", &F::DoPdf, &F::ShowPdfDialog, &F::LastPdfOK},
         {&F::fld_AutoLabels, "fld_AutoLabels", "Etiketten", "Labels", &F::DoLabels,
-         &F::ShowLabelPrintDialog, &F::LAstLabelOK},
+         &F::ShowLabelPrintDialog, &F::LastLabelOK},
         {&F::fld_AutoPDFLabel, "fld_AutoPDFLabel", "Etiketten PDF", "PDFLabel", &F::DoLabelsPdf,
-         &F::ShowLabelPdfDialog, &F::LAstLabelPdfOK},
+         &F::ShowLabelPdfDialog, &F::LastLabelPdfOK},
         {&F::fld_AutoPublish, "fld_AutoPublish", "Publizieren", "Publish", &F::DoPublish,
-         &F::ShowPublishDialog, &F::LAstPublishOK},
+         &F::ShowPublishDialog, &F::LastPublishOK},
         {&F::fld_AutoExport, "fld_AutoExport", "Exportieren", "Export", &F::DoExport,
          &F::ShowExportDialog, &F::LastExportOK},
     };

@@ -61,8 +61,8 @@ void TDialog::InitData() {
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
     // The id of a club holds only within its installation.
-    fld_EvInstallId->setCurrentIndex(isNew ? cfg.LAstEvInstallId : link_.EvInstallId);
-    ShowClub(isNew ? TServiceClub{cfg.LAstEvOrganisationId, cfg.LastEvClub}
+    fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
+    ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                    : TServiceClub{link_.EvOrganisationId, link_.EvClub});
     fld_EvInstallIdChange();
     fld_UseTestEventor->setChecked(link_.UseTestEventor);
@@ -96,12 +96,12 @@ void TDialog::CheckLogin(bool withOrganisation) {
 
 void TDialog::StoreLogin(bool withOrganisation) {
     TQVAppCfg& cfg = AppCfg();
-    link_.EvInstallId = cfg.LAstEvInstallId = Install();
+    link_.EvInstallId = cfg.LastEvInstallId = Install();
     link_.UseTestEventor = fld_UseTestEventor->isChecked();
     cfg.EvUsername[Install()] = fld_Username->text();
     cfg.EvPassword[Install()] = fld_Password->text();
     if (withOrganisation) {
-        link_.EvOrganisationId = cfg.LAstEvOrganisationId = club_.ClubNr;
+        link_.EvOrganisationId = cfg.LastEvOrganisationId = club_.ClubNr;
         link_.EvClub = cfg.LastEvClub = club_.Ort;
     }
     cfg.WriteAppCfgEventor();

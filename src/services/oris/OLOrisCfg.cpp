@@ -44,7 +44,7 @@ void TDialog::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     if (!link_.IsLinked() && link_.OrisOrganisationId <= 0) {
-        ShowClub({cfg.LAstOrisOrganisationId, cfg.LastOrisClub, cfg.LastOrisClubShort});
+        ShowClub({cfg.LastOrisOrganisationId, cfg.LastOrisClub, cfg.LastOrisClubShort});
     } else {
         ShowClub({link_.OrisOrganisationId, link_.OrisClub, link_.OrisClubShort});
     }
@@ -70,7 +70,7 @@ void TDialog::WriteLink() {
 
 void TDialog::StoreOrganisation() {
     WriteLink();
-    AppCfg().LAstOrisOrganisationId = club_.ClubNr;
+    AppCfg().LastOrisOrganisationId = club_.ClubNr;
     AppCfg().LastOrisClub = club_.Ort;
     AppCfg().LastOrisClubShort = club_.Abk;
     AppCfg().WriteAppCfgOris();

@@ -34,8 +34,8 @@ protected:
         SetMainForm(&Main);
         Main.show();
         TAppCfg& cfg = AppCfg();
-        cfg.aktDatenVerz = cfg.aktArchivDatenVerz = cfg.LAstArchivDatenVerzLokal = Root;
-        cfg.LAstArchivVerz = cfg.LastArchivBackupFile = cfg.LastArchivRestoreFile = {};
+        cfg.aktDatenVerz = cfg.aktArchivDatenVerz = cfg.LastArchivDatenVerzLokal = Root;
+        cfg.LastArchivVerz = cfg.LastArchivBackupFile = cfg.LastArchivRestoreFile = {};
     }
     ~Archives() override { QDir(GetLogVerzName(wk.Verz())).removeRecursively(); }
 
@@ -98,11 +98,11 @@ TEST_F(Archives, AreCreatedSelectedAndDeleted) {
     const Archive old(wk, "Alt");
     QDir().mkpath(Root + "Fotos");
     EXPECT_EQ(Create("Vereine 2024"), "");
-    EXPECT_EQ(AppCfg().LAstArchivVerz, Root + "Vereine2024");
-    EXPECT_EQ(AppCfg().LAstArchivVerzLokal, Root + "Vereine2024");
+    EXPECT_EQ(AppCfg().LastArchivVerz, Root + "Vereine2024");
+    EXPECT_EQ(AppCfg().LastArchivVerzLokal, Root + "Vereine2024");
     {
         TArchivDaten archiv;
-        archiv.Create(AppCfg().LAstArchivVerz);
+        archiv.Create(AppCfg().LastArchivVerz);
         EXPECT_EQ(archiv.NzDatum.date(), QDate::currentDate());
         EXPECT_FALSE(archiv.GetKatTypList().isEmpty());
     }
@@ -112,13 +112,13 @@ TEST_F(Archives, AreCreatedSelectedAndDeleted) {
         EXPECT_EQ(form->tvWKListe->FocusedRow(), 1);
         Press(form, "Up", "Enter");
     });
-    EXPECT_EQ(AppCfg().LAstArchivVerz, old.Verz);
+    EXPECT_EQ(AppCfg().LastArchivVerz, old.Verz);
     EXPECT_EQ(AktWK()->Bez, "Pokal");
 
     Delete("Vereine 2024");
-    EXPECT_EQ(AppCfg().LAstArchivVerz, old.Verz);
+    EXPECT_EQ(AppCfg().LastArchivVerz, old.Verz);
     Delete("Alt");
-    EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_EQ(AppCfg().LastArchivVerz, "");
     EXPECT_FALSE(QFileInfo::exists(old.Verz));
 }
 
@@ -169,7 +169,7 @@ TEST_F(Archives, BackupComesBackOverTheOriginalAndAsNew) {
         EXPECT_FALSE(form->fld_CreateNewRestoreEvent->isEnabled());
         Click(form->btn_OK);
     });
-    EXPECT_EQ(AppCfg().LAstArchivVerz, archiv.Verz);
+    EXPECT_EQ(AppCfg().LastArchivVerz, archiv.Verz);
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
 }
 
@@ -190,7 +190,7 @@ TEST_F(Archives, WrongBackupsChangeNothing) {
 // The competition's root is one that the settings don't know any more.
 TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
     const Archive archiv(Root + "Archive/Pokal");
-    AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = AppCfg().LAstArchivDatenVerzLokal = {};
+    AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = AppCfg().LastArchivDatenVerzLokal = {};
     const QString logs = wk.Daten().GetAktLogVerz();
     for (const char* name : {"ChipLog.dat", "ChipLog.blb", "Import.xml"}) {
         ReplaceFile(logs + name, "old");
@@ -210,17 +210,17 @@ TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
 
 TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
     WriteSicherung(Archive(wk).Verz, File);
-    AppCfg().LAstArchivVerz = wk.Verz();
+    AppCfg().LastArchivVerz = wk.Verz();
     Restore(false, {"OK"});
     AnswerNextBox("OK");
     EXPECT_THROW(CreateForm<TOLRptArchivReparierenForm>(&Main), EAbort);
-    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", true));
+    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", true));
 }
 
 TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
     const Archive archiv(wk);
     archiv.AddRunner("Zeller");
-    AppCfg().LAstArchivVerz.clear();
+    AppCfg().LastArchivVerz.clear();
     CloseAllTables();
     ReplaceFile(FindPath(archiv.Verz + "/WKCfg.dat"), "damaged");
     In<TOLArchivAuswaehlenForm>(
@@ -229,7 +229,7 @@ TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
             Press(form, "Enter");
         },
         {"OK"});
-    EXPECT_EQ(AppCfg().LAstArchivVerz, archiv.Verz);
+    EXPECT_EQ(AppCfg().LastArchivVerz, archiv.Verz);
     const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
     form->show();
     AnswerNextBox("OK");

@@ -181,10 +181,10 @@ TEST_F(Runners, MissingArchiveIsForgottenButNotADamagedOne) {
     CloseAllTables();
     ReplaceFile(FindPath(archiv.Verz + "/ArKat.idx"), QByteArray(5000, 'x'));
     for (const QString& verz : {archiv.Verz, archiv.Verz + "2"}) {
-        AppCfg().LAstArchivVerz = verz;
+        AppCfg().LastArchivVerz = verz;
         AnswerNextBox("OK");
         EXPECT_THROW(Open(), EAbort);
-        EXPECT_EQ(AppCfg().LAstArchivVerz, verz == archiv.Verz ? verz : "");
+        EXPECT_EQ(AppCfg().LastArchivVerz, verz == archiv.Verz ? verz : "");
     }
 }
 

@@ -69,7 +69,7 @@ TEST_F(DazeDriver, ReadsABackupWithADamagedCard) {
     }
     TDazeTreiber& driver = Start(DazeTyp::MTR);
     driver.ShowProgress = true;
-    driver.ReadMTR4BAckup();
+    driver.ReadMTR4Backup();
     ASSERT_EQ(driver.ControlcardListe.size(), 300u);
     EXPECT_FALSE(driver.ControlcardListe[0].IsValid);
     EXPECT_EQ(Owner.Steps, 300);

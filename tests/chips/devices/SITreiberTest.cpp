@@ -38,7 +38,7 @@ protected:
         return Eventually([&] { return Owner.Errors > 0; }) &&
                std::exchange(Owner.Errors, 0) == 1 && Driver.LastErrorCode == code;
     }
-    QList<int> Chips(const TBAseOnlineStempelList& list) {
+    QList<int> Chips(const TBaseOnlineStempelList& list) {
         QList<int> chips;
         for (const auto& item : list.Items()) chips += item->As<TSIOnlineStempel>()->ChipNr;
         return chips;
@@ -70,7 +70,7 @@ TEST_F(SIDriver, ReadsFullCardsOfEveryKindAndConfirmsThem) {
         EXPECT_EQ(read.ChipNr, chipNr);
         EXPECT_EQ(read.Stempel, card.Stempel);
         EXPECT_EQ(read.StartStempel, card.StartStempel);
-        EXPECT_EQ(read.CHeckStempel, card.CHeckStempel);
+        EXPECT_EQ(read.CheckStempel, card.CheckStempel);
         EXPECT_EQ(read.ZielStempel, card.ZielStempel);
         Driver.SetSignal(true);
         EXPECT_TRUE(Eventually([&] { return Station.Confirmed == count; }));
@@ -360,15 +360,15 @@ TEST_F(SIDriver, ReadsAMemoryOfPunchesThatHasWrappedRoundAndErasesIt) {
     ASSERT_TRUE(Daten.IsBackupOverflow);
     QList<int> chips;
     TSIOnlineStempelList block;
-    for (int address = Daten.BAckupPointer, isOver = false; !isOver; chips += Chips(block)) {
+    for (int address = Daten.BackupPointer, isOver = false; !isOver; chips += Chips(block)) {
         isOver =
-            Driver.ReadBDataPunchesExt(address, Daten.BAckupPointer + SIBackupEnd, true, block);
+            Driver.ReadBDataPunchesExt(address, Daten.BackupPointer + SIBackupEnd, true, block);
     }
     ASSERT_EQ(chips.size(), Capacity);
     EXPECT_EQ(chips.first(), 4);
     EXPECT_TRUE(std::ranges::is_sorted(chips));
 
-    Driver.PostenERaseBAckup(true);
+    Driver.PostenEraseBackup(true);
     EXPECT_EQ(Station.BackupPointer, SIBackupStart);
 }
 

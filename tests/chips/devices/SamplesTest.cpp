@@ -40,7 +40,7 @@ void CheckSystemData(int address, const QByteArray& bytes, const QJsonValue& exp
                 {"memory_kb", daten.BMS},
                 {"battery_date", daten.BattDatum.date().toString(Qt::ISODate)},
                 {"battery_mah", daten.BattKap},
-                {"backup_pointer", daten.BAckupPointer},
+                {"backup_pointer", daten.BackupPointer},
                 {"card6_blocks", daten.Is192ExtMode ? 0xFF : 0xC1},
                 {"overflow", daten.IsBackupOverflow},
                 {"mode", daten.wPeriod.ModeId},
@@ -109,7 +109,7 @@ void CheckCard(const TSICardBlocks& blocks, const QJsonValue& expect) {
     };
     EXPECT_EQ(card->StartStempel, station(expect["start"]));
     EXPECT_EQ(card->ZielStempel, station(expect["finish"]));
-    EXPECT_EQ(card->CHeckStempel, station(expect["check"]));
+    EXPECT_EQ(card->CheckStempel, station(expect["check"]));
     EXPECT_EQ(card->ClearStempel, station(expect["clear"]));
     std::vector<TStempelRec> punches;
     for (const QJsonValue punch : expect["punches"].toArray()) {

@@ -194,10 +194,10 @@ TEST_F(DeskArchive, QuickModeFindsAnyRowWithoutReadingAll) {
 }
 
 TEST_F(DeskArchive, MissingOneIsForgotten) {
-    AppCfg().LAstArchivVerz = archiv.Verz + "2";
+    AppCfg().LastArchivVerz = archiv.Verz + "2";
     AnswerNextBox("OK");
     Open();
-    EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_EQ(AppCfg().LastArchivVerz, "");
     EXPECT_EQ(window->spWorkBottom->Caption(), "- Kein Archiv ausgewaehlt -");
     EXPECT_TRUE(window->Archiv->mnArchiv->isHidden());
 }

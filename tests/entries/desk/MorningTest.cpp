@@ -16,7 +16,7 @@ protected:
             "D21", 2,
             {{"Startgeld", 40.0}, {"Startgeld2", 24.0}, {"StartgeldXtra", 8.0}, {"Xtra2", true}});
         TQVWKDaten& daten = wk.Daten();
-        daten.MIetChipPreis = 2;
+        daten.MietChipPreis = 2;
         daten.StgAdd = 50; // percent
         daten.WriteWKCfg(0);
         TKarteiTable clubDB = wk.Table("Club");

@@ -56,7 +56,7 @@ protected:
     void Import(const QString& file, int action = iaAddAlle, const QString& ident = "StartNr") {
         IniFile ini(IniName(Code));
         ini.WriteBool("Import", "ClubNew", ClubNew);
-        ini.WriteBool("Import", "UseArchive", !AppCfg().LAstArchivVerz.isEmpty());
+        ini.WriteBool("Import", "UseArchive", !AppCfg().LastArchivVerz.isEmpty());
         ini.WriteBool("Import", "UseArchiveClubNo", UseArchiveClubNo);
         ini.WriteBool("Import", "UseSurcharge", UseSurcharge);
         ini.Save();
@@ -689,7 +689,7 @@ TEST_F(EntryImport, MatchesClubs) {
         WK.Table("Club").EmptyTable();
         WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
         WK.Add("Club", {{"ClubNr", 120}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
-        AppCfg().LAstArchivVerz = c.Archive > 0 ? archiv : QString();
+        AppCfg().LastArchivVerz = c.Archive > 0 ? archiv : QString();
         UseArchiveClubNo = c.Archive == 2;
         Import(Lines(Line({{14, c.Nr}, {15, c.Abk}, {16, c.Ort}})), iaNeu);
         EXPECT_EQ(Reasons().value(0), c.FirstReason);

@@ -9,8 +9,8 @@ using testing::IsSupersetOf;
 class FinImport : public RoundTripTest {
 protected:
     FinImport() {
-        AppCfg().LAstArchivVerz = WK.Verz() + "/../Archiv";
-        CreateNeuesArchiv(AppCfg().LAstArchivVerz);
+        AppCfg().LastArchivVerz = WK.Verz() + "/../Archiv";
+        CreateNeuesArchiv(AppCfg().LastArchivVerz);
         AppCfg().MldUseStgAdd = false;
         WK.Set("Kat", 2, {{"Startgeld", 25}});
     }

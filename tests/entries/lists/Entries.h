@@ -9,7 +9,7 @@
 // Altdorf 1 has paid, and has one runner more than legs and two rented chips. Altdorf 2 is outside
 // the competition and has one. Bern has paid 20,00 by itself, and Cham has no team.
 inline void AddEntries(const Competition& wk) {
-    wk.Daten().MIetChipPreis = 2.10;
+    wk.Daten().MietChipPreis = 2.10;
     wk.Daten().SondergeldName = {"Bus", "Essen", "", "", ""};
     wk.Daten().SondergeldPreis = {0.10, 15, 0, 0, 0};
     wk.Daten().WriteWKCfg(0);

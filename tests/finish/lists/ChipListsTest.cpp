@@ -64,7 +64,7 @@ TEST_F(ChipLists, MispunchesAreTimedFromTheStartOfTheLeg) {
 TEST_F(ChipLists, CheckPunchAtBothLimits) {
     const auto check = [&](const char* runner, int zeit) {
         PutCard(runner, "check=10:00 31=10:50",
-                [=](TChipSatz& card) { card.CHeckStempel.CodeZeit = zeit; });
+                [=](TChipSatz& card) { card.CheckStempel.CodeZeit = zeit; });
     };
     const int start = RaceTime("30");
     Wk.Set("Teiln", A, {{"Start2", start}, {"Start3", start}});

@@ -405,7 +405,7 @@ TEST(CardLine, OnlyWholeCardsAreTaken) {
     const auto card =
         ParseCardLine("card 12 check=9:58:00 day=0 31=10:05:10.5 32=- finish=10:30:01", false);
     ASSERT_TRUE(card);
-    EXPECT_EQ(card->CHeckStempel, (TStempelRec{0, -1, SimTime("9:58")}));
+    EXPECT_EQ(card->CheckStempel, (TStempelRec{0, -1, SimTime("9:58")}));
     EXPECT_THAT(card->Stempel, ElementsAre(TStempelRec{31, 0, SimTime("10:05:10.50")},
                                            TStempelRec{32, 0, Zeit::OhneZeit}));
     for (const char* line : {"", "card", "card 0", "karte 12", "card 12 31", "card 12 31=24:00:00",

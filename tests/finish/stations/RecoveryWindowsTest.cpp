@@ -34,7 +34,7 @@ protected:
     template <class Dialog>
     Dialog* OpenDialog() {
         Window = Open<TQVZielBackupCSForm>();
-        Click(Window->btn_ReadBAckup);
+        Click(Window->btn_ReadBackup);
         Settle();
         return &dynamic_cast<Dialog&>(Window->LeseForm->Form());
     }

@@ -43,9 +43,9 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     EXPECT_EQ(cfg.Sprache, 3);
     EXPECT_EQ(cfg.ReportStdZeitFormat, SSMMSS);
     EXPECT_EQ(cfg.LastSMTPPort, 25);
-    EXPECT_EQ(cfg.LAstEvInstallId, eviSWE);
+    EXPECT_EQ(cfg.LastEvInstallId, eviSWE);
     EXPECT_EQ(cfg.WKImportTeilnIdentField, "StartNr");
-    EXPECT_EQ(cfg.CHeckAppSettingsRights(), "");
+    EXPECT_EQ(cfg.CheckAppSettingsRights(), "");
 }
 
 TEST_F(AppCfgTest, WhatLiesInTheFormerFoldersGoesOnThere) {
@@ -64,14 +64,14 @@ TEST_F(AppCfgTest, EverySettingComesBackAndNoPasswordCanBeRead) {
     cfg.CSVDelimiterChar = '|';
     cfg.ReportStdZeitFormat = MMMSSZ;
     cfg.dazeLeseGeraet = 5;
-    cfg.LAstWKVerz = "/daten/Österreich Dvořák/";
+    cfg.LastWKVerz = "/daten/Österreich Dvořák/";
     cfg.aktDatenVerz = "/daten/";
     cfg.LastWKBackupFile = "/backup/a.znb";
     cfg.LastWebPassword = "geheim1";
     cfg.LastSMTPPassword = "geheim2";
     cfg.MldQuickEnter = false;
     cfg.ErgLiveAnzFenster = 4;
-    cfg.LAstEvInstallId = eviAUS;
+    cfg.LastEvInstallId = eviAUS;
     cfg.EvPassword[eviAUS] = "geheim3";
     cfg.LastOrisClubShort = "ABC";
     cfg.WriteAppCfg();
@@ -89,14 +89,14 @@ TEST_F(AppCfgTest, EverySettingComesBackAndNoPasswordCanBeRead) {
     EXPECT_EQ(again.CSVDelimiterChar, '|');
     EXPECT_EQ(again.ReportStdZeitFormat, MMMSSZ);
     EXPECT_EQ(again.dazeLeseGeraet, 5);
-    EXPECT_EQ(again.LAstWKVerz, "/daten/Österreich Dvořák/");
+    EXPECT_EQ(again.LastWKVerz, "/daten/Österreich Dvořák/");
     EXPECT_EQ(again.aktDatenVerz, "/daten/");
     EXPECT_EQ(again.LastWKBackupFile, "/backup/a.znb");
     EXPECT_EQ(again.LastWebPassword, "geheim1");
     EXPECT_EQ(again.LastSMTPPassword, "geheim2");
     EXPECT_FALSE(again.MldQuickEnter);
     EXPECT_EQ(again.ErgLiveAnzFenster, 4);
-    EXPECT_EQ(again.LAstEvInstallId, eviAUS);
+    EXPECT_EQ(again.LastEvInstallId, eviAUS);
     EXPECT_EQ(again.EvPassword[eviAUS], "geheim3");
     EXPECT_EQ(again.LastOrisClubShort, "ABC");
 
@@ -110,7 +110,7 @@ TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
                       "[Web]\nSMTPPassword=geheim1\n[Eventor]\nPassword_IOF=geheim2\n");
     Restart();
     for (int start = 0; start < 2; ++start, Restart()) {
-        EXPECT_EQ(AppCfg().LAstWKVerz, "C:/Events/Pokal 2024/");
+        EXPECT_EQ(AppCfg().LastWKVerz, "C:/Events/Pokal 2024/");
         EXPECT_EQ(AppCfg().LastSMTPPassword, "geheim1");
         EXPECT_EQ(AppCfg().EvPassword[eviIOF], "geheim2");
         EXPECT_FALSE(MainFile().contains("Events"));
@@ -119,15 +119,15 @@ TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
 }
 
 TEST_F(AppCfgTest, SecureConnectionsAreOnUnlessAnOlderVersionWorkedWithout) {
-    EXPECT_TRUE(AppCfg().LAstWebUseSSL && AppCfg().LastSMTPUseSSL);
+    EXPECT_TRUE(AppCfg().LastWebUseSSL && AppCfg().LastSMTPUseSSL);
     const QString name = AppCfg().GetIniDateiName();
     ReplaceFile(name, "[Web]\nLastURL=ftp.example.org\nSMTPHost=mail.example.org\nSMTPUseSSL=1\n");
     Restart();
-    EXPECT_FALSE(AppCfg().LAstWebUseSSL);
+    EXPECT_FALSE(AppCfg().LastWebUseSSL);
     EXPECT_TRUE(AppCfg().LastSMTPUseSSL);
     ReplaceFile(name, "[Web]\nLastUseSSL=0\n");
     Restart();
-    EXPECT_FALSE(AppCfg().LAstWebUseSSL);
+    EXPECT_FALSE(AppCfg().LastWebUseSSL);
     EXPECT_TRUE(AppCfg().LastSMTPUseSSL);
 }
 
@@ -141,12 +141,12 @@ TEST_F(AppCfgTest, DamagedEntriesGiveTheirDefaults) {
     EXPECT_EQ(AppCfg().Sprache, 3);
     EXPECT_EQ(AppCfg().SchnellwModus, 2);
     EXPECT_EQ(AppCfg().ReportStdZeitFormat, SSMMSS);
-    EXPECT_EQ(AppCfg().LAstWKVerz, "");
-    EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_EQ(AppCfg().LastWKVerz, "");
+    EXPECT_EQ(AppCfg().LastArchivVerz, "");
     EXPECT_EQ(GetCSVDelimiter(), ';');
     EXPECT_EQ(GetCSVStringDelimiter(), "\"");
     EXPECT_EQ(AppCfg().CSVDelimiterChar, '\\');
-    EXPECT_EQ(AppCfg().LAstEvInstallId, eviSWE);
+    EXPECT_EQ(AppCfg().LastEvInstallId, eviSWE);
 }
 
 TEST_F(AppCfgTest, PasswordOfAnotherUserStaysUntilANewOneIsEntered) {
@@ -188,7 +188,7 @@ TEST_F(AppCfgTest, SettingsFolderThatCannotBeWrittenIsNamed) {
     ReplaceFile(DataRootFolder() + "file", "");
     cfg.AppSettingsVerz = DataRootFolder() + "file/";
     AppCfg().CheckAppSettingsSubFolders();
-    EXPECT_EQ(AppCfg().CHeckAppSettingsRights(), DataRootFolder() + "file/Cfg/");
+    EXPECT_EQ(AppCfg().CheckAppSettingsRights(), DataRootFolder() + "file/Cfg/");
     EXPECT_THROW(AppCfg().WriteAppCfg(), EFileError);
 }
 
@@ -222,7 +222,7 @@ TEST_F(AppCfgTest, Names) {
     EXPECT_FALSE(AppCfg().AssignHelpFile());
     EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle2.html");
 
-    AppCfg().LAstWKVerz = "/daten/Pokal/";
+    AppCfg().LastWKVerz = "/daten/Pokal/";
     const QString backup = AppCfg().GetAutoBackupFile("/b", false);
     EXPECT_TRUE(backup.startsWith("/b/Pokal_2"));
     EXPECT_TRUE(TAppCfg::IsAutoBackupFile(backup));

@@ -80,11 +80,11 @@ TEST_F(SmallDialogs, OnlyTheOwnerOfTheWaitBoxTakesNoInput) {
 // --- The folder of the event is gone ---
 
 TEST_F(SmallDialogs, LostFolderKeepsWindowsFromOpening) {
-    AppCfg().LAstWKVerz.clear();
+    AppCfg().LastWKVerz.clear();
     EXPECT_TRUE(CheckWKVerzLost()); // no event
-    AppCfg().LAstWKVerz = QDir::tempPath() + '/';
+    AppCfg().LastWKVerz = QDir::tempPath() + '/';
     EXPECT_FALSE(CheckWKVerzLost());
-    AppCfg().LAstWKVerz = QDir::tempPath() + "/gone/";
+    AppCfg().LastWKVerz = QDir::tempPath() + "/gone/";
     for (const char* answer : {"Im Programm bleiben", "Esc", "Enter"}) {
         AnswerNextBox(answer);
         EXPECT_TRUE(CheckWKVerzLost());

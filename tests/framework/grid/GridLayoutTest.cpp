@@ -194,21 +194,21 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
 
 TEST_F(Auswahl, AllSelected) {
     view->SelectAll();
-    view->CHeckSelections();
+    view->CheckSelections();
     EXPECT_TRUE(view->AllSelected);
 
     // Fewer than were chosen: they are still all.
     classes.Delete();
-    view->CHeckSelections();
+    view->CheckSelections();
     EXPECT_TRUE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 9);
 
     ClickCell(0, "KatNr");
-    view->CHeckSelections();
+    view->CheckSelections();
     EXPECT_FALSE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 8);
     ClickCell(0, "KatNr"); // the user has to say again that all are meant
-    view->CHeckSelections();
+    view->CheckSelections();
     EXPECT_FALSE(view->AllSelected);
 
     classes.EmptyTable();

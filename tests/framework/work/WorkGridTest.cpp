@@ -51,7 +51,7 @@ TEST_F(WorkGridTest, LayoutIsOnlyStoredWhenWanted) {
     class TFixed : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;
-        void BeforeClose() override { SAveLayout = false; }
+        void BeforeClose() override { SaveLayout = false; }
     };
     Open<TFixed>();
     View().Column("Kat").SetVisible(false);

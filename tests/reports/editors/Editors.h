@@ -51,11 +51,11 @@ protected:
     }
     // They begin with what is stored, so what a test has changed is stored first.
     void EditLines(std::function<void(TZNReportEditorForm&)> work) {
-        window->ReportWriter.SaveLAyoutSettings();
+        window->ReportWriter.SaveLayoutSettings();
         Edit(window->miLayout, std::move(work));
     }
     void EditLabel(std::function<void(TZNLabelEditorForm&)> work) {
-        window->LabelLayout.SaveLAyoutSettings();
+        window->LabelLayout.SaveLayoutSettings();
         Edit(window->miLabelLayout, std::move(work));
     }
 

@@ -29,7 +29,7 @@ protected:
         layout.DefListe = {{"Lang", 3}, {"Kurz", 15}};
         layout.InsertCommonFeldDef();
         layout.FeldListe = {{"Text", "A", 5, 10, 20}, {"Text", "B", 10, 20, 20}};
-        EXPECT_TRUE(layout.SaveLAyoutSettings() && layout.ReadFromFile({}, 0, false));
+        EXPECT_TRUE(layout.SaveLayoutSettings() && layout.ReadFromFile({}, 0, false));
     }
     ~LabelEditor() override { SetPdfFileChooser({}); }
 
@@ -186,7 +186,7 @@ TEST_F(LabelEditor, PaperAgreesWithTheScreen) {
     Layout().FeldListe = {{"Text", "Jagd 17", 5, 12, 60, 0, lfText, font(Qt::blue)},
                           {"Text", "H21", 20, 32, 1000, 1, lfText, font(Qt::green)}};
     Layout().GrafikListe = {{NewPicture(), 3, 30, 15}};
-    ASSERT_TRUE(Layout().SaveLAyoutSettings());
+    ASSERT_TRUE(Layout().SaveLayoutSettings());
     QImage screen;
     EditLabel([&](TZNLabelEditorForm& editor) {
         screen = editor.LabelFieldsEditor->grab().toImage();

@@ -84,7 +84,7 @@ void SaveAllShipped(Layouts& layouts, const char* mask) {
     ASSERT_FALSE(shipped.entryList({mask}).isEmpty());
     for (const QString& name : shipped.entryList({mask})) {
         CopyFileSafely(shipped.filePath(name), file);
-        for (const TLayoutName& layout : layouts.ReadLAyoutNamen()) {
+        for (const TLayoutName& layout : layouts.ReadLayoutNamen()) {
             SCOPED_TRACE((name + ' ' + layout.Name).toStdString());
             ASSERT_TRUE(layouts.ReadFromFile({}, layout.Id, false));
             const QStringList before = Content(layouts);
@@ -160,7 +160,7 @@ TEST_F(ReportEditor, BeginsWithWhatAnotherWindowHasSaved) {
     std::swap(other.RptLabelListe[1][0], other.RptLabelListe[1][1]);
     other.RptLabelListe[1][2].Breite = 512;
     other.DefaultFont.Size = 11;
-    ASSERT_TRUE(other.SaveLAyoutSettings());
+    ASSERT_TRUE(other.SaveLayoutSettings());
     EXPECT_TRUE(Report().SavePrinterSettings()); // as printing does
 
     Edit<TZNReportEditorForm>(window->miLayout, [&](TZNReportEditorForm& editor) {
@@ -227,7 +227,7 @@ TEST_F(ReportEditor, SeriesAreCheckedAndAFailedSaveLosesNothing) {
     // The columns 3 to 7 of that layout are a series.
     TSampleReportForm::OnInit = [](auto& form) { form.ReportWriter.SetReportId(2010009); };
     Open();
-    ASSERT_TRUE(Report().SaveLAyoutSettings());
+    ASSERT_TRUE(Report().SaveLayoutSettings());
     const QByteArray before = ReadWholeFile(Report().GetLayoutFileName());
     EditLines([&](TZNReportEditorForm& editor) {
         Tick(editor, 3);
@@ -266,7 +266,7 @@ TEST_F(ReportEditor, StaysOpenWhenItCantSaveAtClosing) {
     AnswerNextBox("Ja");
     Click(editor->miClose);
     EXPECT_FALSE(editor->isVisible());
-    EXPECT_EQ(Report().ReadLAyoutNamen().at(0).Name, "Meins");
+    EXPECT_EQ(Report().ReadLayoutNamen().at(0).Name, "Meins");
 }
 
 TEST_F(ReportEditor, PicturesOnThePage) {

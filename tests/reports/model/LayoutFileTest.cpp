@@ -37,7 +37,7 @@ protected:
     // "name: its column" of all layouts of the user.
     QStringList Layouts() {
         QStringList layouts;
-        for (const TLayoutName& name : writer.ReadLAyoutNamen()) {
+        for (const TLayoutName& name : writer.ReadLayoutNamen()) {
             TZNReportWriter other(nullptr, nullptr);
             other.SetReportId(7);
             EXPECT_TRUE(other.ReadFromFile({}, name.Id, false));
@@ -69,7 +69,7 @@ TEST_F(LayoutFile, KeepsEverything) {
     writer.ExportTyp = TExportTyp::XML3;
     writer.XMLFilename = "/out/list.xml";
     writer.EMailtext = {"Hallo", "", "Grüsse"};
-    EXPECT_TRUE(writer.SaveLAyoutSettings() && writer.SavePrinterSettings() &&
+    EXPECT_TRUE(writer.SaveLayoutSettings() && writer.SavePrinterSettings() &&
                 writer.SavePdfSettings() && writer.SaveExportSettings() &&
                 writer.SavePublishSettings() && writer.SaveEMailSettings());
 
@@ -163,7 +163,7 @@ TEST_F(LayoutFile, NewDefaultsComeBesideTheUsersLayouts) {
                   {"New2", "20210101"},
                   {"New3", "20230101"}});
         EXPECT_FALSE(writer.CheckRelDatum());
-        EXPECT_EQ(writer.INsertNewDefaults(), c.Layouts.size() - 3);
+        EXPECT_EQ(writer.InsertNewDefaults(), c.Layouts.size() - 3);
         EXPECT_EQ(Layouts(), c.Layouts);
         EXPECT_TRUE(writer.ReadFromFile({}, -1, true));
         EXPECT_TRUE(writer.CheckRelDatum());
@@ -177,7 +177,7 @@ TEST_F(LayoutFile, TheFormerStandardKeepsItsLogoAndPaper) {
     ini.WriteInteger("L0_PDF", "Orientation", 1);
     ini.Save();
     MakeFile(folders.Shipped(File), "20230201", {{"New0", "20230101"}});
-    EXPECT_EQ(writer.INsertNewDefaults(), 1);
+    EXPECT_EQ(writer.InsertNewDefaults(), 1);
     for (const int layout : {0, 1}) {
         EXPECT_TRUE(writer.ReadFromFile({}, layout, false));
         EXPECT_EQ(writer.GrafikListe.size(), 1u);
@@ -197,7 +197,7 @@ TEST_F(LayoutFile, LayoutsAreAddedChosenAndDeleted) {
 
     EXPECT_FALSE(writer.DeleteLayout(0));
     EXPECT_TRUE(writer.DeleteLayout());
-    EXPECT_EQ(writer.aktLAyoutId, 0);
+    EXPECT_EQ(writer.aktLayoutId, 0);
     EXPECT_EQ(Layouts(), QStringList({"L0 Own0: Own0", "L2 Neues Layout 2: Own0"}));
 }
 
@@ -216,7 +216,7 @@ TEST_F(LayoutFile, AVanishedLayoutFallsBackToTheFirst) {
 TEST_F(LayoutFile, SaysWhenItCantBeStored) {
     UserHas("20200101", 1);
     QDir(folders.User("")).removeRecursively();
-    EXPECT_FALSE(writer.SaveLAyoutSettings());
+    EXPECT_FALSE(writer.SaveLayoutSettings());
     EXPECT_FALSE(writer.AddNewLayout());
     EXPECT_EQ(writer.aktLayoutName, "Own0");
 }

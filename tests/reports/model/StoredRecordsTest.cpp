@@ -102,7 +102,7 @@ TEST(StoredRecords, HideThePassword) {
     foreign.replace(password, 4, "0000"); // as if enciphered with another user's key
     TWebServer read;
     EXPECT_TRUE(read.ReadFromIniString(foreign));
-    EXPECT_EQ(read.PAssword, "");
+    EXPECT_EQ(read.Password, "");
     EXPECT_EQ(read.Username, "hans");
 }
 

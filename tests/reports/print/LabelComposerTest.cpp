@@ -47,7 +47,7 @@ protected:
     }
     const TZNLabelLayout& With(const TLabelFeldListe& felder) {
         Layout.FeldListe = felder;
-        EXPECT_TRUE(Layout.SaveLAyoutSettings() && Layout.SavePrinterSettings());
+        EXPECT_TRUE(Layout.SaveLayoutSettings() && Layout.SavePrinterSettings());
         return Layout;
     }
 

@@ -72,7 +72,7 @@ protected:
         ReportTest::Open<Form>();
         // Never on real paper.
         window->ReportWriter.Drucker = window->LabelLayout.Drucker = PdfPrinterName;
-        window->ReportWriter.PdfFileNAme = window->LabelLayout.PdfFileNAme = File("Liste.pdf");
+        window->ReportWriter.PdfFileName = window->LabelLayout.PdfFileName = File("Liste.pdf");
     }
     // Groups with so many lines; their headers are the lines that it returns.
     QList<int> WriteGroups(const QList<int>& sizes) {
@@ -118,7 +118,7 @@ TEST_F(Outputs, APdfFileCanBeRead) {
         Click(dialog.btn_OK);
     });
     Click(window->miPdf);
-    EXPECT_TRUE(window->LAstPdfOK);
+    EXPECT_TRUE(window->LastPdfOK);
     const QString file = File("Ergebnis.pdf");
     EXPECT_EQ(window->ReportWriter.UploadFiles.Names(), QStringList(file));
 
@@ -179,7 +179,7 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
 
     Reopen();
     EXPECT_TRUE(window->ReportWriter.PdfDateienTrennen && window->ReportWriter.PdfSeitenTrennen);
-    EXPECT_EQ(window->ReportWriter.PdfFileNAme, File("Liste.pdf"));
+    EXPECT_EQ(window->ReportWriter.PdfFileName, File("Liste.pdf"));
 }
 
 TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
@@ -234,7 +234,7 @@ TEST_F(Outputs, ThePdfDialogRefusesWhatCannotBeWritten) {
         Click(dialog.btn_Cancel);
     });
     Click(window->miPdf);
-    EXPECT_FALSE(window->LAstPdfOK || window->ReportWriter.PdfToWeb);
+    EXPECT_FALSE(window->LastPdfOK || window->ReportWriter.PdfToWeb);
     EXPECT_EQ(Files(), "");
 }
 
@@ -250,7 +250,7 @@ TEST_F(Outputs, AFullDiskIsToldAndKeepsTheOldFile) {
         EXPECT_THAT(ShownBoxes().last(),
                     Has("Datei konnte nicht gespeichert werden:\n" + Folder.path()));
     }
-    EXPECT_FALSE(window->LAstPdfOK || window->LAstLabelPdfOK || window->LAstDruckerOK);
+    EXPECT_FALSE(window->LastPdfOK || window->LastLabelPdfOK || window->LastDruckerOK);
     EXPECT_TRUE(window->ReportWriter.UploadFiles.empty() &&
                 window->LabelLayout.UploadFiles.empty());
     EXPECT_EQ(Files(), "Liste.pdf");
@@ -261,14 +261,14 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
     Open();
     window->IsAutoReport = true;
     QDir().mkpath(File("stick"));
-    window->ReportWriter.PdfFileNAme = File("stick/Liste.pdf");
+    window->ReportWriter.PdfFileName = File("stick/Liste.pdf");
     Agree();
     Click(window->miPdf);
-    EXPECT_TRUE(window->LAstPdfOK);
+    EXPECT_TRUE(window->LastPdfOK);
 
     QDir(File("stick")).removeRecursively();
     Click(window->miPdf);
-    EXPECT_FALSE(window->LAstPdfOK);
+    EXPECT_FALSE(window->LastPdfOK);
     EXPECT_TRUE(window->ReportWriter.UploadFiles.empty());
     EXPECT_TRUE(window->stf_Hint->isVisible());
     EXPECT_THAT(window->stf_Hint->Caption(), Has("Datei konnte nicht gespeichert werden"));
@@ -276,7 +276,7 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
     QDir().mkpath(File("stick"));
     window->ReportWriter.RptLabelListe[1][0].Breite = 3000; // nobody is asked about that either
     Click(window->miPdf);
-    EXPECT_TRUE(window->LAstPdfOK);
+    EXPECT_TRUE(window->LastPdfOK);
     EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
@@ -290,7 +290,7 @@ TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
         layout->PdfToWeb = true;
         layout->PdfUniqueFileNames = false;
     }
-    window->LabelLayout.PdfFileNAme = File("Etiketten.pdf");
+    window->LabelLayout.PdfFileName = File("Etiketten.pdf");
     const TWebServer host{server.Address(), "/www", "club", "secret"};
     for (int round = 1; round <= 2; ++round) {
         server.Files.clear();
@@ -315,7 +315,7 @@ TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
     const TOutcome outcome =
         RunUnattended(std::chrono::milliseconds(0), [&] { Click(window->miPdf); });
     EXPECT_EQ(outcome.Error, "");
-    EXPECT_TRUE(window->LAstPdfOK);
+    EXPECT_TRUE(window->LastPdfOK);
 }
 
 // --- Printer ---
@@ -335,7 +335,7 @@ TEST_F(Outputs, EachCopyIsAJobAndTheChoicesAreRemembered) {
         Click(dialog.btn_OK);
     });
     Click(window->miDrucker);
-    EXPECT_TRUE(window->LAstDruckerOK);
+    EXPECT_TRUE(window->LastDruckerOK);
     EXPECT_EQ(Files(), "job1.pdf job2.pdf");
     EXPECT_THAT(PdfPages(File("job2.pdf")).value(0), testing::AllOf(Has("Seite 1"), Has("D21")));
     EXPECT_THAT(PdfTool("pdfinfo", {File("job2.pdf")}), Has("842 x 595"));
@@ -364,7 +364,7 @@ TEST_F(Outputs, CancellingTheSecondOfThreeCopiesLeavesOne) {
     Click(window->miDrucker);
     EXPECT_EQ(ShownBoxes().value(1), "Ausdruck abgebrochen");
     EXPECT_EQ(Files(), "job1.pdf");
-    EXPECT_FALSE(window->LAstDruckerOK);
+    EXPECT_FALSE(window->LastDruckerOK);
 }
 
 TEST_F(Outputs, AnotherWindowsPrinterSettingsDoNotGetIntoAJob) {
@@ -382,7 +382,7 @@ TEST_F(Outputs, ALayoutAsWideAsTheSheetIsNotTooWide) {
     report.RptLabelListe[1][0].Breite = 1900 - report.RptLabelListe[1][0].XPos;
     Agree();
     Click(window->miDrucker);
-    EXPECT_TRUE(window->LAstDruckerOK);
+    EXPECT_TRUE(window->LastDruckerOK);
 }
 
 TEST_F(Outputs, ThePdfPrinterAsksForItsFileOnlyWhereSomebodyIs) {
@@ -418,7 +418,7 @@ TEST_F(Outputs, LabelsArePrintedAsTheDialogSays) {
         Click(dialog.btn_OK);
     });
     Click(window->miLabel);
-    EXPECT_TRUE(window->LAstLabelOK);
+    EXPECT_TRUE(window->LastLabelOK);
     EXPECT_EQ(PdfPages(File("job1.pdf")), QStringList({"Nr0 Nr1", "Nr2"}));
     EXPECT_FALSE(window->KatDB.Active() || window->LabelPrintout || window->IsDoingLabels);
 }
@@ -428,7 +428,7 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
     const QList<int> headers = WriteGroups({2, 1});
     Agree();
     Click(window->miLabelPdf);
-    EXPECT_TRUE(window->LAstLabelPdfOK);
+    EXPECT_TRUE(window->LastLabelPdfOK);
     EXPECT_EQ(PdfPages(File("Liste.pdf")), QStringList("Nr0 Nr1 Nr0"));
 
     In<TZNLabelPrintPdfForm>([](TZNLabelPrintPdfForm& dialog) {
@@ -476,7 +476,7 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
         Click(dialog.btn_OK);
     });
     window->SendEMails();
-    EXPECT_TRUE(window->LAstLabelPdfOK);
+    EXPECT_TRUE(window->LastLabelPdfOK);
     const std::vector<TUploadFile> expected{{File("E_0001.pdf"), headers[1]},
                                             {File("E_0002.pdf"), headers[3]}};
     EXPECT_TRUE(window->LabelLayout.UploadFiles == expected);
@@ -486,7 +486,7 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
     window->EMailTyp = emPDF;
     Agree();
     window->SendEMails();
-    EXPECT_TRUE(window->LAstPdfOK && window->LabelLayout.UploadFiles.empty());
+    EXPECT_TRUE(window->LastPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);
     // Else the next labels would come one to a sheet.
@@ -502,7 +502,7 @@ TEST_F(Outputs, CombinedLabelsAreFollowedByTheirReports) {
     Click(window->miLabelPdf);
     const QStringList pages = PdfPages(File("Liste.pdf"));
     ASSERT_EQ(pages.size(), expected.size());
-    EXPECT_EQ(window->LAstMainDateiname, File("Liste.pdf"));
+    EXPECT_EQ(window->LastMainDateiname, File("Liste.pdf"));
     Agree();
     Click(window->miLabel);
     ASSERT_EQ(Jobs, expected.size());

@@ -39,7 +39,7 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
         Type(dialog.fld_Dateiname, Out / "Neu.htm");
     });
     Click(window->miPublish);
-    EXPECT_TRUE(window->LAstPublishOK);
+    EXPECT_TRUE(window->LastPublishOK);
     EXPECT_TRUE(Out.Text("Neu.htm.html").contains("<nobr>D21</nobr>"));
 
     In<TZNPublishForm>([](TZNPublishForm& dialog) {
@@ -59,7 +59,7 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
     Reopen();
     EXPECT_EQ(Report().PublishTyp, TPublishTyp::TXT);
     EXPECT_TRUE(Report().TxtInsertTabs);
-    EXPECT_EQ(Report().HTMLFileNAme, Out / "Neu.htm.html");
+    EXPECT_EQ(Report().HTMLFileName, Out / "Neu.htm.html");
     EXPECT_FALSE(Report().HTMLColorEven || Report().HTMLExportUTF8);
 }
 
@@ -88,7 +88,7 @@ TEST_F(Publish, CancelWritesNothingAndSwitchesTheUploadOff) {
     AnswerNextBox("Esc");
     Click(window->miPublish);
     EXPECT_EQ(Out.Names(), "");
-    EXPECT_FALSE(window->LAstPublishOK);
+    EXPECT_FALSE(window->LastPublishOK);
     EXPECT_FALSE(Report().PublishToWeb);
 }
 
@@ -103,7 +103,7 @@ TEST_F(Publish, PagesForEMailsStandAloneAndAreNotUploaded) {
         Type(dialog.fld_Dateiname, Out / "Liste");
     });
     WriteEMailHTML(*window);
-    EXPECT_TRUE(window->LAstPublishOK);
+    EXPECT_TRUE(window->LastPublishOK);
     EXPECT_EQ(Out.Names(), "Liste.html Liste_0001.html");
     EXPECT_TRUE(Out.Text("Liste_0001.html").contains("<style"));
     EXPECT_FALSE(Report().HTMLCSSinSeiten);
@@ -139,8 +139,8 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
 
 TEST_F(Upload, OffersALoginOnlyForItsServer) {
     TAppCfg& cfg = AppCfg();
-    cfg.LAstWebservername = "ftp.club.example";
-    cfg.LAstWebUsername = "club";
+    cfg.LastWebservername = "ftp.club.example";
+    cfg.LastWebUsername = "club";
     cfg.LastWebPassword = "secret";
     TWebServer host{.Servername = "elsewhere.example"}; // from a copied layout
     const auto dialog = CreateForm<TZNWebServerDefForm>(window, host, QStringList{"Liste.html"});
@@ -173,7 +173,7 @@ TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
 }
 
 TEST_F(Upload, TellsWhyThereIsNoConnection) {
-    Host.PAssword = "wrong";
+    Host.Password = "wrong";
     Run({"Enter"});
     EXPECT_EQ(LastBox(), "Zugang zum Web-Server verweigert");
     Host.UseSSL = true;
@@ -182,7 +182,7 @@ TEST_F(Upload, TellsWhyThereIsNoConnection) {
     Server.close();
     Run({"Enter"});
     EXPECT_EQ(LastBox(), "Web-Server nicht gefunden");
-    EXPECT_TRUE(window->LAstPublishOK); // the files are written
+    EXPECT_TRUE(window->LastPublishOK); // the files are written
 }
 
 TEST_F(Upload, GoesOnAfterAFailedFileWhenAskedTo) {

@@ -18,7 +18,7 @@ class Published : public testing::Test {
 protected:
     Published() {
         Report.ListTitel = "Startliste";
-        Report.HTMLFileNAme = Out / "Liste.html";
+        Report.HTMLFileName = Out / "Liste.html";
         Report.TXTFilename = Out / "Liste.txt";
         Report.ZoomFaktor = 100;
         Report.DefaultFont.Size = 10;
@@ -157,7 +157,7 @@ TEST_F(Published, OnlyItsOwnOldPagesAreDeleted) {
 TEST_F(Published, MainPageListsGroupsOfOtherKinds) {
     GroupBy(trtKeine, Feld::Verein, Feld::ClubNr);
     Report.HTMLSeitentrennen = true;
-    Report.HTMLFileNAme = Out / "A#B.html";
+    Report.HTMLFileName = Out / "A#B.html";
     Clubs(2);
     WriteHTML();
     EXPECT_TRUE(

@@ -18,7 +18,7 @@ protected:
         Open();
         Report().CSVFilename = Out / "Liste.csv";
         Report().XMLFilename = Out / "Liste.xml";
-        Report().HTMLFileNAme = Out / "Liste.html";
+        Report().HTMLFileName = Out / "Liste.html";
         Report().TXTFilename = Out / "Liste.txt";
         window->OfferCSV([] { return "Nr;Süd"; }, [](int idNr) { return QString::number(idNr); });
     }

@@ -272,12 +272,12 @@ TEST_F(ReportWindow, LayoutsAreAddedChosenAndDeleted) {
     Click(window->miAddLayout);
     EXPECT_EQ(window->fld_LayoutNamen->currentText(), "Neues Layout 1");
     window->ReportWriter.RptLabelListe[1][2].ShowField = false;
-    ASSERT_TRUE(window->ReportWriter.SaveLAyoutSettings());
+    ASSERT_TRUE(window->ReportWriter.SaveLayoutSettings());
 
     const auto choose = [&](int index) {
         window->fld_LayoutNamen->setFocus();
         Press(window, index == 0 ? "Up" : "Down");
-        EXPECT_EQ(window->ReportWriter.aktLAyoutId, index);
+        EXPECT_EQ(window->ReportWriter.aktLayoutId, index);
     };
     choose(0);
     EXPECT_TRUE(window->ReportWriter.RptLabelListe[1][2].ShowField);
@@ -291,7 +291,7 @@ TEST_F(ReportWindow, LayoutsAreAddedChosenAndDeleted) {
     AnswerNextBox("Ja");
     Click(window->miDeleteLayout);
     EXPECT_EQ(window->fld_LayoutNamen->count(), 1);
-    EXPECT_EQ(window->ReportWriter.aktLAyoutId, 0);
+    EXPECT_EQ(window->ReportWriter.aktLayoutId, 0);
     ShownBoxes();
     AnswerNextBox("Enter");
     Click(window->miDeleteLayout);
@@ -310,7 +310,7 @@ TEST_F(ReportWindow, LayoutThatIsGoneGivesWayToTheFirst) {
     AnswerNextBox("Enter");
     Press(window, "Down");
     EXPECT_EQ(window->fld_LayoutNamen->count(), 1);
-    EXPECT_EQ(window->ReportWriter.aktLAyoutId, 0);
+    EXPECT_EQ(window->ReportWriter.aktLayoutId, 0);
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
@@ -350,7 +350,7 @@ TEST_F(ReportWindow, LayoutThatCantBeSavedIsTold) {
     AnswerNextBox("Enter");
     Click(window->miAddLayout);
     EXPECT_TRUE(ShownBoxes().join("").contains("L002010001.znrpt"));
-    EXPECT_EQ(window->ReportWriter.aktLAyoutId, 0);
+    EXPECT_EQ(window->ReportWriter.aktLayoutId, 0);
 }
 
 TEST_F(ReportWindow, NewShippedLayoutsAreTakenOver) {

@@ -197,8 +197,8 @@ TEST_F(EventorCfg, WhatIsMissingOrWrong) {
 }
 
 TEST_F(EventorCfg, ANewLinkStartsWithTheLastClubAndEachInstallationHasItsLogin) {
-    AppCfg().LAstEvInstallId = eviAUS;
-    AppCfg().LAstEvOrganisationId = 3;
+    AppCfg().LastEvInstallId = eviAUS;
+    AppCfg().LastEvOrganisationId = 3;
     AppCfg().LastEvClub = "Yalanga";
     AppCfg().EvUsername[eviAUS] = "toni";
     AppCfg().EvUsername[eviSWE] = "kim";

@@ -32,7 +32,7 @@ TEST_F(Copy, Whole) {
     const QStringList before = Contents(Verz);
     CopyToNew({});
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "Herbst");
-    EXPECT_EQ(AppCfg().LAstWKVerz, Root + "Herbst");
+    EXPECT_EQ(AppCfg().LastWKVerz, Root + "Herbst");
     EXPECT_EQ(Contents(Root + "Herbst"),
               QStringList(before).replaceInStrings("Frühling", "Herbst"));
     EXPECT_EQ(Contents(Verz), before);
@@ -274,7 +274,7 @@ TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
     In<TForm>("miWKKopieren", [](TForm* form) { Click(form->btn_OK); }, {"OK", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains("Abgebrochen mit Fehler"));
     EXPECT_EQ(AktWK()->aktWKVerz, Verz);
-    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
+    EXPECT_EQ(AppCfg().LastWKVerz, Verz);
     EXPECT_THAT(SubFolders(Root), ElementsAre("Pokal"));
 }
 

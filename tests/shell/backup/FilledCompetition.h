@@ -31,7 +31,7 @@ protected:
         Register<TQVWKKopierenForm>("TQVWKKopierenForm");
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         WindowsDetail::Modals::Instance().IsPatient = true;
-        AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = Root;
+        AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = Root;
         QDir(AppCfg().GetAppSettingsSubVerz("Logs")).removeRecursively();
         QDir(AppCfg().GetAutoBackupVerz()).removeRecursively();
         Start();

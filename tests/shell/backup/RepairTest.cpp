@@ -80,7 +80,7 @@ TEST_F(Repair, OpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
         }
         SetErrorHandler(ShowInternalError);
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
-        AppCfg().LAstWKVerz = Verz;
+        AppCfg().LastWKVerz = Verz;
         if (damaged.contains(WKCfg::Table)) AnswerNextBox("OK");
         Start();
         return Open();
@@ -126,7 +126,7 @@ TEST_F(Repair, MakesAMissingTableAndSaysSo) {
     Click(form->btn_Start);
     EXPECT_THAT(Log(form), Has("SpKat fehlt"));
     AppCfg().ReadAppCfg(); // as the next start would, also after a crash
-    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
+    EXPECT_EQ(AppCfg().LastWKVerz, Verz);
     ASSERT_TRUE(AktWK());
     EXPECT_EQ(Wk.Count("TeilnSt"), 2);
 }
@@ -161,7 +161,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     for (const auto& damage : damages) {
         RestartAfter(damage);
         Stop();
-        AppCfg().LAstWKVerz.clear();
+        AppCfg().LastWKVerz.clear();
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
         Start();

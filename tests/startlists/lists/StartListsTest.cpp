@@ -200,7 +200,7 @@ TEST_F(StartLists, ClubFilesGoOnToTheMailWindow) {
         }
     } main;
     InstallPrintOutputs();
-    Open<TQVRptStlClubsForm>()->ReportWriter.PdfFileNAme = Out.filePath("Start.pdf");
+    Open<TQVRptStlClubsForm>()->ReportWriter.PdfFileName = Out.filePath("Start.pdf");
     SetMainForm(&main);
     InNextDialog([](TZNForm* dialog) { Click(dialog->findChild<QWidget*>("btn_OK")); });
     Click(window->miSendEMails);

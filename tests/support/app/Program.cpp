@@ -130,7 +130,7 @@ ProgramTest::ProgramTest() : Wk(NewCompetition()), Verz(Wk.Verz()) {
     for (const QChar k : QString("12345")) {
         ChangeSetting(Wk, QString("WKSondergeldName") + k, QString("Bus ") + k);
     }
-    AppCfg().LAstWKVerz = Verz;
+    AppCfg().LastWKVerz = Verz;
 }
 
 ProgramTest::~ProgramTest() {

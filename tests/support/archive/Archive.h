@@ -38,7 +38,7 @@ public:
 
     void Select() const {
         AppCfg().aktArchivDatenVerz = QFileInfo(Verz).path() + '/';
-        AppCfg().LAstArchivVerz = Verz;
+        AppCfg().LastArchivVerz = Verz;
     }
     TKarteiTable Table(const QString& name) const { return TKarteiTable(Verz, name); }
 

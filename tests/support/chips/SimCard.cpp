@@ -12,7 +12,7 @@ TBaseControlCard SimCard(const QString& text) {
     const QStringList words = text.simplified().split(' ');
     TBaseControlCard card{.ChipNr = words[0].toInt(), .LeseZeit = QDateTime::currentDateTime()};
     const QHash<QString, TStempelRec*> stations{{"clear", &card.ClearStempel},
-                                                {"check", &card.CHeckStempel},
+                                                {"check", &card.CheckStempel},
                                                 {"start", &card.StartStempel},
                                                 {"finish", &card.ZielStempel}};
     int day = WochenTag(QDate::currentDate());
@@ -61,7 +61,7 @@ void PutCard5(QByteArray& memory, const TBaseControlCard& card) {
     Put(memory, 0, QByteArray(SIBlockSize, '\0'));
     Put(memory, 4, number.right(2) + number[1]);
     Put(memory, 17, number.right(2) + Seconds(card.StartStempel) + Seconds(card.ZielStempel));
-    Put(memory, 23, SIBytes(count + 1) + 'V' + Seconds(card.CHeckStempel));
+    Put(memory, 23, SIBytes(count + 1) + 'V' + Seconds(card.CheckStempel));
     Put(memory, 30, SIBytes(7, 2));
     for (int i = 0; i < count; ++i) {
         const TStempelRec& punch = card.Stempel[i];
@@ -77,7 +77,7 @@ void PutCard6(QByteArray& memory, const TBaseControlCard& card) {
     Put(memory, 10, SimCardBytes(card.ChipNr));
     Put(memory, 18, SIBytes(count));
     Put(memory, 20, Record(card.ZielStempel, true) + Record(card.StartStempel, true));
-    Put(memory, 28, Record(card.CHeckStempel) + Record(card.ClearStempel));
+    Put(memory, 28, Record(card.CheckStempel) + Record(card.ClearStempel));
     for (int i = 0; i < count; ++i) {
         Put(memory, (i < 64 ? 6 : 0) * SIBlockSize + 4 * i, Record(card.Stempel[i]));
     }
@@ -88,7 +88,7 @@ void PutNewerCard(QByteArray& memory, const TBaseControlCard& card) {
         {1, {56, 50}}, {2, {136, 30}}, {4, {176, 20}}, {15, {512, 128}}};
     const auto [first, capacity] = places.value(KindOf(card.ChipNr));
     const int count = std::min<int>(capacity, card.Stempel.size());
-    Put(memory, 4, "\xEA\xEA\xEA\xEA" + Record(card.CHeckStempel));
+    Put(memory, 4, "\xEA\xEA\xEA\xEA" + Record(card.CheckStempel));
     Put(memory, 12, Record(card.StartStempel, true) + Record(card.ZielStempel, true));
     Put(memory, 22, SIBytes(count));
     Put(memory, 24, SimCardBytes(card.ChipNr));

@@ -28,7 +28,7 @@ protected:
     EntryTest() : wk(Competition::With()) {
         wk.Daten().ChipOptions.ChipOptionsOK = true;
         wk.Daten().WriteWKCfg(0);
-        AppCfg().LAstArchivVerz.clear();
+        AppCfg().LastArchivVerz.clear();
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
     }
     ~EntryTest() { Free(); }

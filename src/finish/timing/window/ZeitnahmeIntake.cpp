@@ -73,7 +73,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
     TakeSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
         if (!treiber) continue;
-        for (const TBAseOnlineStempelList::TItem& item : treiber->PunchListe.Items()) {
+        for (const TBaseOnlineStempelList::TItem& item : treiber->PunchListe.Items()) {
             if (const auto* time = item->As<TTimeOnlineStempel>()) {
                 if (time->CodeZeit < Zeit::Keine) {
                     const QTime uhrzeit = QTime(0, 0).addMSecs(time->CodeZeit % Zeit::Tag * 10);
@@ -156,7 +156,7 @@ void TQVZielZeitnahmeBaseForm::ShowCounters() {
     int times = waiting_.TimeCount(), punches = waiting_.PunchCount();
     if (ZeitnahmeTreiber) times += ZeitnahmeTreiber->PunchListe.GetCount();
     if (ChipTreiber) {
-        for (const TBAseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
+        for (const TBaseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
             const auto* const punch = item->As<TBaseOnlineStempel>();
             if (!punch || punch->CodeZeit >= Zeit::AlsNull) continue;
             ++(punch->opTyp == OpTyp::Impuls ? times : punches);

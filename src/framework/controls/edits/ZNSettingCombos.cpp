@@ -31,10 +31,10 @@ TZNWKZeitAbsCombo::TZNWKZeitAbsCombo(QWidget* parent)
     SetWKZeitAbs(true);
 }
 
-TZNNAmeLayoutCombo::TZNNAmeLayoutCombo(QWidget* parent)
+TZNNameLayoutCombo::TZNNameLayoutCombo(QWidget* parent)
     : TZNSettingCombo(parent, 125, {"Vorname Nachname", "Nachname Vorname", "Nachname, Vorname"}) {}
 
-void TZNNAmeLayoutCombo::SetNameLayout(int layout) {
+void TZNNameLayoutCombo::SetNameLayout(int layout) {
     setCurrentIndex(layout >= 0 && layout < count() ? layout : 0);
 }
 

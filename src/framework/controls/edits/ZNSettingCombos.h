@@ -34,9 +34,9 @@ public:
     void SetWKZeitAbs(bool absolut) { setCurrentIndex(absolut ? 1 : 0); }
 };
 
-class TZNNAmeLayoutCombo : public TZNSettingCombo {
+class TZNNameLayoutCombo : public TZNSettingCombo {
 public:
-    explicit TZNNAmeLayoutCombo(QWidget* parent = nullptr);
+    explicit TZNNameLayoutCombo(QWidget* parent = nullptr);
 
     int NameLayout() const { return currentIndex(); } // TNameLayout
     void SetNameLayout(int layout);                   // any other number is the first

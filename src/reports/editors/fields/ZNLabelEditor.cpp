@@ -87,7 +87,7 @@ bool TZNLabelEditorForm::SaveLayout() {
     OrgLabelLayout.FeldListe = Fields().FeldListe();
     OrgLabelLayout.GrafikListe = Fields().GrafikListe();
     OrgLabelLayout.DefaultFont = Fields().GetDefaultFont();
-    return OrgLabelLayout.SaveLAyoutSettings();
+    return OrgLabelLayout.SaveLayoutSettings();
 }
 
 void TZNLabelEditorForm::miSelectDefaultFontClick() {

@@ -178,7 +178,7 @@ bool TZNReportEditorForm::SaveLayout() {
     const TFormerColumns former(report);
     const TZNFont font = std::exchange(report.DefaultFont, DefaultFont);
     for (const auto& [n, line] : ReportLines) line->Columns.StoreTo(Liste(n));
-    if (!report.SaveLAyoutSettings()) {
+    if (!report.SaveLayoutSettings()) {
         former.Restore();
         report.DefaultFont = font;
         return false;

@@ -64,7 +64,7 @@ void TZNReportLineColumnGrid::MousePressEvent(QMouseEvent* e) {
     update();
     if (e->button() == Qt::RightButton && column >= 0) {
         columns_.Click(column, TReportLineColumns::clMenu);
-        LAyoutMenuShowing = true;
+        LayoutMenuShowing = true;
         OnShowLayoutMenu();
     }
     if (e->button() != Qt::LeftButton) return;
@@ -115,7 +115,7 @@ void TZNReportLineColumnGrid::LeaveEvent(QEvent*) {
 
 void TZNReportLineColumnGrid::FocusInEvent(QFocusEvent* e) {
     focusedByPress_ = e->reason() == Qt::MouseFocusReason;
-    LAyoutMenuShowing = false;
+    LayoutMenuShowing = false;
     update();
     OnFocusChange();
 }
@@ -167,7 +167,7 @@ void TZNReportLineColumnGrid::DrawColumn(QPainter& canvas, int column) const {
     DrawCell(canvas, CellRect(column, rwName), LightenColor(LineHeaderColor, 50));
     DrawName(canvas, CellRect(column, rwName), column);
 
-    const bool isMarked = columns_.IsSelected(column) && (hasFocus() || LAyoutMenuShowing);
+    const bool isMarked = columns_.IsSelected(column) && (hasFocus() || LayoutMenuShowing);
     DrawCell(canvas, CellRect(column, rwCaption),
              isMarked                  ? SelectedCaption
              : columns_.HeaderAusgeben ? PrintedCaption

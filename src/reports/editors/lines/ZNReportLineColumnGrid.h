@@ -56,7 +56,7 @@ private:
     const bool EditErlaubt;
     std::array<int, 3> heights_{NameHeight, 0, 0};
     int DefaultDist = 0, LineDist = 0; // from the baselines of the lower two rows to their bottoms
-    bool LAyoutMenuShowing = false;
+    bool LayoutMenuShowing = false;
     bool focusedByPress_ = false; // the one that is being handled
     std::optional<TDrag> drag_;
 };
