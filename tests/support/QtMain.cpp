@@ -13,9 +13,14 @@ int main(int argc, char** argv) {
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qunsetenv(name);
     if (const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
         platform.isEmpty() || platform == "offscreen") {
-        // Qt reads this variable as Latin-1, so the checkout's own path can't stand in it.
-        const QString screen = home.filePath("screen.json");
-        QFile::copy(QV_SOURCE_DIR "/tests/support/screen.json", screen);
+        // Qt reads this variable as Latin-1 and cuts it at colons: with an umlaut in the checkout's
+        // path it gets a copy, and on Windows a path without a drive.
+        QString screen = QV_SOURCE_DIR "/tests/support/screen.json";
+        if (screen.toUtf8() != screen.toLatin1()) {
+            const QString copy = home.filePath("screen.json");
+            QFile::copy(screen, copy);
+            screen = copy;
+        }
         qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screen.toUtf8());
     }
 
