@@ -69,7 +69,7 @@ TEST_P(Help, NamesOnlyCaptionsAndPlacesThatExist) {
     for (const QString& line : table.split('\n'))
         captions += line.split(u'¦').value(GetParam() - 1);
     for (const QString& caption : AllOf(guide, "<b>([^<]*)</b>")) {
-        EXPECT_TRUE(captions.contains(caption)) << caption.toStdString();
+        EXPECT_TRUE(captions.contains(caption.simplified())) << caption.toStdString();
     }
 }
 
