@@ -212,7 +212,8 @@ TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     ClickTab(1);
     Press(window, "Shift+Down");
     Click(window->btn_SetNotStart);
-    EXPECT_THAT(changes, ElementsAre("1/2 12"));
+    // Also of whoever is still out: he may have tried his card before.
+    EXPECT_THAT(changes, ElementsAre("1/2 12", "2/2 14"));
 }
 
 TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
