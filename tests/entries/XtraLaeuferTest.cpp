@@ -134,8 +134,10 @@ TEST_F(XtraLaeufer, ReadCardsStayWithTheLeg) {
         return chips.join(", ");
     };
     EXPECT_EQ(swap(1, 2), "Huber 2, Meier 1, Moser 3");
-    wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}});
-    EXPECT_EQ(swap(2, 3), "Huber 2, Moser 1, Meier 3");
+    wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}}); // only tried: there is no result
+    EXPECT_EQ(swap(2, 3), "Huber 2, Moser 3, Meier 1");
+    wk.Set("Teiln", 1, {{"NCKen3", 3}});
+    EXPECT_EQ(swap(2, 3), "Huber 2, Meier 3, Moser 1");
 }
 
 TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {

@@ -86,7 +86,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 
 std::function<void(int team, int lNr, const TFormerLeg& former)> TNextStart::OnChange;
 
-static bool HasResult(const TDataSet& teilnDB, int lNr) {
+bool HasResult(const TDataSet& teilnDB, int lNr) {
     const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
     return (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) ||
            teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
@@ -104,7 +104,9 @@ TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr 
 
 // A card that was read before a wrong start has given no result, as if it had only been tried.
 void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
-    if (next_ == 0 || (!hasResult_ && start_ >= Zeit::Keine)) return;
+    if (next_ == 0) return;
+    const bool hasStart = teilnDB.FieldByName(Teiln::Start(next_)).AsInteger() < Zeit::Keine;
+    if (!hasResult_ && !hasStart && start_ >= Zeit::Keine) return;
     const int start = ReadLegs(teilnDB, katDB)[next_].Start;
     if (hasResult_ ? start == start_ : std::abs(start - start_) < Zeit::Minute) return;
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);

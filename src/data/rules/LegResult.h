@@ -28,6 +28,9 @@ struct TLegResult {
     bool IsHandover = true; // false: nobody runs after him, and the next start stays in any case
 };
 
+// A leg of that team has a finish or a result code: somebody has run it, or never will.
+bool HasResult(const TDataSet& teilnDB, int lNr);
+
 // What somebody with that result has then.
 TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result);
 

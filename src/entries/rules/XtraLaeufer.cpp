@@ -1,6 +1,7 @@
 #include "entries/rules/XtraLaeufer.h"
 
 #include "data/competition/ExtraFelder.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -102,10 +103,14 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     runners.SetFiltered(true);
     if (!runners.Locate(TeilnSt::LNr, lNr)) return true;
     const int other = runners.FieldByName(TeilnSt::IdNr).AsInteger();
-    const auto isRead = [&](int idNr) {
-        return staffeln.Chip.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1});
+    const TKarteiTable& source = staffeln.Teiln;
+    TOwnTable teams(source);
+    teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
+    // Who has only tried his card has no result, and takes it along.
+    const auto hasRun = [&](int idNr, int place) {
+        return HasKarte(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };
-    const bool withChips = !isRead(runner) && !isRead(other);
+    const bool withChips = !hasRun(runner, ownLNr) && !hasRun(other, lNr);
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
     return withChips;
 }

@@ -122,7 +122,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
-    stored.IsTrial = IsTrial(db, card);
+    stored.IsTrial = WasOnlyTried(db, card);
     if (!stored.IsTrial) stored.Clocks = ClockErrorsOf(card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
@@ -164,6 +164,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
                   bool keepsZiel) {
     card.CheckDazeZielStempel();
     db.Check(card);
+    if (WasOnlyTried(db, card)) card.Ziel = Zeit::Keine;
     if (keepsZiel && decided.Ziel) card.Ziel = *decided.Ziel;
     const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
     if (isSaidAbsent && !WasOnlyTried(db, card)) decided.NCKen.reset();

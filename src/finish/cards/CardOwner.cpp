@@ -183,7 +183,7 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
     const TCandidate* const free = find([&](auto& one) {
         return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
     });
-    const bool isRun = !IsEmptyCard(card) && !WasReadBefore(wk, card, first->Entry.KatStart);
+    const bool isRun = !IsEmptyCard(card) && !WasOnlyTried(wk, card, first->Entry.KatStart);
     if (free && isRun) return owner(free);
     return {.OtherIdNr = first->IdNr};
 }

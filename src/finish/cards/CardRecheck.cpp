@@ -7,15 +7,19 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
+#include "tables/dataset/RecordReader.h"
 
 // Of the runner whom the tables stand on. Nothing where the stored result isn't what the card gave,
-// or gives the same now. Whether it was only tried is told by the start alone.
+// or gives the same now. A card that was taken for one that was only tried has given nothing.
 static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     const TDecision decided = DecisionOf(db, &former);
+    const bool isTrial = WasOnlyTried(db, card), isNew = isTrial || db.Ziel().IsNull();
     TLegResult result;
-    if (!decided.Ziel && card.Ziel != former.Ziel) result.Ziel = card.Ziel;
+    if (!decided.Ziel && UsesZielStempel(card.ChipOptions) && (isNew || card.Ziel != former.Ziel)) {
+        result.Ziel = isTrial ? Zeit::Keine : card.Ziel;
+    }
     const int ncKen = decided.NCKenWith(db, card);
-    if (ncKen != decided.NCKenWith(db, former) || IsTrial(db, card)) result.NCKen = ncKen;
+    if (isNew || ncKen != decided.NCKenWith(db, former)) result.NCKen = ncKen;
     return result;
 }
 
@@ -33,8 +37,21 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     }
 }
 
+// Nearly always there is none yet, and opening all tables would take long on a share.
+static bool HasCard(const TQVWKDaten& wk, int team, int lNr) {
+    TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), cards(wk.CreateWKTable(Chip::Table));
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    runners.SetRange({team}, {team});
+    for (TRecordReader runner(runners, QStringList{TeilnSt::IdNr, TeilnSt::LNr}); runner.Next();) {
+        const bool isOfLeg = SplitLNr(runner.Value(1).toInt()).Leg == lNr;
+        if (isOfLeg && IsChipRead(runner.Value(0).toInt(), cards)) return true;
+    }
+    return false;
+}
+
 void InstallCardRecheck() {
     TNextStart::OnChange = [](int team, int lNr, const TFormerLeg& former) {
+        if (!HasCard(*AktWK(), team, lNr)) return;
         TCardTables db(*AktWK());
         TTableTransaction transaction({&db.Teiln, &db.TeilnSt, &db.Chip});
         db.Refresh();

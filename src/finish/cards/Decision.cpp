@@ -1,13 +1,15 @@
 #include "finish/cards/Decision.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
 int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel) {
-    return IsTrial(db, card) ? Wertung::OK : ReadoutNCKen(card, typedZiel);
+    return WasOnlyTried(db, card) ? Wertung::OK : ReadoutNCKen(card, typedZiel);
 }
 
 int TDecision::NCKenWith(TCardTables& db, const TChipSatz& card) const {
@@ -53,8 +55,16 @@ void MarkDecided(TChipSatz& card, const TDecision& decided) {
     if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
 }
 
-// The date of the PC that has read it was wrong: the checked card is complete, and all of it has
-// the race's weekday.
+// Of what was punched on the checked card nearly all is of his course, however much is missing.
+static bool IsOfCourse(const TChipSatz& card) {
+    const auto isOfRun = [](const TTeilnStempel& punch) { return !punch.IsAlt; };
+    const auto isDue = [](const TTeilnStempel& punch) { return punch.PNr > 0; };
+    const auto due = std::ranges::count_if(card.Stempel, isDue);
+    return card.Sollposten.isEmpty() ||
+           (due > 0 && 4 * due >= 3 * std::ranges::count_if(card.Stempel, isOfRun));
+}
+
+// The date of the PC that has read it was wrong: all of it has the race's weekday.
 static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
     const int weekday = race.Nullzeit().date().dayOfWeek();
     const auto isOfThatDay = [&](const TTeilnStempel& punch) {
@@ -68,10 +78,16 @@ static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
                                [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
 }
 
+// Nobody tries so many controls while he waits: half of the course, or three where none is known.
+static bool HasFewControls(const TChipSatz& card) {
+    constexpr int Fewest = 3;
+    if (card.Sollposten.isEmpty()) return card.Stempel.Count() < Fewest;
+    return 2 * card.GetFehlendePosten().Count() > card.Sollposten.size();
+}
+
 // On the days before it people rehearse, and then what they read counts. On another day than the
-// race's only the time of day tells. A punch behind the start tells more, as the PC's clock may be
-// wrong.
-bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
+// race's only the time of day tells.
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, bool isWaiting) {
     const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
@@ -80,14 +96,24 @@ bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start) {
         !IsRunOfRaceDay(race, card)) {
         return true;
     }
+    const int start = card.Start < Zeit::Keine ? card.Start : katStart;
     if (start >= Zeit::Keine) return false;
-    if (isOfRace) {
-        const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);
-        const QDateTime last = LastMoment(card);
-        return card.LeseZeit < first && (!last.isValid() || last < first);
+    if (!isOfRace) {
+        const int last = LastPunch(card);
+        return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
     }
-    const int last = LastPunch(card);
-    return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
+    if (isWaiting && HasFewControls(card)) return true;
+    const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);
+    const QDateTime last = LastMoment(card);
+    const bool wasReadBehind = card.LeseZeit >= first;
+    return last.isValid() ? wasReadBehind + (last >= first) + IsOfCourse(card) < 2 : !wasReadBehind;
+}
+
+bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
+    const int leg = GetTeilnStLNr(db.TeilnSt);
+    const bool isWaiting = card.Start >= Zeit::Keine && leg > 1 && !HasResult(db.Teiln, leg - 1);
+    return !db.IsReserve() &&
+           WasOnlyTried(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1, isWaiting);
 }
 
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
@@ -97,23 +123,9 @@ bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
         if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
     }
-    return WasReadBefore(db.WK, card, first);
-}
-
-static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart) {
-    return WasReadBefore(wk, card, card.Start < Zeit::Keine ? card.Start : katStart);
-}
-
-bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
-    return WasOnlyTried(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
-}
-
-bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int katStart) {
-    return card.ZielStempel.CodeZeit >= Zeit::Keine && WasOnlyTried(wk, card, katStart);
-}
-
-bool IsTrial(TCardTables& db, const TChipSatz& card) {
-    return !db.IsReserve() && IsTrial(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1);
+    TChipSatz seen = card;
+    seen.Start = first;
+    return WasOnlyTried(db.WK, seen, first);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {

@@ -33,19 +33,22 @@ TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyT
 // nobody would know it for one any more.
 void MarkDecided(TChipSatz& card, const TDecision& decided);
 
-// Nobody has run with it yet: it was read before the start of his leg (of his class, while that one
-// isn't known), or on a day before the race's. When the race's day isn't that of the reading, in a
-// demonstration or a copy, the day of reading counts as the race's. card is checked, and the tables
-// stand on its runner.
+// Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
+// to know asks here. Each sign may deceive: the clock of the PC that has read it, those of the
+// stations, and controls that other races had too. So two of three have to agree: it was read after
+// his start, it was punched after his start, and what was punched is his course. While his start
+// isn't known, that of his class counts; and whoever waits for a mate must have half of the course.
+//
+// A card that was only tried gives neither a finish nor a result code. When his start comes or
+// changes it is looked at again (CardRecheck.h). On a day before the race's all are tried. When the
+// race's day isn't that of the reading, in a demonstration or a copy, the day of reading counts.
+//
+// card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
-// The same for any start; Zeit::Keine when it isn't known.
-bool WasReadBefore(const TQVWKDaten& wk, const TChipSatz& card, int start);
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart,
+                  bool isWaiting = false);
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// Such a card gives no result code, unless it has a finish punch: then it may be the run of a
-// borrower. Cards in the reserve class are no trials.
-bool IsTrial(TCardTables& db, const TChipSatz& card);
-bool IsTrial(const TQVWKDaten& wk, const TChipSatz& card, int katStart);
 // The code that the card gives its runner, whom the tables stand on, beside that finish.
 int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel = Zeit::Keine);
 

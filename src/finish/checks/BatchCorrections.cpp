@@ -69,7 +69,7 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || IsTrial(db, *card)) return;
+        if (!card || WasOnlyTried(db, *card)) return;
         const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
         if (!ncKen) return;
         SetLegStatus(db, ncKen);
@@ -106,7 +106,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
     ChangeRunners(db, idNrs, [&](int idNr) {
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
-        if (!card || IsTrial(db, *card)) return;
+        if (!card || WasOnlyTried(db, *card)) return;
         const bool isByCard = !DecisionOf(ziel, &*card).NCKen;
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);

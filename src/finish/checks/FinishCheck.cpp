@@ -4,11 +4,10 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardList.h"
+#include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
-// Controls that show a run: half of the course, or so many where no course is known.
-static constexpr int FewestPosten = 2, FewestOhneBahn = 5;
 
 TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
     : stand_(stand),
@@ -64,8 +63,8 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Only cards that don't count by the time of their reading are looked at. Those of earlier legs
-// come first: they say when the next runner was sent off.
+// Only cards that may have been tried are looked at. Those of earlier legs come first: they say
+// when the next runner was sent off.
 void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
     std::optional<std::map<int, TChipSatz>> cards;
     TChipSatz reserve(wk); // for its replacement controls
@@ -77,47 +76,32 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
     };
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            const bool isOfRace = punches_.IsOfRace(laeufer.LeseZeit);
-            if (!laeufer.IsChipRead || !isOfRace || IsRead(laeufer)) continue;
+            if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) continue;
+            const int sentOff = SentOffBy(laeufer);
+            const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
+            const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() &&
+                                ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= sentOff;
+            const bool isRaceTime = race_.IsRaceTime(laeufer.LeseZeit);
+            // A mate has run with his card.
+            if (isRaceTime && laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) continue;
+            if (isSure || !isRaceTime) {
+                runs_.insert(laeufer.IdNr);
+                continue;
+            }
             if (!cards) cards = readCards();
             const auto card = cards->find(laeufer.IdNr);
             if (card == cards->end()) continue; // it has gone since
             card->second.ReservePosten = reserve.ReservePosten;
-            card->second.Check({laeufer.Bahn->Sollposten, laeufer.Start, laeufer.Ziel});
-            if (ShowsRun(card->second, laeufer)) runs_.insert(laeufer.IdNr);
+            card->second.Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
+            const int katStart = staffel.Kat ? staffel.Kat->StartZ1 : Zeit::Keine;
+            const bool isWaiting = laeufer.Leg() > 1 && sentOff >= Zeit::Keine;
+            if (!WasOnlyTried(wk, card->second, katStart, isWaiting)) runs_.insert(laeufer.IdNr);
         }
     }
 }
 
-// Nobody tries so many controls beforehand. A card that wasn't cleared may have them from another
-// day, or from a race of the same morning, and a mate may have run with it before he started.
-bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const {
-    const int start = laeufer.Staffel->Kat ? laeufer.Staffel->Kat->StartZ1 : Zeit::Keine;
-    const bool hasBahn = !card.Sollposten.isEmpty();
-    const int last = card.Ziel < Zeit::Keine ? card.Ziel : LastPunch(card);
-    if (laeufer.Leg() > 1 && !IsBehind(last, laeufer.Start)) return false;
-    QSet<int> posten;
-    for (const TTeilnStempel& punch : card.Stempel) {
-        if (punch.IsAlt || punch.IsPlaceholder() || (hasBahn && punch.PNr <= 0)) continue;
-        const QDateTime moment = card.GetMoment(punch);
-        if (!moment.isValid() || !race_.IsOfRace(moment, card.LeseZeit)) continue;
-        const bool isBehindStart = start >= Zeit::Keine || ZeitOf(moment, day_, nullzeit_) >= start;
-        if (isBehindStart) posten += hasBahn ? punch.PNr : punch.CodeNr;
-    }
-    const qsizetype half = (card.Sollposten.size() + 1) / 2;
-    return posten.size() >= (hasBahn ? std::max<qsizetype>(half, FewestPosten) : FewestOhneBahn);
-}
-
-// Cards are also read before the run, to try them. That of a mate's run is read when its runner has
-// been sent off.
 bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
-    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
-    if (!race_.IsRaceTime(laeufer.LeseZeit) || runs_.contains(laeufer.IdNr)) return true;
-    const int sentOff = SentOffBy(laeufer);
-    if (sentOff >= Zeit::Keine) return laeufer.Leg() == 1; // of a class without a start
-    const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
-    if (laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) return false;
-    return ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= sentOff;
+    return runs_.contains(laeufer.IdNr);
 }
 
 // The stored start, which is the finish of the runner before. A finish before that one's own start

@@ -11,8 +11,6 @@
 
 #include <QSet>
 
-class TChipSatz;
-
 // In the order of the check's sections.
 enum class TZielMangel {
     Keiner,
@@ -60,7 +58,6 @@ public:
 
 private:
     void ReadRuns(const TQVWKDaten& wk);
-    bool ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const;
 
     bool IsPast(int start) const;
     int HandoverOf(const TZielLaeufer& laeufer) const;

@@ -49,7 +49,7 @@ void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
     const TRaceKat* const kat = laeufer.Staffel->Kat;
-    if (kat && IsTrial(*AktWK(), *ChipTeilnRpt, kat->StartZ1)) return;
+    if (kat && WasOnlyTried(*AktWK(), *ChipTeilnRpt, kat->StartZ1)) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }

@@ -119,7 +119,7 @@ public:
         isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
         if (IsOthersNow(owner)) given_ = std::exchange(kept_, -1);
         if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
-        if (!owner.HasRun && owner.IdNr >= 0 && WasBeforeStartOf(owner.IdNr)) {
+        if (!owner.HasRun && owner.IdNr >= 0 && WasTrialOf(owner.IdNr)) {
             return Refused(TriedOnly, owner.IdNr);
         }
         if (owner.IdNr >= 0)
@@ -175,15 +175,6 @@ private:
                !IsEnteredWithCard(kept_);
     }
 
-    // Somebody has only tried it. With a finish it may be the run of a borrower.
-    bool WasBeforeStartOf(int idNr) {
-        const TChipSatz seen = SeenAt(idNr);
-        const int start = ReadKatOfTeam(db_.Teiln, db_.Kat).StartZ1;
-        const bool hasZiel = card_.ZielStempel.CodeZeit < Zeit::Keine;
-        return (options_.IsMemory && IsEmptyCard(card_)) ||
-               (WasReadBefore(db_.WK, seen, start) && (!hasZiel || WasReadBeforeRace(db_, seen)));
-    }
-
     TChipSatz SeenAt(int idNr) {
         db_.GoTo(idNr);
         TChipSatz seen = AsSeen();
@@ -192,7 +183,9 @@ private:
     }
     // Before his run or after clearing it: that is nobody's run.
     bool WasTriedBy(int idNr) { return !IsRun(db_, SeenAt(idNr)); }
-    bool WasTrialOf(int idNr) { return IsTrial(db_, SeenAt(idNr)); }
+    bool WasTrialOf(int idNr) {
+        return (options_.IsMemory && IsEmptyCard(card_)) || WasOnlyTried(db_, SeenAt(idNr));
+    }
 
     // A memory doesn't tell when a card was read. Without a finish it was soon after the last
     // punch.

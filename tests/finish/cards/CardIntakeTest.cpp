@@ -369,13 +369,23 @@ TEST_F(Uncleared, ACardThatWasOnlyTriedGivesNoCode) {
     EXPECT_EQ(Legs(A, 3), "- - -");
     RecheckCards(Db, std::vector{3});
     EXPECT_EQ(Legs(A, 3), "- - -");
-    ReadDay("13 Sun 31=10:06 read=10:08"); // nobody can know yet
-    EXPECT_EQ(Legs(A, 3), "- - -/3");
+    ReadDay("13 Sun 31=10:06 finish=10:07 read=10:08"); // he waits for his mates
+    EXPECT_EQ(Legs(A, 3), "- - -");
     ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25");
     ReadDay(SecondLeg);
     EXPECT_EQ(Legs(A, 3), "20 60 -");
     ReadDay("13 Sun 31=11:05 33=11:15 finish=11:22 read=11:25");
     EXPECT_EQ(Legs(A, 3), "20 60 82/3");
+}
+
+// The race is a week after another one, whose controls had partly the same numbers.
+TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
+    const char lastWeek[] = "21 Sun 44=10:20 31=10:40 33=11:05 finish=11:12 read=";
+    for (const char* readAt : {"9:20", "9:58"}) ReadDay(lastWeek + QString(readAt));
+    EXPECT_EQ(Legs(B, 3), "- - -");
+    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25");
+    EXPECT_EQ(Legs(B, 3), "20 - -");
+    EXPECT_EQ(ReserveTeams(), 0);
 }
 
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
