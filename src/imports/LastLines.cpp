@@ -10,19 +10,25 @@ static QStringList ReadLines(const QString& fileName) {
     return QString::fromUtf8(ReadWholeFile(fileName)).split('\n', Qt::SkipEmptyParts);
 }
 
-TLastLines::TLastLines(const QString& wkVerz, int command)
-    : fileName_(WithSlash(wkVerz) + LastLinesFile), command_(QString::number(command) + ';') {
-    for (const QString& line : ReadLines(fileName_)) {
-        if (!line.startsWith(command_)) continue;
-        const qsizetype end = line.indexOf(';', command_.size());
-        const int team = line.mid(command_.size(), end - command_.size()).toInt();
-        if (end > 0 && team != 0) lines_[team] += line.mid(end + 1);
+TLastLines::TLastLines(const QString& wkVerz, int command, int other)
+    : fileName_(WithSlash(wkVerz) + LastLinesFile),
+      command_(QString::number(command) + ';'),
+      other_(QString::number(other) + ';') {
+    for (const QString& its : {command_, other_}) {
+        for (const QString& line : lines_.empty() ? ReadLines(fileName_) : QStringList()) {
+            if (!line.startsWith(its)) continue;
+            const qsizetype end = line.indexOf(';', its.size());
+            const int team = line.mid(its.size(), end - its.size()).toInt();
+            if (end > 0 && team != 0) lines_[team] += line.mid(end + 1);
+        }
     }
 }
 
 void TLastLines::Save() const {
     QStringList lines = ReadLines(fileName_);
-    lines.removeIf([this](const QString& line) { return line.startsWith(command_); });
+    lines.removeIf([this](const QString& line) {
+        return line.startsWith(command_) || line.startsWith(other_);
+    });
     for (const auto& [team, its] : lines_) {
         for (const QString& line : its) lines += command_ + QString::number(team) + ';' + line;
     }

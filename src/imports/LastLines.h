@@ -1,7 +1,8 @@
 // What lists from elsewhere have last said of each team. Such a list comes every day, and most of
 // it is old: only what is new in it changes something, so that the desk's changes stay.
 //
-// Each import command has its own lines. All lie in one text file in the competition's folder, a
+// Each import command has its own lines, and the downloads of XML lists those of the command that
+// reads the same from a file. All lie in one text file in the competition's folder, a
 // line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…". It may be
 // missing, or of another state of the competition; then everything is new.
 #pragma once
@@ -12,7 +13,8 @@
 
 class TLastLines {
 public:
-    TLastLines(const QString& wkVerz, int command);
+    // While there are none of that command, those of the other one count and become its own.
+    TLastLines(const QString& wkVerz, int command, int other = 0);
 
     // By the team's IdNr, also of teams that have been deleted since. Below 0 is one that has
     // withdrawn from that team's place.
@@ -25,6 +27,6 @@ public:
 
 private:
     const QString fileName_;
-    const QString command_; // "2010015;"
+    QString command_, other_; // "2010015;"
     std::map<int, QStringList> lines_;
 };

@@ -23,7 +23,7 @@
 #include <QScopeGuard>
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
-    : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
+    : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
     HasFixedColumns = true;
     GroupColumns = TRunnerFields::Count;
 }
@@ -106,7 +106,7 @@ TVerluste TQVRptMldImportForm::CountReplaced() {
     const int action = ImportHandler.ImportAction;
     if (action != iaUpdate && !(action == iaAddUpdate && IsOwnList())) return {};
     const auto forget = qScopeGuard([this] { lastLines_.reset(); });
-    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
+    ReadLastLines();
     TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
     const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
     finder.Begin(signs, FormerSigns());
@@ -213,8 +213,7 @@ void TQVRptMldImportForm::BeforeImport() {
     Bezahlt.ReadClubs(*AktWK());
     if (DeletesFirst()) DeleteOldData();
     Folgen.emplace(*Staffeln, KatDB);
-    lastLines_.reset();
-    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
+    ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
     ReadFormerClubs();
@@ -223,6 +222,12 @@ void TQVRptMldImportForm::BeforeImport() {
 }
 
 // --- What is known of the teams ---
+
+void TQVRptMldImportForm::ReadLastLines() {
+    lastLines_.reset();
+    if (IsOwnList()) return;
+    lastLines_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, Info.ReportId);
+}
 
 // Also of a line whose class or club isn't here.
 TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
@@ -243,8 +248,7 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
     signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
     signs.StartNr = line.Int(TeamFeld::StartNr);
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
-        signs.AddRunner(runner.LNr(), AsStored(TeilnStDB.FieldByName(TeilnSt::Name), runner.Name),
-                        AsStored(TeilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname));
+        signs.AddRunner(::SignsOf(runner, TeilnStDB));
     }
     return signs;
 }

@@ -20,6 +20,7 @@
 
 class TQVRptMldImportForm : public TOLRptImportBaseForm {
 public:
+    static constexpr int Command = 2010015;
     explicit TQVRptMldImportForm(QWidget* owner);
 
     void OpenTables() override;
@@ -110,6 +111,7 @@ private:
     }
     TTeamSigns SignsOf(const TImportLine& line);
     std::vector<std::optional<TTeamSigns>> FileSigns();
+    void ReadLastLines();
     std::map<int, TTeamSigns> FormerSigns();
     void ReadFormerClubs();
     void ReadRenamedClubs();

@@ -7,6 +7,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
+#include "entries/import/QVRptMldImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
@@ -22,9 +23,38 @@ static constexpr int KatField = ClubField + 1; // number and name
 static constexpr int StBezField = KatField + 2;
 static constexpr int TeamField = StBezField + 1; // only from XML: its place in the list
 
+// Both commands read the same lists. What the import of entries keeps of a team is known here, and
+// the other way round.
+static int FirstRunnerOf(const QStringList& entry) {
+    return entry.size() > 1 ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
+}
+
+static std::vector<TImportLine> LegsOf(const QStringList& entry) {
+    const TImportLine team(entry.front());
+    const QStringList teamFields = team.Texts(TeamFeld::ClubTexts + 1, 1) +
+                                   team.Texts(TeamFeld::KatNr, 2) + team.Texts(TeamFeld::StBez, 1);
+    std::vector<TImportLine> lines;
+    int field = FirstRunnerOf(entry);
+    for (; !TRunnerFields(team, field).IsEnd; field += TRunnerFields::Count) {
+        lines.emplace_back(JoinFields(team.Texts(1, RunnerField - 1) +
+                                      team.Texts(field, TRunnerFields::Count) +
+                                      QStringList(AdressFieldCount) + teamFields));
+    }
+    return lines;
+}
+
+static QStringList WithLegs(QStringList entry, const QStringList& lines) {
+    QStringList fields = TImportLine(entry.front()).Texts(1, FirstRunnerOf(entry) - 1);
+    for (const QString& line : lines) {
+        fields += TImportLine(line).Texts(RunnerField, TRunnerFields::Count);
+    }
+    entry.front() = JoinFields(fields);
+    return entry;
+}
+
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
-                                  {"Laeufernamen importieren", 2150001, 2150}) {
+                                  {"Laeufernamen importieren", Command, 2150}) {
     HasFixedColumns = true;
 }
 
@@ -64,9 +94,7 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
 // --- Whose runners they are ---
 
 void TRun::AddSigns(const TImportLine& line, TTeamSigns& signs) {
-    const TRunnerFields runner(line, RunnerField);
-    signs.AddRunner(runner.LNr(), AsStored(TeilnStDB.FieldByName(TeilnSt::Name), runner.Name),
-                    AsStored(TeilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname));
+    signs.AddRunner(SignsOf(TRunnerFields(line, RunnerField), TeilnStDB));
     signs.IsOwn = line.IsOwn();
     signs.StartNr = line.Int(TeamFeld::StartNr);
     signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
@@ -108,19 +136,25 @@ TRun::TFileTeams TRun::ReadTeams() {
 }
 
 std::vector<TImportLine> TRun::FormerLines(int team) const {
-    std::vector<TImportLine> lines;
-    if (!lastLines_) return lines;
+    if (!entries_ || !entries_->All().contains(team)) return OwnLines(team);
+    return LegsOf(entries_->All().at(team));
+}
+
+std::vector<TImportLine> TRun::OwnLines(int team) const {
+    if (!lastLines_) return {};
     const auto found = lastLines_->All().find(team);
-    if (found == lastLines_->All().end()) return lines;
-    for (const QString& line : found->second) lines.emplace_back(line);
-    return lines;
+    if (found == lastLines_->All().end()) return {};
+    return {found->second.begin(), found->second.end()};
 }
 
 std::map<int, TTeamSigns> TRun::FormerSigns() {
     std::map<int, TTeamSigns> signs;
     if (!lastLines_) return signs;
-    for (const auto& [team, lines] : lastLines_->All()) {
-        for (const TImportLine& line : FormerLines(team)) AddSigns(line, signs[team]);
+    for (const auto* known : {&*lastLines_, &*entries_}) {
+        for (const auto& [team, lines] : known->All()) {
+            if (signs.contains(team)) continue;
+            for (const TImportLine& line : FormerLines(team)) AddSigns(line, signs[team]);
+        }
     }
     return signs;
 }
@@ -141,7 +175,11 @@ TVerluste TRun::CountReplaced() {
 void TRun::BeforeImport() {
     lines_.clear();
     lastLines_.reset();
-    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
+    entries_.reset();
+    if (!IsOwnList()) {
+        lastLines_.emplace(Daten().aktWKVerz, Command, Info.ReportId);
+        entries_.emplace(Daten().aktWKVerz, TQVRptMldImportForm::Command);
+    }
     fileTeams_ = ReadTeams();
     finder_.Begin(std::exchange(fileTeams_.Signs, {}), FormerSigns());
     bezahlt_.Begin(*AktWK());
@@ -188,11 +226,19 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     const std::optional<bool> isNew = writer.Write(runner);
     if (isNew) UpdateChipNr(ChipDB, TeilnStDB);
     ++(isNew == true ? ImportInserts : ImportUpdates);
-    if (!isNew && !writer.FindHim(runner.Fields)) return;
-    const int his = runner.FormerPlace;
-    ImportAdresse(his < 0 ? line : line.NewsSince(former.at(his)), AdressField,
-                  TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
+    if (!isNew && !writer.FindHim(runner)) return;
+    ImportAdresse(NewsOfAddress(line), AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr),
+                  AdressDB, TeilnStAdrCounts, *this);
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
+}
+
+TImportLine TRun::NewsOfAddress(const TImportLine& line) const {
+    const TRunnerSigns his = SignsOf(TRunnerFields(line, RunnerField), TeilnStDB);
+    for (const TImportLine& last : OwnLines(TeilnDB.FieldByName(Teiln::IdNr).AsInteger())) {
+        const TRunnerSigns former = SignsOf(TRunnerFields(last, RunnerField), TeilnStDB);
+        if (Compare(former, his)) return line.NewsSince(last);
+    }
+    return line;
 }
 
 QString TRun::WayOut(const QString& reason) const {
@@ -201,8 +247,13 @@ QString TRun::WayOut(const QString& reason) const {
 }
 
 void TRun::AfterImport() {
-    for (const auto& [team, lines] : lines_) lastLines_->Keep(team, lines);
+    for (const auto& [team, lines] : lines_) {
+        lastLines_->Keep(team, lines);
+        if (!entries_->All().contains(team)) continue;
+        entries_->Keep(team, WithLegs(entries_->All().at(team), lines));
+    }
     SaveLastLines(lastLines_);
+    SaveLastLines(entries_);
     RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);

@@ -13,6 +13,7 @@
 
 class TQVRptMldImportStreckenForm : public TOLRptImportBaseForm {
 public:
+    static constexpr int Command = 2150001;
     explicit TQVRptMldImportStreckenForm(QWidget* owner);
 
     void CloseTables() override;
@@ -44,7 +45,9 @@ private:
     TFileTeams ReadTeams();
     void AddSigns(const TImportLine& line, TTeamSigns& signs);
     std::map<int, TTeamSigns> FormerSigns();
-    std::vector<TImportLine> FormerLines(int team) const;
+    std::vector<TImportLine> FormerLines(int team) const; // whichever command has read them
+    std::vector<TImportLine> OwnLines(int team) const;    // with addresses
+    TImportLine NewsOfAddress(const TImportLine& line) const;
     void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
@@ -61,9 +64,9 @@ private:
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TFileTeams fileTeams_;                // without their signs
-    std::optional<TLastLines> lastLines_; // of a list from elsewhere
-    std::map<int, QStringList> lines_;    // of this one, by the team's IdNr
+    TFileTeams fileTeams_;                          // without their signs
+    std::optional<TLastLines> lastLines_, entries_; // of a list from elsewhere
+    std::map<int, QStringList> lines_;              // of this one, by the team's IdNr
     TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;

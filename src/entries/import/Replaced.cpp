@@ -2,10 +2,9 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/import/TeamSigns.h"
 #include "tables/dataset/RecordReader.h"
 
-TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
+TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) : teilnStDB_(teilnStDB) {
     TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr,
                                             Teiln::StartNr, Teiln::AKKen});
     while (team.Next()) {
@@ -42,12 +41,13 @@ void TReplaced::AddRunners(int team, const std::vector<TRunnerFields>& runners) 
         const auto found = std::ranges::find(here.Runners, lNr, &TRunnerSigns::LNr);
         return found == here.Runners.end() ? nullptr : &*found;
     };
-    std::vector<TRunnerFields> onLegs = runners;
-    KeepPlaces(onLegs, here.Runners);
-    const TTeamPlaces places = FindPlaces(runners, nullptr, here.Runners);
+    const std::vector<TRunnerSigns> list = SignsOf(runners, teilnStDB_);
+    const TTeamPlaces places = FindPlaces(list, {}, here.Runners);
+    TTeamPlaces onLegs = places;
+    TakeLegsOfList(list, here.Runners, onLegs);
     for (std::size_t i = 0; i < runners.size(); ++i) {
         const TRunnerFields& runner = runners[i];
-        if (const TRunnerSigns* const former = whoHas(onLegs[i].LNr())) {
+        if (const TRunnerSigns* const former = whoHas(onLegs.Runners[i].LNr)) {
             const QString now =
                 RunnerKey(runner.Name.isEmpty() ? former->Name : runner.Name,
                           runner.Vorname.isEmpty() ? former->Vorname : runner.Vorname);

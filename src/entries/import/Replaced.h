@@ -27,4 +27,5 @@ private:
     };
     QHash<int, TTeam> teams_;
     TVerluste counts_;
+    TDataSet& teilnStDB_;
 };

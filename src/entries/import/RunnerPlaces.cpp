@@ -1,122 +1,46 @@
 #include "entries/import/RunnerPlaces.h"
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/TeamSigns.h"
-
-const QStringList TRunnerSigns::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
-                                       TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
-
-TRunnerSigns::TRunnerSigns(const std::function<QVariant(int field)>& value)
-    : TLaeufer(value(1).toString(), value(2).toString(), value(5).toInt()),
-      LNr(value(0).toInt()),
-      DBIdNr(value(3).toString()),
-      IOFIdNr(value(4).toString()),
-      Key(RunnerKey(Name, Vorname)) {}
-
-TRunnerSigns::TRunnerSigns(const TRunnerFields& runner)
-    : TLaeufer(runner.Name, runner.Vorname, runner.ChipNr.value_or(0)),
-      LNr(runner.LNr()),
-      DBIdNr(runner.DBIdNr.value_or(QString())),
-      IOFIdNr(runner.IOFIdNr.value_or(QString())),
-      Key(RunnerKey(Name, Vorname)) {}
 
 namespace {
 
 using TPeople = std::vector<TRunnerSigns>;
 
-bool IsSameText(const QString& a, const QString& b) {
-    return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0;
+constexpr int None = -1;
+
+// How sure it is that somebody of one side is, or replaces, one of the other. To Compare's signs
+// the last line adds its own.
+enum TSign { sgNone, sgPlace, sgNobody, sgAlike, sgGone, sgFormer, sgKnown, sgName };
+
+TSign SignOf(const TRunnerSigns& a, const TRunnerSigns& b) {
+    return std::array{sgNone, sgAlike, sgKnown, sgName}[Compare(a, b)];
 }
 
-// The signs by which somebody is found, the surest first.
-using TSign = bool (*)(const TRunnerSigns& a, const TRunnerSigns& b);
-
-bool HasName(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return !a.IsNobody() && a.Key == b.Key;
-}
-
-bool HasCard(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return a.ChipNr > 0 && a.ChipNr == b.ChipNr;
-}
-
-bool HasId(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return IsSameText(a.DBIdNr, b.DBIdNr) || IsSameText(a.IOFIdNr, b.IOFIdNr);
-}
-
-// Names are corrected, and people marry.
-bool HasPartOfName(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return !a.IsNobody() && !b.IsNobody() &&
-           (IsSameText(a.Name, b.Name) || IsSameText(a.Vorname, b.Vorname));
-}
-
-// One leg.
-class TPlaces {
-public:
-    explicit TPlaces(TPeople here) : here_(std::move(here)) {
-        std::ranges::sort(here_, {}, &TRunnerSigns::LNr); // the leg's own comes first
-    }
-
-    // Among several who are like that his card tells. With onlySure nobody gets a place then.
-    void Find(std::vector<TRunnerFields*>& runners, TSign isHe, bool onlySure = false) {
-        std::erase_if(runners, [&](TRunnerFields* runner) {
-            const TRunnerSigns signs(*runner);
-            const TRunnerSigns* found = nullptr;
-            for (const TRunnerSigns& here : here_) {
-                if (taken_.contains(here.LNr) || !isHe(signs, here)) continue;
-                if (onlySure && found && !(here == *found)) return false;
-                const bool hasCard = !onlySure && HasCard(signs, here);
-                if (!found || (hasCard && !HasCard(signs, *found))) found = &here;
+// Each one with at most one of the other side: the surest first, and then those on the same place,
+// and on the same leg.
+struct TPairs {
+    TPairs(const TPeople& people, const TPeople& others,
+           const std::function<TSign(int person, int other)>& sign)
+        : Of(people.size(), None), With(others.size(), None) {
+        std::vector<std::tuple<int, int, int, int>> pairs;
+        for (int i = 0; i < std::ssize(people); ++i) {
+            for (int j = 0; j < std::ssize(others); ++j) {
+                const TRunnerSigns &a = people[i], &b = others[j];
+                const int isNear = (a.LNr == b.LNr) + (a.Leg() == b.Leg());
+                if (const TSign its = sign(i, j)) pairs.emplace_back(-its, -isNear, i, j);
             }
-            if (found) Take(*runner, found->LNr);
-            return found != nullptr;
-        });
-    }
-
-    void PlaceByList(std::vector<TRunnerFields*>& runners) {
-        std::erase_if(runners, [&](TRunnerFields* runner) {
-            const bool isLeft = !taken_.contains(runner->LNr());
-            if (isLeft) Take(*runner, runner->LNr());
-            return isLeft;
-        });
-    }
-
-    // Nobody gets a place with another's run: those that are left may have some.
-    void PlaceAnywhere(const std::vector<TRunnerFields*>& runners) {
-        for (const TRunnerSigns& here : here_) {
-            if (!here.IsLeer()) taken_.insert(here.LNr);
         }
-        for (TRunnerFields* runner : runners) {
-            int lNr = XtraLNr(runner->Leg, 1);
-            while (taken_.contains(lNr)) ++lNr;
-            Take(*runner, lNr);
+        std::ranges::sort(pairs);
+        for (const auto& [sign, near, i, j] : pairs) {
+            if (Of[i] != None || With[j] != None) continue;
+            Of[i] = j;
+            With[j] = i;
         }
     }
-
-private:
-    // With the other record of the same person.
-    void Take(TRunnerFields& runner, int lNr) {
-        if (lNr != runner.LNr()) runner.XtraNr = SplitLNr(lNr).XtraNr;
-        taken_.insert(lNr);
-        const auto his = std::ranges::find(here_, lNr, &TRunnerSigns::LNr);
-        if (his == here_.end() || his->IsLeer()) return;
-        for (const TRunnerSigns& here : here_) {
-            const bool isOther = (SplitLNr(here.LNr).XtraNr == 0) != (runner.XtraNr == 0);
-            if (!isOther || !(here == *his)) continue;
-            taken_.insert(here.LNr);
-            return;
-        }
-    }
-
-    TPeople here_;
-    std::set<int> taken_;
+    std::vector<int> Of, With; // whom he has on the other side, by person and by other one
 };
 
-} // namespace
-
-bool MayBeSame(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return HasName(a, b) || HasId(a, b) || HasPartOfName(a, b);
-}
-
+// Who counts on a leg with extra runners has two records there.
 TPeople WithoutSecondRecords(const TPeople& here) {
     TPeople people;
     for (const TRunnerSigns& one : here) {
@@ -130,198 +54,101 @@ TPeople WithoutSecondRecords(const TPeople& here) {
     return people;
 }
 
-void KeepPlaces(std::span<TRunnerFields> runners, TPeople here) {
-    std::map<int, std::vector<TRunnerFields*>> byLeg;
-    for (TRunnerFields& runner : runners) byLeg[runner.Leg].push_back(&runner);
-    for (auto& [leg, its] : byLeg) {
-        TPeople ofLeg;
-        std::ranges::copy_if(here, std::back_inserter(ofLeg),
-                             [&](const TRunnerSigns& one) { return one.Leg() == leg; });
-        if (ofLeg.size() < 2) continue; // nobody has another place there
-        TPlaces places(std::move(ofLeg));
-        for (const TSign sign : {HasName, HasCard, HasId}) places.Find(its, sign);
-        places.Find(its, HasPartOfName, true); // places change as soon as another one counts
-        places.PlaceByList(its);
-        places.Find(its, HasPartOfName);
-        places.PlaceAnywhere(its);
-    }
-}
-
-// --- The whole team ---
-
-namespace {
-
-constexpr int None = -1;
-
-// People of two sides, each one with at most one of the other.
-class TPairs {
-public:
-    TPairs(const TPeople& people, const TPeople& others)
-        : people_(people), others_(others), of_(people.size(), None), taken_(others.size()) {}
-
-    int Of(int person) const { return of_[person]; }
-    bool IsTaken(int other) const { return taken_[other]; }
-    void Take(int person, int other) {
-        of_[person] = other;
-        taken_[other] = true;
-    }
-
-    // On the same leg first: somebody may run two.
-    void Find(const std::function<bool(const TRunnerSigns& a, const TRunnerSigns& b)>& isHe) {
-        for (const bool isSameLeg : {true, false}) {
-            for (int i = 0; i < std::ssize(people_); ++i) {
-                for (int j = 0; of_[i] == None && j < std::ssize(others_); ++j) {
-                    const bool mayBe =
-                        !taken_[j] && (people_[i].Leg() == others_[j].Leg()) == isSameLeg;
-                    if (mayBe && isHe(people_[i], others_[j])) Take(i, j);
-                }
-            }
-        }
-    }
-
-private:
-    const TPeople &people_, &others_;
-    std::vector<int> of_;
-    std::vector<bool> taken_;
-};
-
-// A name that was corrected where it stands. Another id is another person.
-bool IsCorrected(const TRunnerSigns& a, const TRunnerSigns& b) {
-    const auto areOthers = [](const QString& id, const QString& other) {
-        return !id.isEmpty() && !other.isEmpty() && id != other;
-    };
-    return a.LNr == b.LNr && HasPartOfName(a, b) && !areOthers(a.DBIdNr, b.DBIdNr) &&
-           !areOthers(a.IOFIdNr, b.IOFIdNr);
-}
-
-bool HasPartOfNameOnLeg(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return a.Leg() == b.Leg() && HasPartOfName(a, b);
-}
-
-class TTeam {
-public:
-    TTeam(std::span<const TRunnerFields> runners, const TPeople& here)
-        : list_(runners.begin(), runners.end()),
-          here_(WithoutSecondRecords(here)),
-          places_(list_, here_) {
-        for (const TRunnerSigns& one : here) ++records_[one.Leg()];
-        for (const TSign sign : {HasName, HasId}) places_.Find(sign);
-    }
-
-    void FindByFormer(const std::vector<TRunnerFields>& runners, const std::map<int, int>& stoodOn,
-                      TTeamPlaces& result) {
-        const TPeople former(runners.begin(), runners.end());
-        TPeople before = here_;
-        for (TRunnerSigns& one : before) {
-            const auto lNr = stoodOn.find(one.LNr);
-            if (lNr != stoodOn.end()) one.LNr = lNr->second;
-        }
-        TPairs own(list_, former), records(former, before);
-        for (const TSign sign : {HasName, HasId, IsCorrected}) own.Find(sign);
-        for (const TSign sign : {HasName, HasId, HasPartOfNameOnLeg}) records.Find(sign);
-        for (TPairs* const pairs : {&own, &records}) {
-            pairs->Find([this](const auto& a, const auto& b) {
-                return a.IsNobody() && b.IsNobody() && MayChange(a, b);
-            });
-        }
-        records.Find([](const auto& a, const auto& b) { return a.LNr == b.LNr; });
-        records.Find([this](const auto& a, const auto& b) { return MayChange(a, b); });
-
-        result.HasNewOrder = false;
-        for (int i = 0; i < std::ssize(list_); ++i) {
-            const int its = result.Runners[i].Former = own.Of(i);
-            if (its == None) continue;
-            const bool isMoved = !list_[i].IsNobody() && list_[i].Leg() != former[its].Leg();
-            result.HasNewOrder = result.HasNewOrder || isMoved;
-            TakeRecord(i, records.Of(its));
-        }
-        // The places of those whom the list has no more.
-        TPairs gone(list_, former);
-        gone.Find([&](const TRunnerSigns& a, const TRunnerSigns& b) {
-            const int i = IndexOf(a, list_), its = IndexOf(b, former);
-            if (own.IsTaken(its) || !MayChange(a, b) || !TakeRecord(i, records.Of(its)))
-                return false;
-            // Where the desk has entered another one by now, nobody doesn't replace him.
-            const bool isOther = !MayBeSame(b, here_[records.Of(its)]);
-            result.Runners[i].Former = a.IsNobody() && isOther ? its : None;
-            return true;
-        });
-    }
-
-    void FindRest() {
-        for (int i = 0; i < std::ssize(list_); ++i) isKnown_.push_back(places_.Of(i) != None);
-        places_.Find(HasPartOfNameOnLeg);
-        places_.Find([this](const auto& a, const auto& b) { return MayChange(a, b); });
-    }
-
-    // With the place that he has now; that of the list for somebody who has none yet.
-    TRunnerFields Placed(int runner, TRunnerFields fields) const {
-        const int place = places_.Of(runner);
-        if (place == None) return fields;
-        const auto [leg, xtraNr] = SplitLNr(here_[place].LNr);
-        if (isKnown_[runner] || leg != fields.Leg) fields.XtraNr = xtraNr;
-        fields.Leg = leg;
-        return fields;
-    }
-    bool HasPlace(int runner) const {
-        const int leg = list_[runner].Leg();
-        return places_.Of(runner) != None || !records_.contains(leg) || records_.at(leg) > 1;
-    }
-
-private:
-    static int IndexOf(const TRunnerSigns& one, const TPeople& people) {
-        return static_cast<int>(&one - people.data());
-    }
-
-    // On legs that several run people get their places there: see KeepPlaces.
-    bool MayChange(const TRunnerSigns& a, const TRunnerSigns& b) const {
-        const auto isAlone = [this](const TRunnerSigns& one) {
-            const auto records = records_.find(one.Leg());
-            return one.LNr == one.Leg() && (records == records_.end() || records->second == 1);
-        };
-        return a.Leg() == b.Leg() || (isAlone(a) && isAlone(b));
-    }
-
-    bool TakeRecord(int runner, int record) {
-        if (record == None || places_.Of(runner) != None || places_.IsTaken(record)) return false;
-        places_.Take(runner, record);
-        return true;
-    }
-
-    const TPeople list_, here_;
-    std::map<int, int> records_; // how many a leg has
-    TPairs places_;              // of the list, in here_
-    std::vector<bool> isKnown_;  // by name, id or the last line
-};
-
 } // namespace
 
-TTeamPlaces FindPlaces(std::span<const TRunnerFields> runners,
-                       const std::vector<TRunnerFields>* former, const TPeople& here,
+TRunnerSigns SignsOf(const TRunnerFields& runner, const TDataSet& teilnStDB) {
+    return TRunnerSigns({AsStored(teilnStDB.FieldByName(TeilnSt::Name), runner.Name),
+                         AsStored(teilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname),
+                         runner.ChipNr.value_or(0)},
+                        runner.LNr(), runner.DBIdNr.value_or(QString()),
+                        runner.IOFIdNr.value_or(QString()));
+}
+
+TPeople SignsOf(std::span<const TRunnerFields> runners, const TDataSet& teilnStDB) {
+    TPeople people;
+    for (const TRunnerFields& runner : runners) people.push_back(SignsOf(runner, teilnStDB));
+    return people;
+}
+
+TTeamPlaces FindPlaces(const TPeople& list, const std::optional<TPeople>& last, const TPeople& all,
                        const std::map<int, int>& stoodOn) {
-    TTeamPlaces result{std::vector<TTeamPlaces::TPlace>(runners.size())};
-    TTeam team(runners, here);
-    if (former) team.FindByFormer(*former, stoodOn, result);
-    team.FindRest();
-    std::vector<TRunnerFields> placed;
-    for (int i = 0; i < std::ssize(runners); ++i) placed.push_back(team.Placed(i, runners[i]));
-    KeepPlaces(placed, here);
-    for (int i = 0; i < std::ssize(runners); ++i) {
-        if (team.HasPlace(i)) result.Runners[i].LNr = placed[i].LNr();
+    const TPeople former = last.value_or(TPeople()), here = WithoutSecondRecords(all);
+    TPeople before = here;
+    for (TRunnerSigns& one : before) {
+        const auto lNr = stoodOn.find(one.LNr);
+        if (lNr != stoodOn.end()) one.LNr = lNr->second;
+    }
+    std::map<int, int> records; // how many a leg has
+    for (const TRunnerSigns& one : all) ++records[one.Leg()];
+    const auto isAlone = [&](const TRunnerSigns& one) {
+        return one.LNr == one.Leg() && records[one.Leg()] < 2;
+    };
+    const auto mayReplace = [&](const TRunnerSigns& a, const TRunnerSigns& b) {
+        return a.Leg() == b.Leg() || (isAlone(a) && isAlone(b));
+    };
+    const auto isFree = [&](const TRunnerSigns& a, const TRunnerSigns& b) {
+        return a.LNr == b.LNr || (isAlone(a) && isAlone(b));
+    };
+
+    const auto signOf = [&](const TRunnerSigns& a, const TRunnerSigns& b) {
+        const bool areNobody = a.IsNobody() && b.IsNobody() && mayReplace(a, b);
+        return areNobody ? sgNobody : SignOf(a, b);
+    };
+    const TPairs own(list, former, [&](int i, int j) { return signOf(list[i], former[j]); });
+    const TPairs its(former, before, [&](int i, int j) {
+        const TSign sign = signOf(former[i], before[j]);
+        return sign || !mayReplace(former[i], before[j]) ? sign : sgPlace;
+    });
+    const TPairs places(list, here, [&](int i, int j) {
+        const TSign sign = SignOf(list[i], here[j]);
+        const int his = its.With[j]; // whose record it is by the last line
+        if (his != None && sign < sgKnown) {
+            if (own.Of[i] == his) return sgFormer;
+            if (own.With[his] == None && mayReplace(list[i], former[his])) return sgGone;
+        }
+        return sign || !isFree(list[i], here[j]) ? sign : sgPlace;
+    });
+
+    TTeamPlaces result{std::vector<TTeamPlaces::TPlace>(list.size()), !last};
+    for (int i = 0; i < std::ssize(list); ++i) {
+        const int place = places.Of[i];
+        auto& [lNr, his] = result.Runners[i];
+        his = own.Of[i];
+        const bool isMoved = his != None && list[i].Leg() != former[his].Leg();
+        result.HasNewOrder = result.HasNewOrder || (isMoved && !list[i].IsNobody());
+        if (place == None) continue;
+        lNr = here[place].LNr;
+        // Where the desk has entered another one by now, nobody doesn't replace him.
+        const int gone = its.With[place];
+        const bool isReplaced = his == None && gone != None && list[i].IsNobody();
+        if (isReplaced && !Compare(former[gone], here[place])) his = gone;
+    }
+    // Where several run a leg there is always another place, without anybody's run.
+    std::set<int> taken;
+    for (const TRunnerSigns& one : all) {
+        if (!one.IsLeer()) taken.insert(one.LNr);
+    }
+    for (const TTeamPlaces::TPlace& place : result.Runners) taken.insert(place.LNr);
+    for (int i = 0; i < std::ssize(list); ++i) {
+        const int leg = list[i].Leg();
+        if (places.Of[i] != None || records[leg] == 1) continue;
+        int& lNr = result.Runners[i].LNr = list[i].LNr;
+        for (int n = 1; taken.contains(lNr); ++n) lNr = XtraLNr(leg, n);
+        taken.insert(lNr);
     }
     return result;
 }
 
-std::vector<std::pair<int, int>> TakeLegsOfList(std::span<const TRunnerFields> runners,
-                                                const TPeople& here, TTeamPlaces& places) {
+std::vector<std::pair<int, int>> TakeLegsOfList(const TPeople& list, const TPeople& here,
+                                                TTeamPlaces& places) {
     std::map<int, std::set<int>> records; // by leg
     for (const TRunnerSigns& one : here) records[one.Leg()].insert(one.LNr);
     std::map<int, std::set<int>> free;
     for (const TRunnerSigns& one : WithoutSecondRecords(here)) free[one.Leg()].insert(one.LNr);
     std::vector<std::size_t> others; // who have to move
-    for (std::size_t i = 0; i < runners.size(); ++i) {
+    for (std::size_t i = 0; i < list.size(); ++i) {
         const int lNr = places.Runners[i].LNr, leg = SplitLNr(lNr).Leg;
-        if (leg == runners[i].Leg) {
+        if (leg == list[i].Leg()) {
             free[leg].erase(lNr);
         } else if (records[leg].contains(lNr)) {
             others.push_back(i);
@@ -329,7 +156,7 @@ std::vector<std::pair<int, int>> TakeLegsOfList(std::span<const TRunnerFields> r
     }
     std::vector<std::pair<int, int>> swaps;
     for (const std::size_t i : others) {
-        const int leg = runners[i].Leg, from = places.Runners[i].LNr;
+        const int leg = list[i].Leg(), from = places.Runners[i].LNr;
         std::set<int>& its = free[leg];
         if (its.empty() && records[leg].size() > 1) { // one more extra runner
             its.insert(*records[leg].rbegin() + 1);
@@ -338,7 +165,7 @@ std::vector<std::pair<int, int>> TakeLegsOfList(std::span<const TRunnerFields> r
         const bool isThere = SplitLNr(from).Leg == leg; // by an exchange before
         if (isThere) its.erase(from);
         if (isThere || its.empty()) continue;
-        const int to = its.contains(runners[i].LNr()) ? runners[i].LNr() : *its.begin();
+        const int to = its.contains(list[i].LNr) ? list[i].LNr : *its.begin();
         its.erase(to);
         swaps.emplace_back(from, to);
         for (TTeamPlaces::TPlace& place : places.Runners) {
@@ -346,9 +173,9 @@ std::vector<std::pair<int, int>> TakeLegsOfList(std::span<const TRunnerFields> r
         }
     }
     // Where the team has no such leg it is for the class to refuse them.
-    for (std::size_t i = 0; i < runners.size(); ++i) {
+    for (std::size_t i = 0; i < list.size(); ++i) {
         TTeamPlaces::TPlace& place = places.Runners[i];
-        if (SplitLNr(place.LNr).Leg != runners[i].Leg) place.LNr = runners[i].LNr();
+        if (SplitLNr(place.LNr).Leg != list[i].Leg()) place.LNr = list[i].LNr;
     }
     return swaps;
 }

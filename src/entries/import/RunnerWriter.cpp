@@ -3,7 +3,6 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/import/TeamSigns.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -18,7 +17,8 @@ TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& t
       protokoll_(protokoll),
       team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()),
       teamText_(team),
-      runners_(runners) {
+      runners_(runners),
+      signs_(SignsOf(runners, teilnStDB)) {
     teilnStDB_.SetRange({team_}, {team_});
 }
 
@@ -49,9 +49,9 @@ static void AddNobody(std::vector<TRunnerFields>& former, int lastLeg) {
 }
 
 std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunnerFields>> former) {
-    const int formerCount = former ? static_cast<int>(former->size()) : 0;
     if (former) AddNobody(*former, LastLeg());
-    const std::vector<TRunnerFields>* const last = former ? &*former : nullptr;
+    std::optional<std::vector<TRunnerSigns>> last;
+    if (former) last = SignsOf(*former, teilnStDB_);
     PutInOrder(last); // whoever stays must not be on a leg that goes
     AdjustLaeufer();
     const TTeamPlaces places = PutInOrder(last); // also on the legs that have come
@@ -64,30 +64,15 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
             runner.Fields.XtraNr = SplitLNr(lNr).XtraNr;
         }
         if (its >= 0) runner.Former = (*former)[its];
-        if (its < formerCount) runner.FormerPlace = its;
     }
     return placed;
 }
 
-TRunnerFields TRunnerWriter::AsStored(const TRunnerFields& runner) const {
-    TRunnerFields stored = runner;
-    stored.Name = ::AsStored(teilnStDB_.FieldByName(TeilnSt::Name), runner.Name);
-    stored.Vorname = ::AsStored(teilnStDB_.FieldByName(TeilnSt::Vorname), runner.Vorname);
-    return stored;
-}
-
-TTeamPlaces TRunnerWriter::PutInOrder(const std::vector<TRunnerFields>* former) {
+TTeamPlaces TRunnerWriter::PutInOrder(const std::optional<std::vector<TRunnerSigns>>& former) {
     std::vector<TRunnerSigns> here;
     TRecordReader record(teilnStDB_, TRunnerSigns::Fields);
     while (record.Next()) here.emplace_back([&](int field) { return record.Value(field); });
-    const auto stored = [this](std::span<const TRunnerFields> runners) {
-        std::vector<TRunnerFields> copy;
-        for (const TRunnerFields& runner : runners) copy.push_back(AsStored(runner));
-        return copy;
-    };
-    std::vector<TRunnerFields> last;
-    if (former) last = stored(*former);
-    TTeamPlaces places = FindPlaces(stored(runners_), former ? &last : nullptr, here, stoodOn_);
+    TTeamPlaces places = FindPlaces(signs_, former, here, stoodOn_);
     // The order of the desk doesn't fit into a class with fewer legs.
     for (std::size_t i = 0; i < runners_.size(); ++i) {
         const bool isGoing = SplitLNr(places.Runners[i].LNr).Leg > LastLeg();
@@ -101,7 +86,7 @@ void TRunnerWriter::Reorder(TTeamPlaces& places, const std::vector<TRunnerSigns>
     std::map<int, QString> names; // by LNr
     for (const TRunnerSigns& one : here) names[one.LNr] = (one.Name + ' ' + one.Vorname).trimmed();
     const std::map<int, QString> before = names;
-    for (const auto& [lNr, other] : TakeLegsOfList(runners_, here, places)) {
+    for (const auto& [lNr, other] : TakeLegsOfList(signs_, here, places)) {
         if (!names.contains(other)) CheckXtras(teilnStDB_, SplitLNr(other).Leg, other);
         Swap(lNr, other);
         for (const int its : {lNr, other}) stoodOn_.try_emplace(its, its);
@@ -178,18 +163,22 @@ std::optional<bool> TRunnerWriter::Write(const TPlacedRunner& runner) {
         return isNew;
     }
     const std::optional<TRunnerFields> news = NewsOf(runner.Fields, *runner.Former);
-    if (news && FindHim(runner.Fields)) return WriteFields(*news);
+    if (news && FindHim(runner)) return WriteFields(*news);
     TellKept(runner);
     return {};
 }
 
 // The desk may have corrected his name, or entered another one in his place.
-bool TRunnerWriter::FindHim(const TRunnerFields& runner) {
-    if (!teilnStDB_.FindKey({team_, runner.LNr()})) return false;
+bool TRunnerWriter::FindHim(const TPlacedRunner& runner) {
+    if (!teilnStDB_.FindKey({team_, runner.Fields.LNr()})) return false;
+    return IsHere(runner.Fields) || (runner.Former && IsHere(*runner.Former));
+}
+
+bool TRunnerWriter::IsHere(const TRunnerFields& runner) const {
     const TRunnerSigns here(
         [this](int field) { return teilnStDB_.FieldByName(TRunnerSigns::Fields[field]).Value(); });
-    const TRunnerSigns signs(AsStored(runner));
-    return MayBeSame(signs, here) || (signs.IsNobody() && here.IsLeer());
+    const TRunnerSigns signs = SignsOf(runner, teilnStDB_);
+    return Compare(signs, here) || (signs.IsNobody() && here.IsLeer());
 }
 
 // That the list has him on another one.
@@ -201,7 +190,7 @@ void TRunnerWriter::TellLeg(const TPlacedRunner& runner) {
 void TRunnerWriter::TellKept(const TPlacedRunner& runner) {
     const TRunnerFields& fields = runner.Fields;
     if (RunnerKey(fields.Name, fields.Vorname).isEmpty()) return;
-    if (!FindHim(fields)) {
+    if (!FindHim(runner)) {
         const QString his = (fields.Name + ' ' + fields.Vorname).trimmed();
         if (!teilnStDB_.FindKey({team_, fields.LNr()})) return;
         return Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + his + ')');
@@ -259,33 +248,20 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     return isNew;
 }
 
-// Names are corrected, and people marry: somebody else has both names of his own, and another id.
-bool TRunnerWriter::IsSamePerson(const TRunnerFields& runner) const {
-    if (!runner.Name.isEmpty() && RunnerKey(runner.Name, runner.Vorname).isEmpty()) return false;
-    const auto isStored = [&](const char* name, const QString& text) {
-        const TField& field = teilnStDB_.FieldByName(name);
-        return text.isEmpty() ||
-               field.AsString().compare(::AsStored(field, text), Qt::CaseInsensitive) == 0;
-    };
-    const auto hasId = [&](const char* name, const std::optional<QString>& id) {
-        return id && !id->isEmpty() && isStored(name, *id);
-    };
-    return isStored(TeilnSt::Name, runner.Name) || isStored(TeilnSt::Vorname, runner.Vorname) ||
-           hasId(TeilnSt::DBIdNr, runner.DBIdNr) || hasId(TeilnSt::IOFIdNr, runner.IOFIdNr);
-}
-
 // The program's own files say all that there is to say, and what they leave out stays. Another file
 // may put somebody else into the place: he doesn't inherit what it doesn't know of him.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    const bool keeps = runner.IsOwn || runner.IsNews || IsSamePerson(runner);
+    // A part of the name that isn't said is still his.
+    const bool isNobody = RunnerKey(runner.Name, runner.Vorname).isEmpty();
+    const bool isPart = runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody);
+    const bool keeps = runner.IsOwn || runner.IsNews || isPart || IsHere(runner);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nobody has a first name, nor has anybody of our own lists another one than they say.
     const TField& name = field(TeilnSt::Name);
-    const bool isOther =
-        !runner.Name.isEmpty() && ::AsStored(name, runner.Name) != name.AsString() &&
-        (runner.IsOwn || (!runner.IsNews && RunnerKey(runner.Name, runner.Vorname).isEmpty()));
+    const bool isOther = !runner.Name.isEmpty() && AsStored(name, runner.Name) != name.AsString() &&
+                         (runner.IsOwn || (!runner.IsNews && isNobody));
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
     if (isOther || !runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
     if (!keeps || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));

@@ -11,11 +11,9 @@
 #include <map>
 
 struct TPlacedRunner {
-    TRunnerFields Fields; // with his place in the team
-    int ListLNr;          // the one that he has in the list
-    std::optional<TRunnerFields>
-        Former;           // what the list had said of him before: only the news count
-    int FormerPlace = -1; // in the last line; -1: he isn't there
+    TRunnerFields Fields;                // with his place in the team
+    int ListLNr;                         // the one that he has in the list
+    std::optional<TRunnerFields> Former; // what the list had said of him before: only news count
 };
 
 class TRunnerWriter {
@@ -41,11 +39,10 @@ public:
     // was nothing to write: then the protocol has what is otherwise here.
     std::optional<bool> Write(const TPlacedRunner& runner);
     // The table stands on him afterwards. False when the team doesn't have him any more.
-    bool FindHim(const TRunnerFields& runner);
+    bool FindHim(const TPlacedRunner& runner);
 
 private:
-    TRunnerFields AsStored(const TRunnerFields& runner) const; // his name
-    TTeamPlaces PutInOrder(const std::vector<TRunnerFields>* former);
+    TTeamPlaces PutInOrder(const std::optional<std::vector<TRunnerSigns>>& former);
     void Reorder(TTeamPlaces& places, const std::vector<TRunnerSigns>& here);
     void Swap(int lNr, int other);
     void AdjustLaeufer();
@@ -54,7 +51,7 @@ private:
 
     bool WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner);
-    bool IsSamePerson(const TRunnerFields& runner) const;
+    bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
     void SetChip(const TRunnerFields& runner, bool isSame);
 
     void TellLeg(const TPlacedRunner& runner);
@@ -69,6 +66,7 @@ private:
     const int team_;
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
-    std::map<int, int> highestXtra_; // by leg
-    std::map<int, int> stoodOn_;     // by LNr: where he was before the team got its order
+    const std::vector<TRunnerSigns> signs_; // theirs
+    std::map<int, int> highestXtra_;        // by leg
+    std::map<int, int> stoodOn_;            // by LNr: where he was before the team got its order
 };

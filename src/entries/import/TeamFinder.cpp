@@ -2,62 +2,29 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "framework/basics/ZNML.h"
 #include "imports/ImportLine.h"
-#include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
 // --- Signs ---
 
-QString RunnerKey(const QString& name, const QString& vorname) {
-    const QString key =
-        FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
-    if (key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded()) return {};
-    QStringList words = key.split(' ');
-    words.sort();
-    return words.join(' ');
-}
-
-void TTeamSigns::AddRunner(int lNr, const QString& name, const QString& vorname) {
-    const QString key = RunnerKey(name, vorname);
-    if (!key.isEmpty()) Runners[lNr] = key;
-}
-
 namespace {
 
 // How many runners both have.
-int CommonRunners(const TTeamSigns& line, const TTeamSigns& team) {
+int CommonRunners(const TTeamSigns& line, const TTeamSigns& team, TLikeness least = lkKnown) {
     QSet<QString> names;
-    for (const auto& [lNr, name] : line.Runners) {
-        const auto isHe = [&](const auto& its) { return its.second == name; };
-        if (std::ranges::any_of(team.Runners, isHe)) names += name;
+    for (const TRunnerSigns& runner : line.Runners) {
+        const auto isHe = [&](const TRunnerSigns& its) { return Compare(runner, its) >= least; };
+        if (std::ranges::any_of(team.Runners, isHe)) names += runner.Key;
     }
     return static_cast<int>(names.size());
 }
 
-// A letter or two in one place were corrected.
-bool IsMisspelt(const QString& a, const QString& b) {
-    constexpr qsizetype Least = 6, MostWrong = 2;
-    const qsizetype shorter = std::min(a.size(), b.size());
-    qsizetype same = 0;
-    while (same < shorter && a[same] == b[same]) ++same;
-    qsizetype behind = 0;
-    while (behind < shorter - same && a[a.size() - 1 - behind] == b[b.size() - 1 - behind]) {
-        ++behind;
-    }
-    return shorter >= Least && std::max(a.size(), b.size()) - same - behind <= MostWrong;
-}
-
-bool HaveMisspelt(const TTeamSigns& line, const TTeamSigns& team) {
-    return std::ranges::any_of(line.Runners, [&](const auto& runner) {
-        const auto his = team.Runners.find(runner.first);
-        return his != team.Runners.end() && IsMisspelt(runner.second, his->second);
+bool HaveOnLeg(const TTeamSigns& line, const TTeamSigns& team, TLikeness least) {
+    return std::ranges::any_of(line.Runners, [&](const TRunnerSigns& runner) {
+        return std::ranges::any_of(team.Runners, [&](const TRunnerSigns& its) {
+            return runner.LNr == its.LNr && Compare(runner, its) >= least;
+        });
     });
-}
-
-bool HaveOneLeg(const TTeamSigns& line, const TTeamSigns& team) {
-    return std::ranges::any_of(
-        line.Runners, [&](const auto& runner) { return team.Runners.contains(runner.first); });
 }
 
 bool AreOthers(const QVariant& a, const QVariant& b) {
@@ -104,22 +71,26 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     // An old number that stands alone may be anybody's by now.
     const bool isNumberOnly = line.ClubNr.isNull() && line.KatNr.isNull();
     const bool isNumbered = isSameId || (isSameNr && !(isNumberOnly && hasOtherNrs_));
-    const int common = CommonRunners(line, team);
+    const bool isConfirmed = isSameId && hasSameIds_ && isSameClub;
+    const auto isMostOf = [&](int runners) {
+        return runners > 1 && 2 * runners > std::ssize(line.Runners);
+    };
+    const int alike = isSameClub ? CommonRunners(line, team, lkAlike) : 0;
+    const int common = isMostOf(alike) ? alike : CommonRunners(line, team);
 
     bool isSame = false;
     if (common > 0) {
         // Whoever shares a single runner with a team of another club shares a name, and somebody
         // may run for two classes.
-        const bool isMost = common > 1 && 2 * common > std::ssize(line.Runners);
+        const bool isMost = isMostOf(common);
         const bool isSomewhereElse = isOtherClub && isOtherKat;
         isSame = isSomewhereElse ? isMost && isNumbered
                                  : isMost || isNumbered || !(isOtherClub || isOtherKat);
-    } else if (HaveOneLeg(line, team)) {
-        isSame =
-            isNumbered && !isOtherClub && !isOtherKat &&
-            (line.IsOwn ||
-             (isSameClub && isSameKat &&
-              ((isSameBez && (hasBez || (isSameId && hasSameIds_))) || HaveMisspelt(line, team))));
+    } else if (HaveOnLeg(line, team, lkNone)) {
+        isSame = isConfirmed ||
+                 (isNumbered && !isOtherClub && !isOtherKat &&
+                  (line.IsOwn || (isSameClub && isSameKat &&
+                                  ((isSameBez && hasBez) || HaveOnLeg(line, team, lkAlike)))));
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
         const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
@@ -135,7 +106,8 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     }
     if (!isSame) return 0;
     // Where all the rest agrees that is worth a runner: somebody may have changed teams.
-    const bool isAllSame = isNumbered && isSameClub && isSameKat && isSameBez && hasBez;
+    const bool isAllSame =
+        isConfirmed || (isNumbered && isSameClub && isSameKat && isSameBez && hasBez);
     int fit = common + isAllSame;
     for (const bool sign :
          {isSameClub && !line.ClubNr.isNull(), isSameKat, isSameBez, isSameId, isSameNr}) {
@@ -151,14 +123,11 @@ bool TTeamFinder::SearchesTeams() const {
 }
 
 void TTeamFinder::ReadTeams() {
-    QHash<int, std::map<int, QString>> runners;
-    TRecordReader runner(
-        teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
+    QHash<int, TTeamSigns> runners;
+    TRecordReader runner(teilnStDB_, TRunnerSigns::Fields + QStringList(TeilnSt::StIdNr));
     while (runner.Next()) {
-        TTeamSigns one;
-        one.AddRunner(runner.Value(1).toInt(), runner.Value(2).toString(),
-                      runner.Value(3).toString());
-        runners[runner.Value(0).toInt()].merge(one.Runners);
+        const int team = runner.Value(TRunnerSigns::Fields.size()).toInt();
+        runners[team].AddRunner(TRunnerSigns([&](int field) { return runner.Value(field); }));
     }
     TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
                                              Teiln::EntryIdNr, Teiln::StartNr});
@@ -173,7 +142,7 @@ void TTeamFinder::ReadTeams() {
         signs.StBez = team.Value(3).toString();
         signs.EntryIdNr = team.Value(4).toInt();
         signs.StartNr = team.Value(5).toInt();
-        signs.Runners = runners.value(its.IdNr);
+        signs.Runners = runners.value(its.IdNr).Runners;
         if (signs.StartNr > 0) ++startNrs_[signs.StartNr];
     }
 }
@@ -184,7 +153,7 @@ std::vector<TTeamFinder::TMatch> TTeamFinder::Matches(bool isHere) const {
     QHash<QString, QList<int>> teams; // by a sign
     const auto signsOf = [](const TTeamSigns& team) {
         QStringList signs;
-        for (const auto& [lNr, name] : team.Runners) signs += name;
+        for (const TRunnerSigns& runner : team.Runners) signs += runner.Key;
         if (team.EntryIdNr > 0) signs += "I" + QString::number(team.EntryIdNr);
         if (team.StartNr > 0) signs += "S" + QString::number(team.StartNr);
         const bool hasClub = !team.ClubNr.isNull();

@@ -94,7 +94,8 @@ QStringList TReader::TeamFields() const {
            << QString::number(team.Members.size()) << Empty(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
     fields << FirstOf(team.Fee, team.Paid);
-    const bool isPaid = QString(team.Paid).replace(',', '.').toDouble() > 0;
+    const auto amount = [](QString text) { return text.replace(',', '.').toDouble(); };
+    const bool isPaid = amount(team.Paid) > 0 && amount(team.Paid) >= amount(team.Fee);
     fields << (!IsIOFV3 || team.Paid.isEmpty() ? "" : isPaid ? "X" : "0"); // empty: not said
     return fields << team.EntryTime;
 }

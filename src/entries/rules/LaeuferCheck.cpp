@@ -6,6 +6,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/rules/Runners.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/FilterText.h"
@@ -169,9 +170,22 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     check.CheckFehler();
 }
 
+// Whoever is entered over another one isn't known by that one's ids.
+static void ForgetIds(TDataSet& teilnStDB) {
+    const auto named = [](const TLaeufer& runner) {
+        return TRunnerSigns({runner.Name, runner.Vorname, 0});
+    };
+    if (Compare(named(TLaeufer::Edited(teilnStDB)), named(TLaeufer(teilnStDB)))) return;
+    for (const char* name : {TeilnSt::DBIdNr, TeilnSt::IOFIdNr}) {
+        TField& id = teilnStDB.FieldByName(name);
+        if (id.Value() == id.OldValue()) id.Clear();
+    }
+}
+
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
     CheckPerson(check, teilnStDB);
+    ForgetIds(teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
         check.SetFehler(TeilnSt::ChipNrBck, "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");

@@ -46,7 +46,7 @@ TEST_F(EntryReader, AddsUpSeveralFees) {
     EXPECT_EQ(
         Read(Team("<AssignedFee><Fee><Amount>30</Amount></Fee></AssignedFee><AssignedFee><Fee>"
                   "<Amount>12.5</Amount></Fee><PaidAmount>10</PaidAmount></AssignedFee>"))[1],
-        "23=0 30=42.50 31=X");
+        "23=0 30=42.50 31=0"); // a part of it
 }
 
 TEST_F(EntryReader, KnowsTheExtensionsOfServices) {

@@ -257,6 +257,23 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
     }
 }
 
+// Who reads the same list with the other command.
+TEST_F(ListAndDesk, BothCommandsKnowWhatTheListHasSaid) {
+    std::vector<TEntry> list{{.Runners = Runners}};
+    Import(list);
+    SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}});
+    Swap("Willi", 3);
+    ImportNames(list);
+    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Willi 501");
+
+    list[0].Runners[0] = {"Dorn", "Dora", 601};
+    ImportNames(list);
+    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Dora 601");
+    SetRunner("Dora", {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 701}});
+    Import(list);
+    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Gil 701");
+}
+
 TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
     Import({{.Runners = Runners}});
     for (const char* vorname : {"Willi", "Petra"}) SetRunner(vorname, {{"Name", "Wyss"}});
@@ -299,7 +316,28 @@ TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
     EXPECT_EQ(WK.Value("TeilnSt", WK.Find("TeilnSt", "Name", "Abt"), "Ziel"), 4711);
 }
 
+TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
+    Import({{.Runners = Runners}});
+    Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
+    EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
+}
+
 // --- Teams ---
+
+TEST_F(ListAndDesk, RegroupedTeamsStay) {
+    const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
+    const TEntry other{.Id = 7, .Club = "Cham", .Runners = {{"Moos", "Mia"}}};
+    const TEntry third{.Id = 8, .Club = "Elm", .Runners = {{"Lang", "Lea"}}};
+    Import(
+        {{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}, other, third});
+    Import({{.Runners = {gil, kai, Runners[2]}},
+            {.Id = 46, .Kat = "D21", .Runners = {Runners[0], Runners[1], ida}},
+            other,
+            third});
+    EXPECT_EQ(WK.Count("Teiln"), 4);
+    EXPECT_EQ(Team(1), "Gil, Kai, Zoe 503");
+    EXPECT_EQ(Team(2), "Willi 501, Petra 502, Ida");
+}
 
 TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     const TEntry known{.Id = 7, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};

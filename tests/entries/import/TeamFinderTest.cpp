@@ -93,6 +93,7 @@ TEST_F(TeamFinding, WeighsWhatBothSidesKnow) {
         {"all runners replaced", {"1;Altdorf;H21;1;Gut Gil, Hof Han"}, "1 - - -"},
         {"without the names, which are here", {"1;Altdorf;H21;1;", "3;Bern;H21;;"}, "1 - 2 -"},
         {"a corrected name", {"3;Bern;H21;;Egly Eva"}, "- - 1 -"},
+        {"names that somebody writes otherwise", {"9;Altdorf;H21;;Apt Ann, Bär"}, "1 - - -"},
         {"another class", {"9;Altdorf;D21;1;Abt Ann, Baer Bea"}, "1 - - -"},
         {"another club", {"3;Cham;H21;;Egli Eva, Frei Fay"}, "- - 1 -"},
         {"a name that two clubs have", {"7;Bern;H21;;Abt Ann, Gut Gil"}, "- - - - 1"},
@@ -263,21 +264,19 @@ TEST(RunnerPlaces, AListFindsThePersonAndNotTheRecord) {
     };
     for (const auto& each : cases) {
         const auto runnersOf = [](const char* names) {
-            std::vector<TRunnerFields> runners;
+            std::vector<TRunnerSigns> runners;
             for (const QString& name : QString(names).split(", ")) {
-                TRunnerFields& runner = runners.emplace_back();
-                runner.Leg = 2;
-                runner.XtraNr = static_cast<int>(runners.size()) - 1;
-                runner.Name = name.section(' ', 0, 0);
-                runner.Vorname = name.section(' ', 1);
+                const int n = static_cast<int>(runners.size());
+                runners.emplace_back(TLaeufer(name.section(' ', 0, 0), name.section(' ', 1), 0),
+                                     n > 0 ? XtraLNr(2, n) : 2);
             }
             return runners;
         };
-        const std::vector<TRunnerFields> here = runnersOf(each.Here);
-        std::vector<TRunnerFields> list = runnersOf(each.List);
-        KeepPlaces(list, {here.begin(), here.end()});
         QStringList places;
-        for (const TRunnerFields& runner : list) places += QString::number(runner.LNr());
+        for (const auto& place :
+             FindPlaces(runnersOf(each.List), {}, runnersOf(each.Here)).Runners) {
+            places += QString::number(place.LNr);
+        }
         EXPECT_EQ(places.join(' '), each.Expected) << each.Here;
     }
 }

@@ -1,0 +1,75 @@
+#include "entries/rules/Runners.h"
+
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/AnsiText.h"
+
+QString RunnerKey(const QString& name, const QString& vorname) {
+    QString key = FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
+    if (key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded()) return {};
+    for (const auto& [umlaut, letters] : {std::pair("ä", "ae"), {"ö", "oe"}, {"ü", "ue"}}) {
+        key.replace(umlaut, letters);
+    }
+    QStringList words = key.split(' ');
+    words.sort();
+    return words.join(' ');
+}
+
+const QStringList TRunnerSigns::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
+                                       TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
+
+TRunnerSigns::TRunnerSigns(const TLaeufer& runner, int lNr, QString dBIdNr, QString iOFIdNr)
+    : TLaeufer(runner),
+      LNr(lNr),
+      DBIdNr(std::move(dBIdNr)),
+      IOFIdNr(std::move(iOFIdNr)),
+      Key(RunnerKey(Name, Vorname)) {}
+
+TRunnerSigns::TRunnerSigns(const std::function<QVariant(int field)>& value)
+    : TRunnerSigns({value(1).toString(), value(2).toString(), value(5).toInt()}, value(0).toInt(),
+                   value(3).toString(), value(4).toString()) {}
+
+// A letter or two in one place, as in "Meier" and "Maier".
+static bool IsMisspelt(const QString& word, const QString& other) {
+    const auto [shorter, longer] = std::minmax({word.size(), other.size()});
+    const qsizetype same = std::ranges::mismatch(word, other).in1 - word.begin();
+    qsizetype behind = 0;
+    while (behind < shorter - same &&
+           word[word.size() - 1 - behind] == other[other.size() - 1 - behind])
+        ++behind;
+    return 3 * (longer - same - behind) <= longer;
+}
+
+// The words that only one of two names has.
+static std::pair<QStringList, QStringList> Differences(const QString& key, const QString& other) {
+    QStringList words = key.split(' '), others = other.split(' ');
+    words.removeIf([&](const QString& word) { return others.removeOne(word); });
+    return {words, others};
+}
+
+bool AreAlike(const QString& key, const QString& other) {
+    auto [words, others] = Differences(key, other);
+    if (words.size() > others.size()) std::swap(words, others);
+    return std::ranges::all_of(words, [&](const QString& word) {
+        return std::ranges::any_of(others, [&](const QString& its) {
+            return its.startsWith(word) || word.startsWith(its) || IsMisspelt(word, its);
+        });
+    });
+}
+
+TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
+    if (a.IsNobody() || b.IsNobody()) return lkNone;
+    if (a.Key == b.Key) return lkName;
+    const auto isSame = [](const QString& id, const QString& other) {
+        return !id.isEmpty() && id.compare(other, Qt::CaseInsensitive) == 0;
+    };
+    const bool isKnown = isSame(a.DBIdNr, b.DBIdNr) || isSame(a.IOFIdNr, b.IOFIdNr) ||
+                         (a.ChipNr > 0 && a.ChipNr == b.ChipNr);
+    const bool isPart = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
+    if (isKnown && isPart) return lkKnown;
+    const auto isOther = [&](const QString& id, const QString& other) {
+        return !id.isEmpty() && !other.isEmpty() && !isSame(id, other);
+    };
+    const bool areOthers = isOther(a.DBIdNr, b.DBIdNr) || isOther(a.IOFIdNr, b.IOFIdNr);
+    return !areOthers && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
+}

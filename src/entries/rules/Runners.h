@@ -1,0 +1,37 @@
+// Who is who: what a list, a record or the desk tells of a runner, and whether two of them are one
+// person. All imports of entries and the desk ask here.
+#pragma once
+
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+
+#include <functional>
+
+// As names are compared, whatever their order: not every list knows which one is the family's, and
+// some write "ue" for "ü". Empty where nobody is entered.
+QString RunnerKey(const QString& name, const QString& vorname);
+// One of two such names was corrected, made longer or shorter.
+bool AreAlike(const QString& key, const QString& other);
+
+struct TRunnerSigns : TLaeufer {
+    explicit TRunnerSigns(const TLaeufer& runner, int lNr = 0, QString dBIdNr = {},
+                          QString iOFIdNr = {});
+    explicit TRunnerSigns(const std::function<QVariant(int field)>& value); // those of Fields
+    static const QStringList Fields;
+
+    int Leg() const { return SplitLNr(LNr).Leg; }
+    bool IsNobody() const { return Key.isEmpty(); }
+
+    int LNr;
+    QString DBIdNr, IOFIdNr;
+    QString Key; // his name as it is compared
+};
+
+// What tells that two are one person; the last one is the surest.
+enum TLikeness {
+    lkNone,  // somebody else
+    lkAlike, // the names are; another id is another person
+    lkKnown, // the same id or card, and a part of the name: people marry
+    lkName,
+};
+TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b);
