@@ -15,6 +15,8 @@ QString GetOpTypName(int opTyp); // translated
 
 // What a punch list holds.
 struct TOnlineItem {
+    QDateTime Lesezeit = QDateTime::currentDateTime(); // when it came, however long it waits
+
     virtual ~TOnlineItem() = default;
 
     // The item as one of its kind, else null.

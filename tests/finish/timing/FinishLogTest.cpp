@@ -275,18 +275,20 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
     } cases[]{
         {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
-        {"somebody ducks", "0 11@5 21@35 60 31@65", "11=0 31=60"},
+        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@125 160 12@165",
+         "11=0 12=160 21=80"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
-        {"a test of the beam", "0 1 2 3 600 11@606 630 21@637", "11=600 21=630"},
+        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97", "11=60 21=90"},
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
         {"a station far behind the line", "0 11@25 60 21@85 120 31@145", "11=0 21=60 31=120"},
         {"a test of the beam, and a station far behind the line", "0 50 11@75 110 21@135",
-         "11=50 21=110"},
-        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
-         "11=0 21=30 31=60"},
+         "21=110"},
+        {"two who come together to a station far behind the line",
+         "0 5 11@30 21@35 60 31@90 100 12@130", "12=100 31=60"},
+        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Case);
@@ -326,9 +328,8 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     pair(30, 11, 60);
     pair(31, 21, 60);
     EXPECT_EQ(told, std::vector{60});
-    // Its punches are fetched from the station later: their clock tells the pairs.
-    for (const int minutes : {40, 50}) Take(minutes);
-    Punch(31, 50 + 60);
+    Take(40);
+    pair(50, 31, 60);
     EXPECT_EQ(Rows(), "30 1/1 @90, 31 2/1 @91, 40, 50 3/1 @110");
     pair(60, 12, 0); // the clock has been set
     EXPECT_EQ(Times("Ziel2"), "60 - -");

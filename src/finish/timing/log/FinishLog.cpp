@@ -228,7 +228,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         if (const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr) {
             row = *taken;
-        } else if (const TLogRow* const punch = FindWaitingPunch(row)) {
+        } else if (const std::optional<TLogRow> punch = FindWaitingPunch(row)) {
             row = WithTime(*punch, row);
             WriteRow(row);
         } else {

@@ -28,7 +28,6 @@
 #include "framework/controls/forms/Event.h"
 #include "tables/engine/ChangeMark.h"
 
-#include <deque>
 #include <map>
 #include <set>
 
@@ -170,14 +169,20 @@ private:
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
-    int ClockDifference(const TLogRow& row) const;
-    int ZeitOf(int chipStempelTag, int chipStempel) const;
-    std::vector<int> LastClockDifferences() const;
-    std::optional<int> UsualClockDifference() const;
-    int UsualWay() const;
+    int WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const;
+    std::optional<int> ClockAhead(const TLogRow& punch) const;
+    int ZeitOf(const TLogRow& punch) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch) const;
-    const TLogRow* FindWaitingPunch(const TLogRow& time) const;
+    struct TUsualWay { // to a station
+        int CodeNr;
+        int Difference; // of the clocks, with the way
+        int Slack;
+    };
+    std::vector<TLogRow> LastRows() const;
+    std::optional<TUsualWay> UsualWay(const std::vector<TLogRow>& last, const TLogRow& punch) const;
+    bool Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const;
+    std::optional<TLogRow> FindFreeTime(const TLogRow& punch) const;
+    std::optional<TLogRow> FindWaitingPunch(const TLogRow& time) const;
     void TellClockDifference(const TLogRow& pair);
 
     TQVWKDaten& wk_;
@@ -185,7 +190,6 @@ private:
     std::map<int, TLogRow> rows_;
     std::optional<TChangeMark> mark_; // of the table when they were read
     std::set<int> changed_, deleted_; // IdNrs; not yet told
-    std::deque<int> ways_; // from the last times to their punches, as they came to this PC
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

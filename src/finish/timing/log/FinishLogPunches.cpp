@@ -5,16 +5,17 @@
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
 
+#include <ranges>
+
 // Punches of a chip that lie closer together are of the same runner.
 static constexpr int SameFinish = 3 * Zeit::Minute;
 
-// How far the way from the line to the station may be from the usual one. Within the first limit
-// who came first punches first; up to the second it may still be the runner's own time.
-static constexpr int AboutUsual = 4 * Zeit::Sekunde;
-static constexpr int FarFromUsual = 15 * Zeit::Sekunde;
-static constexpr int FirstWay = 5 * Zeit::Sekunde; // until a pair has shown it
-static constexpr std::size_t UsualPairs = 3;
-static constexpr int LongestFirstWay = 2 * Zeit::Minute;
+// How long people take from the line to the station.
+static constexpr int LongestWay = 2 * Zeit::Minute;
+static constexpr int UsualPlace = 10 * Zeit::Sekunde;  // most stations are that near
+static constexpr int Contactless = -2 * Zeit::Sekunde; // cards are read before the line
+static constexpr int SameWay = 4 * Zeit::Sekunde;      // if they differ by less
+static constexpr std::size_t EnoughRows = 100;         // to tell the usual one
 
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
 
@@ -51,140 +52,123 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
         const TLogRow* const row =
             FindRowOfChip(owner.ChipNr, [&](const TLogRow& own) { return owner.Has(own); });
         if (!row) continue;
-        owner.Run.Ziel =
-            row->HasZeit() ? row->Zeit : ZeitOf(row->ChipStempelTag.value_or(-1), row->ChipStempel);
+        owner.Run.Ziel = row->HasZeit() ? row->Zeit : ZeitOf(*row);
     }
     return OwnerAt(owners, zeit);
 }
 
 // --- Times and punches come from two clocks, which may be minutes or hours apart ---
 
-int TFinishLog::ClockDifference(const TLogRow& row) const {
-    return Between(row.Zeit + wk_.NullZeit, row.ChipStempel);
+// From the line to the station, when the clock of the punches is ahead by that.
+int TFinishLog::WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const {
+    return Between(time.Zeit + wk_.NullZeit + ahead, punch.ChipStempel);
 }
 
-// The punch on the clock that takes the times, as far as the pairs have told it.
-int TFinishLog::ZeitOf(int chipStempelTag, int chipStempel) const {
-    return TChipSatz(wk_).GetWKZeitsc6(chipStempelTag, chipStempel) -
-           UsualClockDifference().value_or(0);
+// As this punch and the last time have come to the PC. None without a time.
+std::optional<int> TFinishLog::ClockAhead(const TLogRow& punch) const {
+    for (const auto& [idNr, time] : std::views::reverse(rows_)) {
+        const bool isTaken = time.HasZeit() && !(time.ChipCnt & LogFlag::Typed);
+        if (!isTaken || !time.Lesezeit.isValid() || !IsOfRace(time)) continue;
+        const qint64 way = time.Lesezeit.msecsTo(punch.Lesezeit) / 10;
+        return WayBetween(time, punch, static_cast<int>(way));
+    }
+    return {};
 }
 
-static int WayBetween(const QDateTime& time, const QDateTime& punch) {
-    const qint64 way = time.msecsTo(punch) / 10;
-    return static_cast<int>(std::clamp<qint64>(way, -Zeit::Tag, Zeit::Tag));
+// The punch on the clock that takes the times.
+int TFinishLog::ZeitOf(const TLogRow& punch) const {
+    return TChipSatz(wk_).GetWKZeitsc6(punch.ChipStempelTag.value_or(-1), punch.ChipStempel) -
+           ClockAhead(punch).value_or(0);
 }
 
-// Of two the lower one: somebody may have come to the station late.
-static std::optional<int> Median(std::vector<int> values) {
-    if (values.empty()) return {};
-    std::ranges::sort(values);
-    return values[(values.size() - 1) / 2];
-}
+// --- Whose time it is ---
 
-// As the last pairs show it. Whose pair people have mended punched late, and who had his number
-// before may have done so at any time.
-std::vector<int> TFinishLog::LastClockDifferences() const {
-    std::vector<int> differences;
+std::vector<TLogRow> TFinishLog::LastRows() const {
+    std::vector<TLogRow> last;
     const TRaceDay race(wk_);
-    for (auto known = rows_.rbegin(); known != rows_.rend() && differences.size() < UsualPairs;
-         ++known) {
-        const TLogRow& row = known->second;
-        const bool isPair =
-            row.HasZeit() && row.ChipStempel < Zeit::Keine && row.ChipCnt & LogFlag::Merged;
-        const bool isByHand = row.ChipCnt & (LogFlag::Typed | LogFlag::Corrected);
-        if (!isPair || isByHand || !race.IsOfRace(row.Lesezeit)) continue;
-        differences.push_back(ClockDifference(row));
+    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
+        if (last.size() == EnoughRows) break;
+        if (row.ZTyp == LogTyp::Ziel && race.IsOfRace(row.Lesezeit)) last.push_back(row);
     }
-    return differences;
+    return last;
 }
 
-std::optional<int> TFinishLog::UsualClockDifference() const {
-    return Median(LastClockDifferences());
+// That of the station at which most punches have a time so long before them. It doesn't matter who
+// has got which time, so one mistake doesn't bring the next. None while several ways come into
+// question, unless the station stands where most do.
+std::optional<TFinishLog::TUsualWay> TFinishLog::UsualWay(const std::vector<TLogRow>& last,
+                                                          const TLogRow& punch) const {
+    const std::optional<int> ahead = ClockAhead(punch);
+    std::vector<std::pair<int, const TLogRow*>> ways; // and whose
+    for (const TLogRow& other : last) {
+        if (other.ChipStempel >= Zeit::Keine || other.CodeNr != punch.CodeNr) continue;
+        for (const TLogRow& time : last) {
+            if (!ahead || !time.HasZeit()) continue;
+            const int way = WayBetween(time, other, *ahead);
+            if (way >= Contactless && way <= LongestWay) ways.emplace_back(way, &other);
+        }
+    }
+    std::ranges::sort(ways);
+    std::optional<int> usual;
+    std::size_t most = 0;
+    std::map<const TLogRow*, int> same; // punches with about that way
+    for (auto way = ways.begin(), end = way, next = way; way != ways.end(); ++way) {
+        for (; end != ways.end() && end->first - way->first <= SameWay; ++end) ++same[end->second];
+        const std::size_t count = 2 * same.size() + (way->first <= UsualPlace);
+        if (count > most) {
+            most = count;
+            next = end;
+            usual = way[(end - way) / 2].first;
+        } else if (count == most && way >= next) {
+            usual.reset();
+        }
+        if (--same[way->second] == 0) same.erase(way->second);
+    }
+    if (!usual) return {};
+    return TUsualWay{punch.CodeNr, *ahead + *usual, 2 * Zeit::Sekunde + std::max(*usual, 0) / 5};
 }
 
-// As the last times and their punches came to this PC.
-int TFinishLog::UsualWay() const {
-    return Median({ways_.begin(), ways_.end()}).value_or(FirstWay);
+bool TFinishLog::Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const {
+    return time.HasZeit() && punch.ChipStempel < Zeit::Keine && punch.CodeNr == way.CodeNr &&
+           std::abs(WayBetween(time, punch, way.Difference)) <= way.Slack;
 }
 
-namespace {
-
-// A row, and how far the way between its time and a punch would be from the usual one.
-struct TCandidate {
-    const TLogRow* Row;
-    int Off;
-};
-
-// The oldest whose runner took about as long as usual, else the closest.
-const TLogRow* Choose(const std::vector<TCandidate>& rows) {
-    const TCandidate* closest = nullptr;
-    for (const TCandidate& row : rows) {
-        if (std::abs(row.Off) <= AboutUsual) return row.Row;
-        if (std::abs(row.Off) > FarFromUsual) continue;
-        if (!closest || std::abs(row.Off) < std::abs(closest->Off)) closest = &row;
+// The oldest one, for people keep their order. False triggers of a beam stay free, and so does the
+// time of somebody whose own punch was in doubt.
+std::optional<TLogRow> TFinishLog::FindFreeTime(const TLogRow& punch) const {
+    std::vector<TLogRow> last = LastRows();
+    last.push_back(punch);
+    const std::optional<TUsualWay> way = UsualWay(last, punch);
+    last.pop_back();
+    std::optional<TLogRow> oldest;
+    for (const TLogRow& time : last) {
+        if (!way || time.IsAssigned() || !Fits(time, punch, *way)) continue;
+        const bool isOthers = std::ranges::any_of(last, [&](const TLogRow& other) {
+            return !other.HasZeit() && Fits(time, other, *way);
+        });
+        if (!isOthers && (!oldest || time.Zeit < oldest->Zeit)) oldest = time;
     }
-    return closest ? closest->Row : nullptr;
-}
-
-} // namespace
-
-// False triggers of a beam stay free, wherever they stand, and cost nobody his time.
-std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) const {
-    std::vector<TLogRow> free;
-    const TRaceDay race(wk_);
-    for (const auto& [idNr, row] : rows_) {
-        if (row.IsAssigned() || !row.HasZeit() || row.ZTyp != LogTyp::Ziel) continue;
-        if (race.IsOfRace(row.Lesezeit)) free.push_back(row);
-    }
-    std::ranges::stable_sort(free, {}, &TLogRow::Zeit);
-
-    const std::optional<int> usual = UsualClockDifference();
-    const int usualWay = UsualWay();
-    std::vector<TCandidate> byClock, byArrival;
-    for (TLogRow& row : free) {
-        row.ChipStempel = punch.CodeZeit;
-        const int off = usual ? ClockDifference(row) - *usual : 0;
-        if (usual) byClock.push_back({&row, off});
-        if (!row.Lesezeit.isValid()) continue;
-        const int offWay = WayBetween(row.Lesezeit, punch.Lesezeit) - usualWay;
-        // Where both agree no clock was set, and it is somebody else's time.
-        if (!usual || std::abs(off - offWay) > FarFromUsual) byArrival.push_back({&row, offWay});
-    }
-    const TLogRow* found = Choose(byClock);
-    if (!found) found = Choose(byArrival);
-    // The station may stand far behind the line.
-    if (!found && LastClockDifferences().size() < UsualPairs) {
-        const auto isNear = [&](const TLogRow& row) {
-            if (!row.Lesezeit.isValid()) return false;
-            const int way = WayBetween(row.Lesezeit, punch.Lesezeit);
-            return way >= 0 && way <= LongestFirstWay;
-        };
-        const auto last = std::ranges::find_if(free.rbegin(), free.rend(), isNear);
-        if (last != free.rend()) found = &*last;
-    }
-    return found ? std::optional(*found) : std::nullopt;
+    return oldest;
 }
 
 // A time may come later than its punch: it had to wait for the competition's folder, or its device
-// is only asked now and then. One that wasn't late is the next runner's, whom the beam has seen,
-// and must fit well to be taken for somebody else's.
-const TLogRow* TFinishLog::FindWaitingPunch(const TLogRow& time) const {
-    const std::optional<int> usual = UsualClockDifference();
-    if (!usual || time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return nullptr;
-    const int usualWay = UsualWay();
-    const TRaceDay race(wk_);
-    std::vector<TCandidate> punches;
-    for (const auto& [idNr, row] : rows_) {
-        if (row.HasZeit() || row.ZTyp != LogTyp::Ziel || row.ChipStempel >= Zeit::Keine) continue;
-        if (!row.Lesezeit.isValid() || !race.IsOfRace(row.Lesezeit)) continue;
-        TLogRow pair = time;
-        pair.ChipStempel = row.ChipStempel;
-        const int off = ClockDifference(pair) - *usual;
-        const int offWay = WayBetween(time.Lesezeit, row.Lesezeit) - usualWay;
-        const bool isLate = off - offWay > AboutUsual;
-        if (isLate || std::abs(off) <= AboutUsual) punches.push_back({&row, off});
+// is only asked now and then.
+std::optional<TLogRow> TFinishLog::FindWaitingPunch(const TLogRow& time) const {
+    if (time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return {};
+    std::vector<TLogRow> last = LastRows();
+    last.push_back(time);
+    for (const TLogRow& punch : std::views::reverse(last)) {
+        if (punch.HasZeit()) continue;
+        const std::optional<TUsualWay> way = UsualWay(last, punch);
+        if (way && Fits(time, punch, *way)) return punch;
     }
-    return Choose(punches);
+    return {};
+}
+
+static void Put(const TFinishPunch& punch, TLogRow& row) {
+    row.ChipStempel = punch.CodeZeit;
+    row.ChipStempelTag = punch.CodeTag;
+    row.CodeNr = punch.CodeNr;
 }
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
@@ -204,11 +188,12 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     }
 
     TLogRow row;
+    row.Lesezeit = punch.Lesezeit;
+    Put(punch, row);
     bool isOwn = false;
     InTransaction([&] {
-        std::optional<TLogRow> stored = FindFreeTime(punch);
-        const TChipOwner* const owner =
-            FindOwner(owners, stored ? stored->Zeit : ZeitOf(punch.CodeTag, punch.CodeZeit));
+        std::optional<TLogRow> stored = FindFreeTime(row);
+        const TChipOwner* const owner = FindOwner(owners, stored ? stored->Zeit : ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
             return owner && own.StartNr > 0 ? owner->Has(own) : CanBePunchOf(own, punch);
         };
@@ -216,11 +201,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             stored = *own;
             isOwn = true;
         }
-        row = stored.value_or(TLogRow());
-        if (isOwn && row.ChipStempel < Zeit::Keine) row.ChipCnt &= ~LogFlag::Merged; // once more
-        row.ChipStempel = punch.CodeZeit;
-        row.ChipStempelTag = punch.CodeTag;
-        row.CodeNr = punch.CodeNr;
+        if (stored) row = *stored;
+        Put(punch, row);
         if (!isOwn) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
@@ -228,18 +210,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.FCode = row.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
             if (stored) row.ChipCnt |= LogFlag::Merged;
         }
-        if (stored) {
-            WriteRow(row);
-        } else {
-            row.Lesezeit = punch.Lesezeit;
-            AppendRow(row);
-        }
+        stored ? WriteRow(row) : AppendRow(row);
     });
     TellClockDifference(row);
-    if (!isOwn && row.HasZeit() && row.Lesezeit.isValid()) {
-        ways_.push_back(WayBetween(row.Lesezeit, punch.Lesezeit));
-        if (ways_.size() > UsualPairs) ways_.pop_front();
-    }
     if (!isOwn && row.HasZeit() && row.StartNr > 0) return ApplyNewRow(row);
     Remember(row);
     TellNews();
@@ -247,7 +220,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
 }
 
 void TFinishLog::TellClockDifference(const TLogRow& pair) {
-    int ahead = pair.HasZeit() ? ClockDifference(pair) : toldDifference_;
+    int ahead = pair.HasZeit() ? WayBetween(pair, pair, 0) : toldDifference_;
     if (std::abs(ahead - toldDifference_) <= ToldDifference) return;
     if (std::abs(ahead) <= ToldDifference) ahead = 0;
     toldDifference_ = ahead;

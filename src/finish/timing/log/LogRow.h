@@ -14,7 +14,7 @@ namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
-constexpr int Merged = 0x80;     // time and punch found each other, and tell the usual way
+constexpr int Merged = 0x80;     // time and punch found each other
 constexpr int Numbered = 0x100;  // the time came with its start number
 constexpr int Corrected = 0x200; // by hand
 constexpr int Sent = 0x400;      // as it is now, to the receiver PC

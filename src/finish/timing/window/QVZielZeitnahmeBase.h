@@ -172,7 +172,8 @@ private:
     bool AllowReceive() const;
     void TakeOver(); // if it is allowed
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
-    void AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
+    void AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner = {},
+                        const QDateTime& lesezeit = QDateTime::currentDateTime());
     void ReadChipPunch(const TBaseOnlineStempel& punch);
     void ReadDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();

@@ -24,13 +24,15 @@ int TQVZielZeitnahmeBaseForm::ToFormats(int exact) const {
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
 
-void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner) {
+void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner,
+                                              const QDateTime& lesezeit) {
     if (zeit >= Zeit::Keine) return;
     if (runner.StartNr < 0) runner = fld_AssignStartnr->Take();
     waiting_.Add(TTakenTime{.Zeit = zeit,
                             .Flags = flags,
                             .StartNr = runner.StartNr,
                             .LNr = runner.LNr,
+                            .Lesezeit = lesezeit,
                             .Nullzeit = AktWK()->NullZeit});
 }
 
@@ -45,9 +47,14 @@ void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEnt
 void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return;
     if (punch.opTyp == OpTyp::Impuls) {
-        AddWaitingTime(ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device);
+        AddWaitingTime(ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device,
+                       {}, punch.Lesezeit);
     } else {
-        waiting_.Add(TFinishPunch{punch.ChipNr, punch.CodeNr, punch.CodeTag, punch.CodeZeit});
+        waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
+                                  .CodeNr = punch.CodeNr,
+                                  .CodeTag = punch.CodeTag,
+                                  .CodeZeit = punch.CodeZeit,
+                                  .Lesezeit = punch.Lesezeit});
     }
 }
 
@@ -56,7 +63,9 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
     const int zeit = ToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
-    if (punch.opTyp == OpTyp::Impuls) return AddWaitingTime(zeit, LogFlag::Device);
+    if (punch.opTyp == OpTyp::Impuls) {
+        return AddWaitingTime(zeit, LogFlag::Device, {}, punch.Lesezeit);
+    }
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     const int sinceMidnight = AddWKZeit(AktWK()->NullZeit, zeit);
     const int days = sinceMidnight < Zeit::Keine ? sinceMidnight / Zeit::Tag : 0;
@@ -65,7 +74,8 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
                               .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
                               .CodeTag = isLong ? WochenTag(day) : -1,
                               .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
-                              .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag});
+                              .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag,
+                              .Lesezeit = punch.Lesezeit});
 }
 
 // First the timing device: a punch looks for the time that was taken with it.
@@ -78,7 +88,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
                 if (time->CodeZeit < Zeit::Keine) {
                     const QTime uhrzeit = QTime(0, 0).addMSecs(time->CodeZeit % Zeit::Tag * 10);
                     AddWaitingTime(ZeitOfDevice(uhrzeit), LogFlag::Device,
-                                   {time->StartNr, time->LNr});
+                                   {time->StartNr, time->LNr}, time->Lesezeit);
                 }
             } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
                 ReadDazePunch(*daze);
