@@ -193,6 +193,13 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
         }
+        // Whose number was typed by mistake punches when he really comes.
+        const bool isPair = row.HasZeit() && row.ChipStempel < Zeit::Keine;
+        if (isPair && !(row.ChipCnt & LogFlag::Merged) &&
+            std::abs(WayBetween(row, row, LastClockDifference())) >= ToldDifference) {
+            return "*** " +
+                   MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
+        }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
         const int leg = SplitLNr(row.LNr).Leg;

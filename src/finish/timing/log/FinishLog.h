@@ -171,6 +171,7 @@ private:
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     int WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const;
     std::optional<int> ClockAhead(const TLogRow& punch) const;
+    int LastClockDifference() const;
     int ZeitOf(const TLogRow& punch) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     struct TUsualWay { // to a station

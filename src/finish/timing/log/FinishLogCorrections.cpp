@@ -229,6 +229,9 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
+        if (row->HasZeit() && !row->IsOfRunner(after) && !(row->ChipCnt & LogFlag::Merged)) {
+            after.ChipStempel = Zeit::Keine; // the punch was of whom it had by mistake
+        }
         return {{*row, after, isChosen}};
     });
 }

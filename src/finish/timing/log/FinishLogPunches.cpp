@@ -75,6 +75,14 @@ std::optional<int> TFinishLog::ClockAhead(const TLogRow& punch) const {
     return {};
 }
 
+// Of those that found each other.
+int TFinishLog::LastClockDifference() const {
+    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
+        if (row.HasZeit() && row.ChipCnt & LogFlag::Merged) return WayBetween(row, row, 0);
+    }
+    return 0;
+}
+
 // The punch on the clock that takes the times.
 int TFinishLog::ZeitOf(const TLogRow& punch) const {
     return TChipSatz(wk_).GetWKZeitsc6(punch.ChipStempelTag.value_or(-1), punch.ChipStempel) -
@@ -202,6 +210,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             isOwn = true;
         }
         if (stored) row = *stored;
+        if (isOwn && row.ChipStempel < Zeit::Keine) row.ChipCnt &= ~LogFlag::Merged; // once more
         Put(punch, row);
         if (!isOwn) {
             row.StartNr = owner ? owner->StartNr : -1;
