@@ -38,7 +38,7 @@ void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) 
     const int leg = SplitLNr(lNr).Leg;
     const bool hasXtras = KatOf(staffel).Xtras.value(leg - 1);
     for (TLaeuferKombi& runner : staffel.Laeufer) {
-        const bool follows = hasXtras && runner.IsXtra() && runner.Leg() == leg;
+        const bool follows = hasXtras && lNr == leg && runner.IsXtra() && runner.Leg() == leg;
         if (runner.LNr != lNr && !follows) continue;
         WriteKombi(teilnStDB_, runner, kombi);
         runner.Kombi = kombi;

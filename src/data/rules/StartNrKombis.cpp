@@ -107,11 +107,12 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffe
     return sources;
 }
 
-// Extra runners have the combination of their leg.
+// Extra runners without one of their own have the combination of their leg.
 void TStartNrKombis::Write(const TStaffel& staffel, const TStaffel* source) {
     TOwnTable& runners = staffeln_.TeilnSt;
     for (const TLaeufer& runner : staffel.Laeufer) {
-        const TLaeufer* const from = source ? source->OfLeg(SplitLNr(runner.LNr).Leg) : nullptr;
+        const TLaeufer* from = source ? source->OfLeg(runner.LNr) : nullptr;
+        if (source && !from) from = source->OfLeg(SplitLNr(runner.LNr).Leg);
         const QString var = from ? from->Var : QString();
         const int tbNr = from ? from->TbNr : -1;
         if ((runner.Var == var && runner.TbNr == tbNr) ||
