@@ -144,6 +144,15 @@ QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& 
     });
 }
 
+// Who had another combination before.
+QStringList FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
+                           const TBahnStand& now) {
+    return FindLaeufer(staffeln, now, [&](const TKatBahnen&, const TLaeuferKombi& runner) {
+        const TKombi former = before.Kombis[runner.IdNr];
+        return former != TKombi() && former != runner.Kombi;
+    });
+}
+
 QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now) {
     QStringList texts;
     for (const TKatBahnen& kat : now.Kats) {

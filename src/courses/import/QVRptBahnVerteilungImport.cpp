@@ -4,6 +4,10 @@
 
 using TRun = TQVRptBahnVerteilungImportForm;
 
+QStringList FindNeueKombis(const TImportStaffeln&, const TBahnStand& before, const TBahnStand& now);
+static std::optional<TBahnStand> before_; // makeshift: members
+static QStringList neueKombis_;
+
 TRun::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",
                          {"Bahnverteilung importieren", 3110001, 3110}) {
@@ -24,6 +28,7 @@ TKombiForm TRun::KombiForm() const {
 }
 
 void TRun::BeforeImport() {
+    before_.emplace(dbs_);
     import_.emplace(dbs_, KombiForm());
 }
 
@@ -36,12 +41,18 @@ void TRun::ImportLine(const TImportLine& line) {
 
 void TRun::AfterImport() {
     import_.reset();
-    Findings = PruefeVerteilung(dbs_, TImportStaffeln(dbs_));
+    const TImportStaffeln staffeln(dbs_);
+    Findings = PruefeVerteilung(dbs_, staffeln);
+    neueKombis_ = FindNeueKombis(staffeln, *before_, TBahnStand(dbs_));
 }
 
 void TRun::WriteWarnings() {
     if (!Findings) return;
     WriteTitel("Warnungen");
+    if (!neueKombis_.isEmpty()) {
+        WriteTextList("Laeufer, die eine andere Kombination bekommen haben", neueKombis_, AllItems);
+        ReportWriter.WriteLeer();
+    }
     WriteFindings(true);
     WriteChipsDa();
 }
