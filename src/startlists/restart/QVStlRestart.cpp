@@ -5,6 +5,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "startlists/board/LegChoice.h"
 #include "startlists/rules/Neustart.h"
+#include "startlists/rules/Notstart.h"
 #include "tables/dataset/DatasetGuards.h"
 
 namespace {
@@ -171,11 +172,42 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsMoving() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
+// Whoever is too far behind starts after the others, also when they are put off. And nobody starts
+// after the mass start of his leg.
+void TQVStlRestartForm::AskFollowing(TBoardKey key, int from, int to) {
+    notstarts_.clear();
+    if (from >= Zeit::Keine || to >= Zeit::Keine) return;
+    QStringList texts;
+    for (TRaceKat& kat : ReadKats(KatDB)) {
+        const auto legs = IsMoving() ? kat.LegsAt(kat.RestartZ, from) : std::vector{key.LNr};
+        if (!IsMoving() && kat.KatNr != key.KatNr) continue;
+        const QStringList former = texts;
+        for (const int lNr : legs) {
+            if (kat.Notstart[lNr] >= Zeit::Keine) continue;
+            texts += LegName(kat.KatKurz, lNr) + " (" + ZeitText(kat.Notstart[lNr]) + ')';
+            kat.Notstart[lNr] += to - from;
+        }
+        if (texts != former) notstarts_.push_back(kat);
+    }
+    const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
+                                    "werden?")
+                                 .arg(texts.join(", "));
+    if (texts.isEmpty() || !FrageJaNein(this, windowTitle(), question)) notstarts_.clear();
+}
+
 void TQVStlRestartForm::ValidateRecord() {
     PruefeNeustart();
 }
 
+void TQVStlRestartForm::StoreFollowing(int katNr) {
+    for (const TRaceKat& kat : std::exchange(notstarts_, {})) {
+        if (KatDB.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(KatDB, kat);
+    }
+    KatDB.Locate(Kat::KatNr, katNr);
+}
+
 void TQVStlRestartForm::WriteKatPanel() {
+    StoreFollowing(PanelCell().Key.KatNr);
     if (IsMoving()) {
         MoveNeustart(KatDB, altMoveStartZ1, fld_RestartZ->Wert());
     } else {
@@ -193,6 +225,7 @@ void TQVStlRestartForm::RemoveTime(TBoardKey key) {
 }
 
 void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {
+    StoreFollowing(cell.Key.KatNr);
     const int gap = ReadKat(KatDB).RestartL[cell.Key.LNr];
     StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL);
 }

@@ -30,6 +30,7 @@ protected:
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
+    void AskFollowing(TBoardKey key, int from, int to) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
@@ -42,6 +43,8 @@ private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
     void PruefeNeustart(); // of what the panel shows; aborts at a fault
 
+    TRaceKats notstarts_; // that go with the restart which is stored
+    void StoreFollowing(int katNr); // and goes back to that class
     int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
     bool isInOrder_ = true;         // all classes
 };
