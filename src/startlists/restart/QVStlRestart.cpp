@@ -151,10 +151,17 @@ int TQVStlRestartForm::StoredZeit(TBoardKey key) {
 
 // --- What is stored ---
 
+// A clock time has no day: on the second one it is that of the time which it replaces.
+static int TypedTime(const TZNWKZeitEdit& edit, int stored) {
+    const int zeit = edit.Wert();
+    if (!edit.WKZeitAbs() || zeit >= Zeit::Keine || stored >= Zeit::Keine) return zeit;
+    return zeit + qRound(double(stored - zeit) / Zeit::Tag) * Zeit::Tag;
+}
+
 void TQVStlRestartForm::PruefeNeustart() {
     const int lNr = PanelCell().Key.LNr;
     TRaceKat kat = ReadKat(KatDB);
-    kat.RestartZ[lNr] = fld_RestartZ->Wert();
+    kat.RestartZ[lNr] = TypedTime(*fld_RestartZ, kat.RestartZ[lNr]);
     kat.RestartL[lNr] = fld_RestartL->Wert();
     if (fld_RestartZ->IsNull()) {
         CheckEingabe(fld_RestartZ);
@@ -209,9 +216,10 @@ void TQVStlRestartForm::StoreFollowing(int katNr) {
 void TQVStlRestartForm::WriteKatPanel() {
     StoreFollowing(PanelCell().Key.KatNr);
     if (IsMoving()) {
-        MoveNeustart(KatDB, altMoveStartZ1, fld_RestartZ->Wert());
+        MoveNeustart(KatDB, altMoveStartZ1, TypedTime(*fld_RestartZ, altMoveStartZ1));
     } else {
-        StoreNeustart(KatDB, PanelCell().Key.LNr, fld_RestartZ->Wert(), fld_RestartL->Wert());
+        const int zeit = TypedTime(*fld_RestartZ, StoredZeit(PanelCell().Key));
+        StoreNeustart(KatDB, PanelCell().Key.LNr, zeit, fld_RestartL->Wert());
     }
     LastRestartL = fld_RestartL->Wert();
 }
