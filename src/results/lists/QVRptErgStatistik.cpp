@@ -2,6 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
+#include "data/rules/RaceDay.h"
 #include "reports/window/WithoutLabels.h"
 #include "results/window/ErgListen.h"
 
@@ -41,9 +42,12 @@ void TQVRptErgStatistikForm::WriteAll() {
         zeilen_[kat.KatNr] = {kat.KatKurz, kat.KatLang};
     }
     TZeile summe{MLText("Summe"), {}};
+    const QDateTime null = TRaceDay(*AktWK()).Nullzeit(), now = QDateTime::currentDateTime();
     for (const TErgStaffel* staffel : ergebnisse.Staffeln([](const auto&) { return true; })) {
-        zeilen_[staffel->Kat->KatNr].Anzahl.Add(*staffel);
-        summe.Anzahl.Add(*staffel);
+        const TRaceKat& kat = *staffel->Kat;
+        const bool isBeforeStart = kat.HasStart() && now < null.addMSecs(kat.StartZ1 * 10LL);
+        zeilen_[kat.KatNr].Anzahl.Add(*staffel, isBeforeStart);
+        summe.Anzahl.Add(*staffel, isBeforeStart);
     }
     for (const auto& [katNr, zeile] : zeilen_) WriteZeile(lyKat, katNr, zeile);
     ReportWriter.WriteStrich();

@@ -5,16 +5,17 @@
 
 struct TErgStatistik {
     int Gemeldet = 0;
-    int Gestartet = 0;   // all that aren't marked as not started: the sum of the next three
+    int Gestartet = 0;   // the sum of the next three
     int ImZiel = 0;      // with a total time, also out of competition
     int OhneWertung = 0; // with a result code
     int Unterwegs = 0;
     int Gewertet = 0; // of those in the finish: with a place
 
-    void Add(const TErgStaffel& staffel) {
+    void Add(const TErgStaffel& staffel, bool isBeforeStart) {
         const TErgWert& gesamt = staffel.Gesamt();
         ++Gemeldet;
         if (gesamt.NCKen == Wertung::NichtAngetreten) return;
+        if (isBeforeStart && !gesamt.HasZeit() && !gesamt.HasNCKen()) return;
         ++Gestartet;
         ++(gesamt.HasZeit() ? ImZiel : gesamt.HasNCKen() ? OhneWertung : Unterwegs);
         if (gesamt.Pl > 0) ++Gewertet;
