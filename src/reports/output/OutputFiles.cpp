@@ -70,7 +70,8 @@ QString ProposedFile(const QWidget* report, const QString& title, const QString&
 QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
                     const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    if (!NamesFile(last)) return ProposedFile(report, title, extension);
+    const bool isThere = IsFolder(last.left(last.lastIndexOf('/') + 1)); // no stick that is gone
+    if (!NamesFile(last) || !isThere) return ProposedFile(report, title, extension);
     const QString name = AsFileName(title) + extension;
     if (!last.endsWith(" - " + name)) return lastFile;
     return last.left(last.lastIndexOf('/') + 1) + Heading(report) + name;
