@@ -1,3 +1,6 @@
+#include "base/FolderAnswer.h"
+#include <system_error>
+#include <cerrno>
 #include "platform/Files.h"
 
 #include "platform/FileReplacement.h"
@@ -46,6 +49,9 @@ QString ForPeople(const QString& path) {
 
 QString FindPath(const QString& path) {
     const QString normal = NormalizePath(path);
+    if (!normal.isEmpty() && !DoesFolderAnswer(normal.toStdString())) {
+        throw EFileError(NotOpened, normal, QString::fromStdString(std::system_category().message(ETIMEDOUT)));
+    }
     if (normal.isEmpty() || QFileInfo::exists(normal)) return normal;
 
     const QString whole = WithoutLastSlash(normal);
