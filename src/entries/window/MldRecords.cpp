@@ -94,6 +94,11 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
+    TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
+    if (withStartNr && WorkDB.State() == dsInsert && startNr.Value() == neuStartNr) {
+        // Another PC may have taken the proposed one meanwhile.
+        startNr.SetValue(std::max(neuStartNr, GetNextIdNr(WorkDB, Teiln::StartNr, 1)));
+    }
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
@@ -223,7 +228,8 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
                            {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
         SetStartgeld();
         if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
-            WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
+            neuStartNr = GetNextIdNr(WorkDB, Teiln::StartNr, 1);
+            WorkDB.FieldByName(Teiln::StartNr).SetValue(neuStartNr);
         }
         break;
     case vwClub:

@@ -211,6 +211,7 @@ protected:
     TKatAlt altKl;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
+    int neuStartNr = 0;
     QString neuKatKurz, neuKatLang;
 
     // ================= Runners: MldLaeufer.cpp =================

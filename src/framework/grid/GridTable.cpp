@@ -237,6 +237,7 @@ void TGridTable::RowsChanged() {
 }
 
 void TGridTable::FocusChanged() {
+    isTypedIn_ = false;
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
     shownFocus_ = row;

@@ -60,6 +60,10 @@ public:
     // anew means what had stood there.
     bool EnterSeen();
     QElapsedTimer Unseen; // since that, or since a key was refused because of it
+    // What is typed next was meant for a row that people couldn't go to.
+    void HoldTyping() { refused_.start(); }
+    bool IsKey = false; // people go to another row with it
+    QSet<TBookmark> Elsewhere; // records that don't follow any more on whom they followed
 
     // --- What Qt asks of an item view ---
     QRect visualRect(const QModelIndex& index) const override;
@@ -144,6 +148,8 @@ private:
     bool arranging_ = false;
     bool closingEditor_ = false;
     bool moved_ = false;                     // the focus, at the last try
+    bool isTypedIn_ = false;                 // the focused row, since people came to it
+    QElapsedTimer refused_;                  // since that, or since a key was refused
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again
     TGridHit pressed_;

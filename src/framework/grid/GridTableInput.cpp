@@ -1,5 +1,6 @@
 // What mouse and keys do in the rows of a grid.
 #include "framework/config/FormPlacement.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridFilterPopup.h"
@@ -27,6 +28,7 @@ bool CanEdit(const TZNGridView& view) {
 bool TGridTable::Focus(int row, TZNGridColumn* column) {
     moved_ = false;
     if (!column) column = view_.FocusedColumn(); // beside the last one
+    refused_.invalidate();
     selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
     return moved_;
 }
@@ -35,6 +37,7 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
     view_.Enter();
+    Elsewhere.clear();
     if (!Focus(row, column)) return false;
     if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
     return true;
@@ -127,6 +130,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
+    if (hit.Row == view_.FocusedRow()) refused_.invalidate(); // another cell of the same row
     if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // After a post the rows may have changed places.
     if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
@@ -258,8 +262,15 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 // False: the key is none of the grid's.
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     bool handled = false;
+    if (e->key() == Qt::Key_Escape || IsEnter(*e)) refused_.invalidate(); // the row is dealt with
     view_.OnKeyDown(e, handled);
     if (handled) return true;
+    if (TypedChar(*e) && refused_.isValid() && !refused_.hasExpired(LookPause)) {
+        refused_.start();
+        SystemBeep();
+        return true;
+    }
+    isTypedIn_ |= TypedChar(*e).has_value();
     if (inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -333,7 +344,10 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         view_.DataSet()->Append();
         return true;
     }
+    // Who goes on typing behind the last row would replace what he has just typed there.
+    if (e.key() == Qt::Key_Down && wanted >= count && isTypedIn_) refused_.start();
     wanted = std::clamp(wanted, 0, std::max(0, count - 1));
+    const QScopedValueRollback byKey(IsKey, true);
     if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
     }

@@ -118,6 +118,9 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
         handled = true;
         tvWorkGridDB->Enter();
         FocusWorkGrid();
+    } else if (Geaendert() && e->key() == Qt::Key_Insert) {
+        handled = true;
+        CheckGeaendert();
     } else if (Geaendert() &&
                ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
         handled = true;

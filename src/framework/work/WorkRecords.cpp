@@ -9,6 +9,7 @@
 // A record is only saved while PostPressed is set, which is as long as a wanted save lasts. Any
 // other attempt, such as a click on another row, is refused and the user asked for one of the two.
 #include "framework/work/BaseWork.h"
+#include "framework/grid/GridTable.h"
 
 #include "base/Abort.h"
 #include "framework/controls/edits/InputControl.h"
@@ -148,6 +149,9 @@ bool TBaseWorkForm::CheckGeaendert() {
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
+        for (auto* each : view.findChildren<QAbstractItemView*>()) {
+            if (auto* table = dynamic_cast<TGridTable*>(each)) table->HoldTyping();
+        }
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
@@ -237,6 +241,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
         if (e->key() != command.Key || modifiers != command.Modifiers) continue;
         const bool runs = command.IsAllowed && IsAllowed(command.Item);
         handled = runs || command.IsTaken;
+        if (e->key() == Qt::Key_Insert && changed) CheckGeaendert(); // tells why nothing begins
         // A key that is held down isn't meant once more.
         if (runs && !e->isAutoRepeat()) (this->*command.Run)();
         return;

@@ -102,7 +102,6 @@ protected:
     void OptimizeWorkGrid() override;
     void UpdateZeitColumn() override;
     void SetFormCaption() override;
-    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
     void HandleMessage(TZNMessage& message) override;
 
     // --- Times ---

@@ -82,11 +82,6 @@ void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
     ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
 }
 
-void TQVZielZeitnahmeBaseForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
-    handled = Geaendert() && (e->key() == Qt::Key_Up || e->key() == Qt::Key_Down);
-    if (!handled) TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
-}
-
 // --- Rows ---
 
 const TLogRow* TQVZielZeitnahmeBaseForm::RowOf(TGridRecord record) const {
