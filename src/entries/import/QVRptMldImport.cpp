@@ -532,7 +532,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const int lineKatNr = line.Int(TeamFeld::KatNr);
     const bool isLeft =
         !isNew && line.IsOwn() && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
-    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft) {
+    const bool isCheaper = !amount.isEmpty() && stated < own.toDouble(); // what was paid stays paid
+    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft && !isCheaper) {
         Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
     }
     if (amount.isEmpty() || isLeft) {
