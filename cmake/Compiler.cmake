@@ -41,9 +41,22 @@ endif()
 
 # With these settings what uses a precompiled header is found in the cache too.
 find_program(QV_CCACHE ccache)
-if(QV_CCACHE)
+if(QV_CCACHE) # it needs a home that can be written
+    execute_process(COMMAND ${QV_CCACHE} ${CMAKE_CXX_COMPILER} -c -x c++ /dev/null -o /dev/null
+                    RESULT_VARIABLE QV_CCACHE_FAILS OUTPUT_QUIET ERROR_QUIET)
+endif()
+if(QV_CCACHE AND QV_CCACHE_FAILS EQUAL 0)
     add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
     set(CMAKE_CXX_COMPILER_LAUNCHER
         env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
         CCACHE_DEPEND=1 ${QV_CCACHE})
 endif()
+
+# A compilation takes up to 0.75 GB, and ninja asks only how many processors there are.
+cmake_host_system_information(RESULT memory QUERY TOTAL_PHYSICAL_MEMORY)
+math(EXPR jobs "${memory} / 750")
+if(jobs LESS 1)
+    set(jobs 1)
+endif()
+set_property(GLOBAL APPEND PROPERTY JOB_POOLS compile=${jobs})
+set(CMAKE_JOB_POOL_COMPILE compile)
