@@ -92,8 +92,20 @@ TEST(RaceDay, APCsClockCountsMoments) {
     EXPECT_EQ(at(shortRace, 31, 4), 5);
     EXPECT_EQ(at(shortRace, 30, 21), 23); // a time before the zero time is the next day's
     EXPECT_EQ(at(shortRace, 10, 4), 6);   // on any other day it is the time of day
+    EXPECT_EQ(shortRace.MomentAt(5 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(4, 0)));
     const TRaceDay longRace(QDate(2024, 3, 30), night, true);
     EXPECT_EQ(at(longRace, 31, 23), 24);
+
+    // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
+    for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {
+        for (const int nullzeit : {0, 9}) {
+            const TRaceDay race(day, nullzeit * Zeit::Stunde, false);
+            const QDateTime halfPastTen(day, QTime(10, 30));
+            const int zeit = (10 - nullzeit) * Zeit::Stunde + 30 * Zeit::Minute;
+            EXPECT_EQ(race.ZeitAt(halfPastTen), zeit);
+            EXPECT_EQ(race.MomentAt(zeit), halfPastTen);
+        }
+    }
 }
 
 TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {

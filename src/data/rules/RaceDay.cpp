@@ -20,12 +20,27 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
+    goesByClock_ = null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
+}
+
+// What a clock shows, as a moment that no change of clocks moves.
+static QDateTime ByClock(const QDateTime& moment) {
+    return {moment.date(), moment.time(), Qt::UTC};
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
     if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
-    const auto zeit = static_cast<int>(null_.msecsTo(moment) / 10);
+    const qint64 since =
+        goesByClock_ ? ByClock(null_).msecsTo(ByClock(moment)) : null_.msecsTo(moment);
+    const auto zeit = static_cast<int>(since / 10);
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
+}
+
+QDateTime TRaceDay::MomentAt(int zeit) const {
+    const qint64 since = qint64(zeit) * 10;
+    if (!goesByClock_) return null_.addMSecs(since);
+    const QDateTime shown = ByClock(null_).addMSecs(since);
+    return {shown.date(), shown.time()};
 }
 
 int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {

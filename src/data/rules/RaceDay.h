@@ -30,10 +30,14 @@ public:
 
     const QDateTime& Nullzeit() const { return null_; } // invalid without a day
 
-    // The competition time of a moment at which a PC has taken something. In the night of the clock
-    // change it counts what has gone by, as the clocks of stations do. A long race has days; else,
-    // and on another day than the race's, it is the first such time of day behind the zero time.
+    // The competition time of a moment at which a PC has taken something. A race that runs through
+    // the night of the clock change counts what has gone by, as the clocks of stations do. One that
+    // has its zero time on the day of the change goes by the clock: nobody starts before it. A long
+    // race has days; else, and on another day than the race's, it is the first such time of day
+    // behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
+    // The way back: when it is this competition time. Invalid without a day.
+    QDateTime MomentAt(int zeit) const;
     // A time of day by which people or a device have named one: in a long race it is the last such
     // one before now, or the first one behind that start.
     int WithDay(int zeit, int start = Zeit::Keine,
@@ -51,6 +55,7 @@ private:
     QDate day_;
     int nullzeit_;
     bool isLong_;
+    bool goesByClock_ = false;
     QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
 };
 

@@ -103,7 +103,7 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
         return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
     }
     if (isWaiting && HasFewControls(card)) return true;
-    const QDateTime first = race.Nullzeit().addMSecs(qint64(start) * 10);
+    const QDateTime first = race.MomentAt(start);
     const QDateTime last = LastMoment(card);
     const bool wasReadBehind = card.LeseZeit >= first;
     return last.isValid() ? wasReadBehind + (last >= first) + IsOfCourse(card) < 2 : !wasReadBehind;

@@ -76,7 +76,6 @@ void TSeenPunches::ReadStations(const TQVWKDaten& wk) {
 void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsRaceTime(now) ? now.addSecs(3600) : QDateTime();
-    const QDateTime nullzeit = race_.Nullzeit();
     TOwnTable spPunchDB(wk.CreateWKTable(SpPunch::Table));
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
     spPunchDB.SetLocalReadSize(ReadAhead);
@@ -84,7 +83,7 @@ void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
     for (spPunchDB.First(); !spPunchDB.Eof(); spPunchDB.Next()) {
         const int zeit = number(SpPunch::WKZeit);
         if (zeit >= Zeit::Keine) continue;
-        const QDateTime moment = nullzeit.addMSecs(qint64(zeit) * 10);
+        const QDateTime moment = race_.MomentAt(zeit);
         radio_[{number(SpPunch::StIdNr), number(SpPunch::LNr)}].push_back(
             {.opTyp = number(SpPunch::opTyp),
              .CodeNr = number(SpPunch::CodeNr),

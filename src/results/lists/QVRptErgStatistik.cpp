@@ -42,10 +42,11 @@ void TQVRptErgStatistikForm::WriteAll() {
         zeilen_[kat.KatNr] = {kat.KatKurz, kat.KatLang};
     }
     TZeile summe{MLText("Summe"), {}};
-    const QDateTime null = TRaceDay(*AktWK()).Nullzeit(), now = QDateTime::currentDateTime();
+    const TRaceDay race(*AktWK());
+    const QDateTime now = QDateTime::currentDateTime();
     for (const TErgStaffel* staffel : ergebnisse.Staffeln([](const auto&) { return true; })) {
         const TRaceKat& kat = *staffel->Kat;
-        const bool isBeforeStart = kat.HasStart() && now < null.addMSecs(kat.StartZ1 * 10LL);
+        const bool isBeforeStart = kat.HasStart() && now < race.MomentAt(kat.StartZ1);
         zeilen_[kat.KatNr].Anzahl.Add(*staffel, isBeforeStart);
         summe.Anzahl.Add(*staffel, isBeforeStart);
     }

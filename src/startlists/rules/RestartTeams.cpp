@@ -8,8 +8,8 @@
 static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others
 
 static bool HasPassed(int zeit, const QDateTime& now) {
-    const QDateTime nullzeit = TRaceDay(*AktWK()).Nullzeit();
-    return nullzeit.isValid() && nullzeit.addMSecs(qint64(zeit) * 10) <= now;
+    const QDateTime moment = TRaceDay(*AktWK()).MomentAt(zeit);
+    return moment.isValid() && moment <= now;
 }
 
 bool IsUnderWay(const TRestartTeams& teams, int restartZ, const QDateTime& now) {
