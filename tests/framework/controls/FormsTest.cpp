@@ -107,12 +107,12 @@ TEST_F(Forms, ModalResults) {
             EXPECT_TRUE(form->isVisible());
             form->MayClose = false;
             form->SetModalResult(mrYes);
-        });
-        PostCallAfter(dialog, 30, [&] {
-            EXPECT_TRUE(form->isVisible());
-            EXPECT_EQ(form->ModalResult(), mrNone);
-            form->MayClose = true;
-            form->Close();
+            PostCallAfter(dialog, 10, [&] {
+                EXPECT_TRUE(form->isVisible());
+                EXPECT_EQ(form->ModalResult(), mrNone);
+                form->MayClose = true;
+                form->Close();
+            });
         });
     });
     EXPECT_EQ(form->ShowModal(), mrCancel);
