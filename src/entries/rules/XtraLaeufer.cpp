@@ -132,16 +132,14 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
-// By the legs of the team.
+// By the LNr.
 static std::map<int, QVariantList> KombisOf(TOwnTable& runners, const QVariant& team) {
     std::map<int, QVariantList> kombis;
     TRecordReader runner(runners,
                          QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr, TeilnSt::Var});
     while (runner.Next()) {
-        const int lNr = runner.Value(1).toInt();
-        if (runner.Value(0) == team && lNr <= MaxLegs) {
-            kombis[lNr] = {runner.Value(2), runner.Value(3)};
-        }
+        if (runner.Value(0) != team) continue;
+        kombis[runner.Value(1).toInt()] = {runner.Value(2), runner.Value(3)};
     }
     return kombis;
 }
@@ -152,7 +150,8 @@ static void PutKombis(TOwnTable& runners, const QVariant& team,
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        const auto kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
+        auto kombi = kombis.find(LNrOf(runners));
+        if (kombi == kombis.end()) kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
         if (kombi == kombis.end()) continue;
         runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var)), kombi->second);
     }
