@@ -26,6 +26,10 @@ QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& no
 // leg has another course FindAndereBahnen tells it.
 QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
                              const TBahnStand& now, const TBahnTeile& gelesen);
+// Who had another combination before: "101/2" and "104/*2" by "Lang #2 B".
+using TLaeuferByKombi = std::map<QString, QStringList>;
+TLaeuferByKombi FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
+                               const TBahnStand& now);
 // Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
 QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now);
 
