@@ -431,6 +431,42 @@ TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // it has no team any more
 }
 
+TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
+    for (const char* bahn : {"Lang", "Kurz"}) {
+        wk.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 3}});
+    }
+    wk.Set("Kat", H21, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
+    AddKat("H35", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
+    AddKat("H45", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 2}});
+    for (int team = 0; team < 3; ++team) AddStaffel();
+    for (const int runner : {3, 4, 6}) wk.Set("TeilnSt", runner, {{"Var", "B"}}); // of two teams
+    Open();
+    Type("KatNr", "H35", "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    AnswerNextBox("Enter"); // is No
+    Type("KatNr", "H45", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("1 Staffel laeuft dort eine andere Bahn, und"));
+    Press(window, "Esc");
+    Type("KatNr", "H21", "Enter");
+    const auto merge = [&](const QString& to, const QStringList& answers) {
+        InNextDialog([=](TZNForm* dialog) {
+            Choose(dialog, "fld_KatVon", to == "H45" ? "H21" : "H45");
+            Choose(dialog, "fld_KatNach", to);
+            for (const QString& answer : answers) AnswerNextBox(answer);
+            Press(dialog, "Enter");
+        });
+        ShownBoxes();
+        Click(window->miMoveKat);
+        return ShownBoxes();
+    };
+    const QStringList boxes = merge("H45", {"Ja", "Enter"});
+    ASSERT_EQ(boxes.size(), 2);
+    EXPECT_TRUE(boxes[0].startsWith("2 Staffeln laufen dort eine andere Bahn, und"));
+    EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
+    wk.Set("Kat", H21, {{"BahnNr3", 2}});
+    EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
+}
+
 TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
     AddKat("D21", 2);
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});

@@ -148,7 +148,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = KatWechselList = {};
+    StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -212,7 +212,7 @@ void TQVRptMldImportForm::BeforeImport() {
     }
     Bezahlt.ReadClubs(*AktWK());
     if (DeletesFirst()) DeleteOldData();
-    Folgen.emplace(*Staffeln, KatDB);
+    Folgen.emplace(*Staffeln, KatDB, *AktWK());
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
@@ -640,6 +640,7 @@ void TQVRptMldImportForm::AfterImport() {
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);
+    AndereBahnList = Folgen->AndereBahnen(ClubDB);
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
     Bezahlt.TellClubsLeft(*AktWK(), *this);
@@ -673,6 +674,10 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
     if (!KatWechselList.isEmpty()) {
         WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
                       AllItems);
+    }
+    if (!AndereBahnList.isEmpty()) {
+        WriteTextList("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten",
+                      AndereBahnList, AllItems);
     }
     if (!StartgeldNeuList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);

@@ -103,6 +103,7 @@ protected:
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
     QStringList KatWechselList;      // teams with results that got another class
+    QStringList AndereBahnList;      // teams that run another course in theirs
 
 private:
     void DeleteClubs();
