@@ -457,7 +457,7 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
         });
         ShownBoxes();
         Click(window->miMoveKat);
-        return ShownBoxes();
+        return ShownBoxes().mid(1); // behind the dialog
     };
     const QStringList boxes = merge("H45", {"Ja", "Enter"});
     ASSERT_EQ(boxes.size(), 2);

@@ -90,12 +90,6 @@ TLaeuferByKombi FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& n
     return runners;
 }
 
-QStringList AsTexts(const TLaeuferByKombi& runners) {
-    QStringList texts;
-    for (const auto& [kombi, who] : runners) texts += kombi + ": " + who.join(", ");
-    return texts;
-}
-
 QList<int> PostenOf(const QList<TBahnStand::TTeil>& lauf) {
     QList<int> posten;
     for (const TBahnStand::TTeil& teil : lauf) posten += teil.Posten;
@@ -111,20 +105,19 @@ bool IsAndereBahn(const TBahnStand& before, const TBahnStand& now, int katNr, in
 
 } // namespace
 
-QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
-                           const TBahnTeile& gelesen) {
+TLaeuferByKombi FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
+                               const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
-    return AsTexts(
-        FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-            const int bahnNr = kat.BahnNr(runner.Leg());
-            return ofFile.contains(bahnNr) &&
-                   !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
-        }));
+    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+        const int bahnNr = kat.BahnNr(runner.Leg());
+        return ofFile.contains(bahnNr) &&
+               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
+    });
 }
 
-QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
-                             const TBahnStand& now, const TBahnTeile& gelesen) {
+TLaeuferByKombi FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
+                                 const TBahnStand& now, const TBahnTeile& gelesen) {
     std::map<QList<int>, std::set<int>> bahnen; // that have a variant with these controls
     std::set<std::pair<int, QString>> namen;    // of variants, by course
     for (const auto& key : gelesen) {
@@ -133,28 +126,26 @@ QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& 
         bahnen[teil->second.Posten].insert(std::get<0>(key));
         namen.emplace(std::get<0>(key), teil->second.Name.toUpper());
     }
-    return AsTexts(
-        FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-            const int bahnNr = kat.BahnNr(runner.Leg());
-            const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
-                                           former =
-                                               before.LaufOf(before.BahnNr(kat.KatNr, runner.Leg()),
-                                                             before.Kombis[runner.IdNr]);
-            if (PostenOf(lauf) == PostenOf(former) ||
-                !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi))) {
-                return false;
-            }
-            const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, runner.Leg());
-            for (int i = 0; i < former.size(); ++i) {
-                const auto& [name, posten] = former[i];
-                if (posten.isEmpty() || posten == lauf.value(i).Posten) continue;
-                const std::set<int> same = bahnen[posten];
-                if (isAndereBahn ? same.contains(bahnNr) : !same.empty()) return true;
-                const bool isThere = name.isEmpty() || namen.contains({bahnNr, name.toUpper()});
-                if (!isAndereBahn && !isThere) return true;
-            }
+    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
+        const int leg = runner.Leg(), bahnNr = kat.BahnNr(leg);
+        const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
+                                       former = before.LaufOf(before.BahnNr(kat.KatNr, leg),
+                                                              before.Kombis[runner.IdNr]);
+        if (PostenOf(lauf) == PostenOf(former) ||
+            !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi))) {
             return false;
-        }));
+        }
+        const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, leg);
+        for (int i = 0; i < former.size(); ++i) {
+            const auto& [name, posten] = former[i];
+            if (posten.isEmpty() || posten == lauf.value(i).Posten) continue;
+            const std::set<int> same = bahnen[posten];
+            if (isAndereBahn ? same.contains(bahnNr) : !same.empty()) return true;
+            const bool isThere = name.isEmpty() || namen.contains({bahnNr, name.toUpper()});
+            if (!isAndereBahn && !isThere) return true;
+        }
+        return false;
+    });
 }
 
 TLaeuferByKombi FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,

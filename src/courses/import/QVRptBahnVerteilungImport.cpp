@@ -49,12 +49,9 @@ void TRun::AfterImport() {
 
 void TRun::WriteNeueKombis() {
     if (neueKombis_.empty()) return;
-    int count = 0;
-    for (const auto& [kombi, runners] : neueKombis_) count += static_cast<int>(runners.size());
-    WriteCountLine("Laeufer, die eine andere Kombination bekommen haben", count);
-    for (const auto& [kombi, runners] : neueKombis_) {
-        ReportWriter.WriteLog(QString(5, ' ') + kombi + ": " + runners.join(", "));
-    }
+    qsizetype count = 0;
+    for (const auto& [kombi, runners] : neueKombis_) count += runners.size();
+    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", count, neueKombis_);
     ReportWriter.WriteLeer();
 }
 

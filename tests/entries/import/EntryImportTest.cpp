@@ -738,7 +738,7 @@ TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
     const QString all = Protokoll().join('\n');
     EXPECT_TRUE(
         all.contains("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten|1"));
-    EXPECT_TRUE(all.contains(QRegularExpression("     11 .*: H21 -> D21")));
+    EXPECT_TRUE(all.contains(QRegularExpression("     11\\b.*: H21 -> D21")));
 }
 
 TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
