@@ -151,7 +151,7 @@ void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& c
         if (booked != 0) {
             protokoll.TellChange(
                 "Zahlungen der Liste",
-                clubNr > VakantClubNr ? "stehen beim Verein unter \"Bezahlt\""
+                clubNr > VakantClubNr ? "beim Verein unter \"Bezahlt\" gebucht"
                                       : "ohne Verein in keiner Rechnung",
                 NewFeeText(news.Name, FromCents(news.Liste), FromCents(news.Jetzt.Liste)));
         }
