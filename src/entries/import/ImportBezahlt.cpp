@@ -60,23 +60,33 @@ void TImportBezahlt::Begin(const TOLWKDaten& wk) {
 
 // --- What lists have as paid ---
 
-// Without the money that stands at the clubs.
-void TImportBezahlt::ForgetAmounts(const TOLWKDaten& wk, TKarteiTable& clubDB) {
-    before_ = ReadBezahlte(wk);
+void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain) {
+    const TBezahlteStaffeln marked = ReadBezahlte(wk);
     Zahlungen.emplace(ReadZahlungen(wk));
-    const TUnterschiede atClubs = AtClubs(before_, -1);
-    Zahlungen->Clear();
+    TUnterschiede gone;
+    for (const auto& [idNr, lines] : std::map(Zahlungen->All())) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        const auto team = marked.find(idNr);
+        KeepZahlung(*Zahlungen, idNr, {});
+        if (team == marked.end()) {
+            gone.push_back({.ClubNr = zahlung.ClubNr, .Jetzt = zahlung.Verein});
+            if (!comesAgain && zahlung.Verein > 0) {
+                KeepZahlung(*Zahlungen, -std::abs(idNr), zahlung);
+            }
+        } else if (zahlung.Bezahlt) { // what was booked beside the mark
+            gone.push_back(
+                {.ClubNr = team->second.ClubNr, .Jetzt = zahlung.Gezahlt - team->second.Summe});
+        }
+    }
     Zahlungen->Save();
-    BucheOffen(clubDB, atClubs);
+    if (comesAgain) BucheOffen(clubDB, gone);
 }
 
 void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
     amounts_[idNr] = {ToCents(amount)};
     if (former == idNr) return;
-    TZahlung zahlung = ZahlungOf(*Zahlungen, former);
-    zahlung.Liste = zahlung.Verein;
-    KeepZahlung(*Zahlungen, former, {});
-    KeepZahlung(*Zahlungen, idNr, zahlung);
+    KeepZahlung(*Zahlungen, idNr, {});
+    if (former != 0) news_[former] = {};
 }
 
 void TImportBezahlt::SayMark(int idNr, bool isPaid, double amount) {
@@ -90,6 +100,8 @@ void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
         TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
         TNews& news = news_[idNr] = {.Name = TeamText(teilnDB, clubDB), .Liste = zahlung.Liste};
         const bool wasMarked = before_.contains(idNr);
+        const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
+        if (!said.IsOwn && !wasMarked && zahlung == TZahlung()) TakeForgotten(clubNr, said.Betrag);
         zahlung.SeeMark(wasMarked, fees_[idNr]);
         if (!said.IsOwn) {
             news.Mehr = zahlung.TakeAmount(said.Betrag, fee);
@@ -103,7 +115,7 @@ void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
         const bool isMarked = mark.AsBoolean() || (fee > 0 && zahlung.Gezahlt >= fee);
         if (!isMarked) {
             zahlung.Verein = zahlung.Gezahlt;
-            zahlung.ClubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
+            zahlung.ClubNr = clubNr;
         } else if (!wasMarked) {
             zahlung.Verein = 0;
         }
@@ -114,6 +126,17 @@ void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
         }
         zahlung.Bezahlt = isMarked;
         news.Jetzt = zahlung;
+    }
+}
+
+// The list says again what stands at the club for a team that was deleted with all others.
+void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
+    for (const auto& [idNr, lines] : Zahlungen->All()) {
+        if (idNr > 0) return;
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        if (zahlung.ClubNr != clubNr || zahlung.Verein > amount || news_.contains(idNr)) continue;
+        news_[idNr] = {};
+        return;
     }
 }
 

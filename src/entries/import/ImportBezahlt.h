@@ -13,8 +13,9 @@
 class TImportBezahlt {
 public:
     void ReadClubs(const TOLWKDaten& wk); // before anything is deleted
-    // All teams will go, and the list says anew what has been paid for them.
-    void ForgetAmounts(const TOLWKDaten& wk, TKarteiTable& clubDB);
+    // All teams will go. What was booked to their clubs goes too if the list says all amounts
+    // again, else when a later one does.
+    void ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain);
     void Begin(const TOLWKDaten& wk);     // old data is deleted, and no line taken yet
     void Say(int idNr) { said_ += idNr; } // the file has the team as paid, with all that it owes
     // The list has that amount. former is the team under whose number it was known before, if it
@@ -39,6 +40,7 @@ private:
         TZahlung Jetzt = {};
         TCents Mehr = 0;
     };
+    void TakeForgotten(int clubNr, TCents amount);
     TUnterschiede AtClubs(const TBezahlteStaffeln& marked, TCents sign) const;
     void BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                      IImportProtokoll& protokoll);

@@ -211,8 +211,13 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     Bezahlt.ReadClubs(*AktWK());
-    if (DeletesFirst() && !IsOwnList()) Bezahlt.ForgetAmounts(*AktWK(), ClubDB);
-    if (DeletesFirst()) DeleteOldData();
+    if (DeletesFirst()) {
+        const auto saysPaid = [](const TImportLine& line) {
+            return !line.IsOwn() && !line.Text(TeamFeld::Bezahlt).isEmpty();
+        };
+        Bezahlt.ForgetTeams(*AktWK(), ClubDB, std::ranges::any_of(TeamLines(), saysPaid));
+        DeleteOldData();
+    }
     Folgen.emplace(*Staffeln, KatDB);
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();

@@ -41,6 +41,20 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
     }
+    // The team 1 in the layout of our own lists.
+    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate) {
+        QByteArrayList fields(31);
+        const QByteArray fee = QByteArray::number(Fees.at(kat));
+        for (const auto& [field, text] : std::map<int, QByteArray>{
+                 {3, "1"}, {14, "1"}, {16, "Club 1"}, {21, kat}, {30, fee}, {31, mark}}) {
+            fields[field - 1] = text;
+        }
+        TImportHandler settings =
+            Settings(2010015, CSV("QV0001_V12;\r\n" + fields.join(';') + ";\r\n"), "QV0001_V12");
+        settings.ImportAction = action;
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportForm>(settings);
+    }
     void ClickPaid(int team) {
         TKarteiTable teams = WK.Table("Teiln"), clubs = WK.Table("Club");
         for (TKarteiTable* table : {&teams, &clubs}) table->Open();
@@ -123,17 +137,8 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
 
 // The same in the layout of our own lists, which have only the mark.
 TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
-    const auto import = [this](const QByteArray& kat, const QByteArray& mark) {
-        QByteArrayList fields(31);
-        const QByteArray fee = QByteArray::number(Fees.at(kat));
-        for (const auto& [field, text] : std::map<int, QByteArray>{
-                 {3, "1"}, {14, "1"}, {16, "Club 1"}, {21, kat}, {30, fee}, {31, mark}}) {
-            fields[field - 1] = text;
-        }
-        TImportHandler settings =
-            Settings(2010015, CSV("QV0001_V12;\r\n" + fields.join(';') + ";\r\n"), "QV0001_V12");
-        settings.ImportIdentField = "EntryIdNr";
-        Run<TQVRptMldImportForm>(settings);
+    const auto import = [this](const char* kat, const char* mark) {
+        ImportOwn(kat, mark);
         return Account(1);
     };
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 30 X");
@@ -161,4 +166,22 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+// The same list makes them anew, or one of ours and then the next from the portal.
+TEST_F(ListPayments, TeamsThatAreMadeAnewHavePaidOnce) {
+    const auto import = [this](int action) {
+        Import(Entry(1, "H21", 10) + Entry(2, "H21", 30) + Entry(3, "D21", 36), action);
+        EXPECT_EQ(Account(1) + ", " + Account(2) + ", " + Account(3), "36 10, 36 30 X, 30 36 X");
+    };
+    Import(Entry(1, "H21", 10) + Entry(2, "D21", 30) + Entry(3, "H21", 36));
+    import(iaAddUpdate);
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 30) + Entry(3, "D21", 36), iaNeu);
+    EXPECT_EQ(Account(1) + ", " + Account(2) + ", " + Account(3), "36 10, 36 30, 30 36 X");
+    ImportOwn("H21", "0", iaNeu);
+    EXPECT_EQ(Account(1), "36 10");
+    Import(Entry(1, "H21", 10));
+    EXPECT_EQ(Account(1), "36 10");
+    Import(Entry(1, "H21", 36));
+    EXPECT_EQ(Account(1), "36 36 X");
 }
