@@ -336,6 +336,84 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     EXPECT_EQ(told, (std::vector{60, 0}));
 }
 
+// 1 was typed for 2, whose punch finds no time. Later 1 comes.
+TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothing) {
+    const auto texts = [&] {
+        QStringList marked;
+        for (const auto& [idNr, row] : Log.Rows()) {
+            if (!Log.FehlerText(row).isEmpty()) marked += QString::number(idNr);
+        }
+        return marked.join(' ');
+    };
+    const int mistyped = Take(30, 1, 1);
+    Punch(21, 30);
+    Take(39);
+    Punch(11, 39);
+    EXPECT_EQ(Rows(), "30 1/1 @39, - 2/1 @30, 39");
+    EXPECT_EQ(texts(), "1");
+    Log.Assign(Seen(mistyped), 2, 1);
+    EXPECT_EQ(Rows(), "30 2/1, - 2/1 @30, 39 1/1 @39");
+    EXPECT_EQ(Times(), "39 30 -");
+    EXPECT_EQ(texts(), "");
+
+    // Who was only sent back to punch keeps his time once people have said so.
+    const int sentBack = Take(50, 3, 1);
+    Take(54);
+    Punch(31, 54);
+    EXPECT_EQ(texts(), QString::number(sentBack));
+    Log.Assign(Seen(sentBack), 3, 1);
+    EXPECT_EQ(texts(), "");
+    EXPECT_EQ(Times(), "39 30 50");
+}
+
+TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
+    const auto correct = [&](int runner, int chipNr) {
+        Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr}});
+        Log.CatchUp();
+    };
+    Take(30);
+    Punch(99, 30);
+    Punch(98, 31);
+    Take(40, 2, 1);
+    Log.CatchUp();
+    EXPECT_EQ(Rows(), "30 @30 !4, - @31 !4, 40 2/1");
+    correct(1, 99);
+    EXPECT_EQ(Rows(), "30 1/1 @30, - @31 !4, 40 2/1");
+    correct(4, 98); // he has a finish
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @31, 40 2/1");
+    EXPECT_EQ(Times(), "30 40 -");
+
+    // A rented one of somebody who had run before that class.
+    Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}});
+    Take(50);
+    Punch(97, 50);
+    correct(7, 97);
+    EXPECT_EQ(Times(), "30 40 -");
+}
+
+// 11 is entered for 2 by mistake.
+TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
+    for (const int minutes : {30, 40}) Take(minutes);
+    Punch(11, 30);
+    Punch(11, 30); // once more
+    EXPECT_EQ(Rows(), "30 @30 !4, 40");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Doppelte Chipnummer: 1, 2");
+
+    // The other one comes after the first has got his number.
+    Log.Assign(Seen(1), 2, 1);
+    Punch(11, 40);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40");
+
+    Wk.Set("TeilnSt", 7, {{"ChipNr", 12}}); // as the second leg of 1
+    Take(70);
+    Punch(12, 70);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40, 70 @70 !4");
+    Wk.Set("TeilnSt", 7, {{"ChipNr", 31}});
+    Log.CatchUp();
+    EXPECT_EQ(Times("Ziel2"), "70 - -");
+}
+
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     std::vector<int> taken;
     Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };

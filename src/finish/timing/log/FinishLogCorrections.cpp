@@ -89,7 +89,7 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     const auto writeRows = [&] {
         for (TChange& change : changes) {
             if (change.After) {
-                WriteRow(*change.After);
+                change.After->IdNr > 0 ? WriteRow(*change.After) : AppendRow(*change.After);
             } else if (logDB_.Locate(FinishLog::IdNr, change.Before.IdNr)) {
                 logDB_.Delete();
             }
@@ -204,7 +204,7 @@ void InstallRefusedTimes() {
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
-    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~LogFlag::Sent;
+    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Sent | LogFlag::Late);
     row.FCode = LogFehler::Unchecked;
     return row;
 }
@@ -220,6 +220,30 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
+// When the number of a time was typed, and that runner has punched since, the punch stays his. He
+// gets the time that he took with it, or none.
+void TFinishLog::GiveBackPunch(TChanges& changes) const {
+    const TLogRow former = changes.front().Before;
+    const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
+    if (!hasPunch || former.ChipCnt & LogFlag::Merged) return;
+    TLogRow& left = *changes.front().After;
+    left.CodeNr = -1;
+    left.ChipStempel = Zeit::Keine;
+    left.ChipStempelTag.reset();
+
+    TLogRow punch;
+    punch.Assignment() = former;
+    punch.Lesezeit = former.Lesezeit.addMSecs(10 * WayOf(former)); // if the two clocks agree
+    if (const std::optional<TLogRow> time = LastTimes().TimeOf(punch)) {
+        TLogRow own = *time;
+        own.Assignment() = punch;
+        own.ChipCnt |= LogFlag::Merged;
+        changes.push_back({.Before = *time, .After = own});
+    } else {
+        changes.push_back({.After = punch});
+    }
+}
+
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
@@ -229,10 +253,9 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
-        if (row->HasZeit() && !row->IsOfRunner(after) && !(row->ChipCnt & LogFlag::Merged)) {
-            after.ChipStempel = Zeit::Keine; // the punch was of whom it had by mistake
-        }
-        return {{*row, after, isChosen}};
+        TChanges changes{{*row, after, isChosen}};
+        if (!row->IsOfRunner(after)) GiveBackPunch(changes);
+        return changes;
     });
 }
 
@@ -240,7 +263,9 @@ bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
-        return {{*row, Reassigned(*row, {})}};
+        TChanges changes{{*row, Reassigned(*row, {})}};
+        GiveBackPunch(changes);
+        return changes;
     });
 }
 
