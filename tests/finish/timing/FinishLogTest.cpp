@@ -275,7 +275,7 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
     } cases[]{
         {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
-        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@125 160 12@165",
+        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@119 160 12@165",
          "11=0 12=160 21=80"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
@@ -283,9 +283,9 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
-        {"a station far behind the line", "0 11@25 60 21@85 120 31@145", "11=0 21=60 31=120"},
-        {"a test of the beam, and a station far behind the line", "0 50 11@75 110 21@135",
-         "21=110"},
+        {"a station far behind the line", "0 11@25 60 21@85 107 31@132", "11=0 21=60 31=107"},
+        {"a test of the beam, and a station far behind the line",
+         "0 50 11@75 110 21@135 151 31@176", "11=50 21=110 31=151"},
         {"two who come together to a station far behind the line",
          "0 5 11@30 21@35 60 31@90 100 12@130", "12=100 31=60"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
@@ -294,6 +294,11 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         SCOPED_TRACE(c.Case);
         TKarteiTable rows = Wk.Table("FinishLog");
         for (rows.Open(); !rows.Eof();) rows.Delete();
+        for (int team = 1; team <= 3; ++team) {
+            for (int leg = 1; leg <= 3; ++leg) {
+                Wk.Set("Teiln", team, {{Teiln::Ziel(leg), Zeit::Keine}});
+            }
+        }
         TFinishLog log(Wk.Daten());
         for (const QString& event : QString(c.Events).split(' ')) {
             const QStringList punch = event.split('@');
@@ -316,6 +321,22 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         }
         EXPECT_EQ(texts.join(' '), c.Times);
     }
+}
+
+// Who presses the space bar sits at another PC, whose clock is 20 seconds ahead. The beam
+// misses 31.
+TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
+    const auto take = [&](double second, int ahead, int flags) {
+        const int zeit = 30 * Min + qRound(second * 100) + ahead * Zeit::Sekunde;
+        Log.AppendFinishLog({zeit, flags, -1, -1, Moment((second + ahead) / 60)});
+    };
+    for (const auto& [second, chipNr] : {std::pair(0, 11), {8, 21}, {16, 31}, {24, 12}}) {
+        if (chipNr != 31) take(second, 0, LogFlag::Device);
+        take(second + 0.3, 20, LogFlag::PCUhr);
+        const int punch = 630 * Min + (second + 5) * Zeit::Sekunde;
+        Log.MergeChipPunch({chipNr, 10, 0, punch, false, Moment((second + 5) / 60.0)});
+    }
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 -, 30:24 - -");
 }
 
 TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
@@ -591,7 +612,7 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
 
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     TWaitingTimes waiting(Wk.Daten());
-    waiting.Add(TTakenTime{30 * Min, 0, 1, 1});
+    waiting.Add(TTakenTime{20 * Min, 0, 1, 1});
     waiting.Add(TTakenTime{31 * Min});
     waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
     std::vector<TFinishLog::TStored> stored;
@@ -602,7 +623,7 @@ TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     EXPECT_EQ(waiting.TimeCount(), 2);
     EXPECT_EQ(waiting.PunchCount(), 1);
     waiting.Store(Log, stored);
-    EXPECT_EQ(Rows(), "30 1/1, 31 2/1 @31");
+    EXPECT_EQ(Rows(), "20 1/1, 31 2/1 @31");
 }
 
 TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) {

@@ -178,6 +178,8 @@ private:
     int ZeitOf(const TLogRow& punch) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
+    static TChange Join(const TLogRow& punch, const TLogRow& time);
+    void GiveTimes();
     void FindRunners();
 
     TQVWKDaten& wk_;

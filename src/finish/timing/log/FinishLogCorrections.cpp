@@ -220,8 +220,8 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
-// When the number of a time was typed, and that runner has punched since, the punch stays his. He
-// gets the time that he took with it, or none.
+// Who has punched since his number was typed for that time keeps the punch, and gets the time that
+// was taken before it, or none.
 void TFinishLog::GiveBackPunch(TChanges& changes) const {
     const TLogRow former = changes.front().Before;
     const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
@@ -234,14 +234,8 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     TLogRow punch;
     punch.Assignment() = former;
     punch.Lesezeit = former.Lesezeit.addMSecs(10 * WayOf(former)); // if the two clocks agree
-    if (const std::optional<TLogRow> time = LastTimes().TimeOf(punch)) {
-        TLogRow own = *time;
-        own.Assignment() = punch;
-        own.ChipCnt |= LogFlag::Merged;
-        changes.push_back({.Before = *time, .After = own});
-    } else {
-        changes.push_back({.After = punch});
-    }
+    const std::optional<TLogRow> time = LastTimes().TimeOf(punch);
+    changes.push_back(time ? Join(punch, *time) : TChange{.After = punch});
 }
 
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {

@@ -1,6 +1,7 @@
 // How the finish punch of a card finds its runner and his row.
 #include "chips/card/ChipSatz.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
@@ -125,10 +126,36 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         stored ? WriteRow(row) : AppendRow(row);
     });
     if (row.HasZeit()) TellClockDifference(WayOf(row), ahead);
-    if (!isOwn && row.HasZeit() && row.StartNr > 0) return ApplyNewRow(row);
-    Remember(row);
-    TellNews();
-    return {.IdNr = row.IdNr, .IsToSend = !isOwn && !row.HasZeit()};
+    TStored result{.IdNr = row.IdNr, .IsToSend = !isOwn && !row.HasZeit()};
+    if (!isOwn && row.HasZeit() && row.StartNr > 0) {
+        result = ApplyNewRow(row);
+    } else {
+        Remember(row);
+        TellNews();
+    }
+    TryChanges(logDB_, [this] { GiveTimes(); });
+    return result;
+}
+
+// The time gets the punch and its runner.
+TFinishLog::TChange TFinishLog::Join(const TLogRow& punch, const TLogRow& time) {
+    TLogRow pair = time;
+    pair.Assignment() = punch;
+    pair.ChipCnt |= LogFlag::Merged;
+    return {.Before = time, .After = pair, .CountsAgain = true};
+}
+
+// To those who punched while several ways to the station came into question, once it is clear.
+void TFinishLog::GiveTimes() {
+    for (const TLogRow& waiting : LastTimes().Waiting()) {
+        if (LegFinish(waiting) < Zeit::Keine || !LastTimes().TimeOf(waiting)) continue;
+        Change([&]() -> TChanges {
+            const TLogRow* const punch = AsSeen(waiting);
+            const auto time = punch ? LastTimes().TimeOf(*punch) : std::nullopt;
+            if (!time) return {};
+            return {{*punch, std::nullopt}, Join(*punch, *time)};
+        });
+    }
 }
 
 // A number that was typed by mistake makes the way long, and a punch that was fetched later looks
@@ -149,16 +176,18 @@ void TFinishLog::FindRunners() {
         if (row.FCode == LogFehler::Chip && IsOfRace(row)) unknown.push_back(row);
     }
     if (unknown.empty()) return;
-    std::set<int> entered;
     TChangeMark mark;
+    std::vector<std::pair<TLogRow, std::vector<TChipOwner>>> known;
     WithLog([&] {
         Teams.Open();
         mark = ChangeMark(Teams.Runners());
-        if (runnersMark_ != mark) entered = Teams.ChipNrs();
+        if (runnersMark_ == mark) return;
+        const std::set<int> entered = Teams.ChipNrs();
+        for (const TLogRow& row : unknown) {
+            if (entered.contains(row.ChipNr)) known.emplace_back(row, Teams.FindChip(row.ChipNr));
+        }
     });
-    for (const TLogRow& row : unknown) {
-        if (!entered.contains(row.ChipNr)) continue;
-        std::vector<TChipOwner> owners = Teams.FindChip(row.ChipNr);
+    for (auto& [row, owners] : known) {
         const int zeit = row.HasZeit() ? row.Zeit : ZeitOf(row);
         const TChipOwner* const owner = FindOwner(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;

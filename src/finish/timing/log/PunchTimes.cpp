@@ -34,28 +34,33 @@ std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch, int otherSource
 
 namespace {
 
-struct TSharedWay {
-    std::optional<int> Way;
-    std::size_t Count = 0; // twice the punches that have about that one
-};
 using TWays = std::vector<std::pair<int, const TLogRow*>>; // each with its punch
 
-// None while others are shared by as many, unless one station stands where most do.
-TSharedWay MostShared(TWays ways) {
+struct TSharedWay {
+    int From, Middle, To;
+    std::size_t Punches;
+    bool IsClear = false; // no other one comes into question
+};
+
+// The one that most punches share; none without ways. It has to be clearer where the station would
+// stand farther away than most do.
+std::optional<TSharedWay> MostShared(TWays ways) {
     std::ranges::sort(ways);
-    TSharedWay most;
+    std::vector<TSharedWay> shared;
     std::map<const TLogRow*, int> same; // punches whose way is about this one
-    for (auto way = ways.begin(), end = way, next = way; way != ways.end(); ++way) {
+    for (auto way = ways.begin(), end = way; way != ways.end(); ++way) {
         for (; end != ways.end() && end->first - way->first <= SameWay; ++end) ++same[end->second];
-        const std::size_t count = 2 * same.size() + (way->first <= UsualPlace);
-        if (count > most.Count) {
-            most = {way[(end - way) / 2].first, count};
-            next = end;
-        } else if (count == most.Count && way >= next) {
-            most.Way.reset();
-        }
+        shared.push_back(
+            {way->first, way[(end - way) / 2].first, std::prev(end)->first, same.size()});
         if (--same[way->second] == 0) same.erase(way->second);
     }
+    if (shared.empty()) return {};
+    TSharedWay most = *std::ranges::max_element(shared, {}, &TSharedWay::Punches);
+    const std::size_t lead = most.Middle <= UsualPlace ? 1 : 2;
+    most.IsClear = std::ranges::all_of(shared, [&](const TSharedWay& other) {
+        const bool isSame = other.From <= most.To && other.To >= most.From;
+        return isSame || most.Punches >= other.Punches + lead;
+    });
     return most;
 }
 
@@ -65,7 +70,9 @@ TSharedWay MostShared(TWays ways) {
 std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch,
                                                             const TLogRow& news) const {
     std::vector<const TLogRow*> rows{&news};
-    for (const TLogRow& row : last_) rows.push_back(&row);
+    for (const TLogRow& row : last_) {
+        if (row.IdNr != news.IdNr) rows.push_back(&row);
+    }
     std::optional<TUsualWay> usual;
     std::size_t most = 0;
     for (const int otherSource : {LogFlag::PCUhr, LogFlag::Device}) {
@@ -80,11 +87,13 @@ std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch
                 if (way >= Contactless && way <= LongestWay) ways.emplace_back(way, other);
             }
         }
-        const auto [way, count] = MostShared(std::move(ways));
-        if (!way || count <= most) continue;
-        most = count;
-        usual = {punch.CodeNr, otherSource, *ahead + *way,
-                 2 * Zeit::Sekunde + std::max(*way, 0) / 5};
+        const std::optional<TSharedWay> shared = MostShared(std::move(ways));
+        if (!shared || shared->Punches <= most) continue;
+        most = shared->Punches;
+        usual.reset();
+        if (!shared->IsClear) continue;
+        usual = {punch.CodeNr, otherSource, *ahead + shared->Middle,
+                 2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5};
     }
     return usual;
 }
@@ -104,19 +113,25 @@ std::optional<TLogRow> TPunchTimes::TimeOf(const TLogRow& punch) const {
     for (const TLogRow& time : last_) {
         if (time.IsAssigned() || !Fits(time, punch, *way)) continue;
         const bool isOthers = std::ranges::any_of(last_, [&](const TLogRow& other) {
-            return !other.HasZeit() && Fits(time, other, *way);
+            return !other.HasZeit() && other.IdNr != punch.IdNr && Fits(time, other, *way);
         });
         if (!isOthers && (!oldest || time.Zeit < oldest->Zeit)) oldest = time;
     }
     return oldest;
 }
 
+std::vector<TLogRow> TPunchTimes::Waiting() const {
+    std::vector<TLogRow> waiting;
+    std::copy_if(last_.rbegin(), last_.rend(), std::back_inserter(waiting),
+                 [](const TLogRow& row) { return !row.HasZeit(); });
+    return waiting;
+}
+
 std::optional<TLogRow> TPunchTimes::PunchOf(const TLogRow& time) const {
     if (time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return {};
-    const auto first = std::find_if(last_.rbegin(), last_.rend(), [&](const TLogRow& punch) {
-        if (punch.HasZeit()) return false;
+    for (const TLogRow& punch : Waiting()) {
         const std::optional<TUsualWay> way = UsualWay(punch, time);
-        return way && Fits(time, punch, *way);
-    });
-    return first == last_.rend() ? std::nullopt : std::optional(*first);
+        if (way && Fits(time, punch, *way)) return punch;
+    }
+    return {};
 }

@@ -1,7 +1,7 @@
 // Whose time a finish punch takes: the oldest free one that was taken about as long before it as
 // people need from the line to the station. The last times and punches tell together how long that
 // is, whoever has got which, so one mistake doesn't bring the next. While several ways come into
-// question the punch gets none: people see that, and type it.
+// question the punch waits without a time, which people see.
 //
 // Where a device and somebody at the space bar both take the times, everybody has two. Punches keep
 // to the source that more of them agree with, and the times of the other one stay free.
@@ -27,6 +27,7 @@ public:
     std::optional<int> ClockAhead(const TLogRow& punch, int otherSource = 0) const;
 
     std::optional<TLogRow> TimeOf(const TLogRow& punch) const;
+    std::vector<TLogRow> Waiting() const; // punches without a time, the oldest first
     // A time may come later than its punch: it had to wait for the competition's folder, or its
     // device is only asked now and then.
     std::optional<TLogRow> PunchOf(const TLogRow& time) const;
