@@ -373,7 +373,7 @@ TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothin
     EXPECT_EQ(Rows(), "30 1/1 @39, - 2/1 @30, 39");
     EXPECT_EQ(texts(), "1");
     Log.Assign(Seen(mistyped), 2, 1);
-    EXPECT_EQ(Rows(), "30 2/1, - 2/1 @30, 39 1/1 @39");
+    EXPECT_EQ(Rows(), "30 2/1 @30, 39 1/1 @39");
     EXPECT_EQ(Times(), "39 30 -");
     EXPECT_EQ(texts(), "");
 

@@ -170,6 +170,7 @@ private:
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
     void GiveBackPunch(TChanges& changes) const;
+    void TakeWaitingPunch(TChanges& changes) const;
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;

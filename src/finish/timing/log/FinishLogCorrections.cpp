@@ -238,6 +238,21 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     changes.push_back(time ? Join(punch, *time) : TChange{.After = punch});
 }
 
+// Who has punched, and had no time so far, doesn't need two rows.
+void TFinishLog::TakeWaitingPunch(TChanges& changes) const {
+    TLogRow& time = *changes.front().After;
+    if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return;
+    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
+        return !entry.second.HasZeit() && entry.second.IsOfRunner(time) && IsOfRace(entry.second);
+    });
+    if (punch == rows_.end()) return;
+    const auto& [idNr, row] = *punch;
+    time.CodeNr = row.CodeNr;
+    time.ChipStempel = row.ChipStempel;
+    time.ChipStempelTag = row.ChipStempelTag;
+    changes.push_back({row, std::nullopt});
+}
+
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
@@ -249,6 +264,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.ZTyp = LogTyp::Ziel;
         TChanges changes{{*row, after, isChosen}};
         if (!row->IsOfRunner(after)) GiveBackPunch(changes);
+        TakeWaitingPunch(changes);
         return changes;
     });
 }
