@@ -90,6 +90,7 @@ void TFinishLog::Open() {
 }
 
 void TFinishLog::Reload() {
+    runnersMark_.reset();
     TryTeams([this] { Teams.ReadAll(); });
     WithLog([this] { TakeIn(); });
     changed_.clear();

@@ -106,7 +106,7 @@ public:
     // Without a start number it goes to a punch that waits for its time, if one came before it.
     TStored AppendFinishLog(const TTakenTime& time);
     // The punch goes to the row of its runner, else to its free time (PunchTimes.h), else into a
-    // row of its own.
+    // row of its own, where it waits until it is clear which time that is.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
