@@ -587,14 +587,14 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     Open<TQVZielZeitnahmeDazeForm>();
     Picture(Window, "zeitnahme-daze");
 
-    timing.Time(SimTime("10:30:00"), 3, 1);
+    timing.Time(SimTime("10:20:00"), 3, 1);
     timing.Time(SimTime("10:31:00"));
     ASSERT_TRUE(HasRows(2));
     for (int i = 0; i < 2; ++i) punching.Punch(8000021, SimTime("10:31:05") + i * 100);
     for (int i = 0; i < 2; ++i) punching.Punch(0, SimTime("10:32:00") + i * 100);
     ASSERT_TRUE(HasRows(4));
     EXPECT_EQ(Grid({"StartNr", "ChipStempelZeit"}), "3, 2 10:31:05, , ");
-    EXPECT_EQ(Finishes(), "- 31 30");
+    EXPECT_EQ(Finishes(), "- 31 20");
 
     Click(Window->btn_StopCS);
     timing.Time(SimTime("10:33:00"));
@@ -605,5 +605,5 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     EXPECT_EQ(Wk.Count("FinishLog"), 4);
     Close();
     EXPECT_EQ(Wk.Count("FinishLog"), 5);
-    EXPECT_EQ(Finishes(), "33 31 30");
+    EXPECT_EQ(Finishes(), "33 31 20");
 }
