@@ -114,7 +114,9 @@ bool TZNVerzTree::NeuVerz() {
     if (!parent.isValid()) return false;
     const QString usual = MLText("Neuer Ordner");
     QString name = usual;
-    for (int i = 2; QFileInfo::exists(Verz() + name); ++i) name = usual + QString(" (%1)").arg(i);
+    for (int i = 2; QFileInfo::exists(FindPath(Verz() + name)); ++i) {
+        name = usual + QString(" (%1)").arg(i);
+    }
     const QModelIndex created = model_->mkdir(parent, name);
     if (!created.isValid()) return false;
     expand(parent);
@@ -135,7 +137,7 @@ void TZNVerzTree::Rename(const QString& verz, const QString& name) {
     if (name.isEmpty() || name == folder.fileName()) return;
     const QString renamed = WithSlash(folder.path()) + name;
     const bool isName = !name.contains('/') && !name.contains('\\');
-    if (!isName || !QDir().rename(verz, renamed)) return OnRenameFailed(verz);
+    if (!isName || !QDir().rename(FindPath(verz), renamed)) return OnRenameFailed(verz);
     Read();
     SetVerz(WithSlash(renamed));
     OnSelect();
