@@ -22,7 +22,12 @@ private:
 
 } // namespace
 
-TZNFileModel::TZNFileModel(QObject* parent, QDir::Filters filter) : QFileSystemModel(parent) {
+TZNFileModel* TZNFileModel::New(QDir::Filters filter) {
+    static auto* const models = new std::vector<TZNFileModel*>;
+    return models->emplace_back(new TZNFileModel(filter));
+}
+
+TZNFileModel::TZNFileModel(QDir::Filters filter) {
     static TFileIcons* icons = new TFileIcons; // outlives the reading in the background
     setOptions(DontWatchForChanges);
     setIconProvider(icons);
@@ -60,10 +65,8 @@ TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
 
 void TZNVerzTree::Read() {
     const QScopedValueRollback following(following_, true);
-    auto* old = model_;
-    model_ = new TZNFileModel(this, QDir::AllDirs | QDir::Drives);
+    model_ = TZNFileModel::New(QDir::AllDirs | QDir::Drives);
     setModel(model_);
-    delete old;
     for (int column = 1; column < model_->columnCount(); ++column) hideColumn(column);
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!following_) OnSelect();
