@@ -226,8 +226,12 @@ TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
 
 TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
     const int port = OpenServer();
-    Server->gb_Transfer->fld_ServernameExt->setEditText(TTestReceiver::Host);
     Server->gb_Transfer->fld_PortExt->SetValue(port);
+    Server->gb_Transfer->fld_ServernameExt->setFocus();
+    Press(Server, "Ctrl+A", TTestReceiver::Host, "Tab"); // another port may follow
+    EXPECT_TRUE(Server->gb_Transfer->fld_ServerStatusExt->text().endsWith(
+        "Die beiden Winsock-Ports muessen unterschiedlich sein!"));
+    EXPECT_EQ(Server->focusWidget(), Server->gb_Transfer->fld_PortExt);
     AnswerNextBox("OK");
     Click(Server->gb_Transfer->btn_ConnectExt);
 

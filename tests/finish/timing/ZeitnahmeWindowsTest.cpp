@@ -433,6 +433,7 @@ TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
         TypeTime("10:30:00");
         Click(Window->btn_StartNotfallModus);
     }
+    EXPECT_EQ(Window->focusWidget(), Window->fld_StartNr);
     EXPECT_EQ(Grid(), "10:30:00 2");
     EXPECT_EQ(Window->fld_AnzNotfallZeiten->Caption(), "1");
     EXPECT_FALSE(Window->btn_StartNotfallModus->isEnabled());
