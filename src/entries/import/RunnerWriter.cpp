@@ -248,16 +248,14 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     return isNew;
 }
 
-// Whoever is new in the place has neither ids nor address of the former one. What else the
-// program's own files leave out stays; of another file he doesn't inherit what it doesn't know of
-// him.
+// What a file leaves out stays as it is. But somebody new doesn't inherit it from the former one.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
     // A part of the name that isn't said is still his.
     const bool isNobody = RunnerKey(runner.Name, runner.Vorname).isEmpty();
-    const bool isPart = runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody);
+    const bool isPart =
+        runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody && !runner.IsOwn);
     const bool isHe = runner.IsNews || isPart || IsHere(runner);
-    const bool keeps = runner.IsOwn || isHe;
     if (!isHe) DropAddress();
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
@@ -271,12 +269,12 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     if (!isHe || runner.IOFIdNr) {
         field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));
     }
-    if (!keeps || runner.Jgg) {
+    if (!isHe || runner.Jgg) {
         const int jgg = runner.Jgg.value_or(-1);
         field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
-    SetChip(runner, keeps);
+    SetChip(runner, isHe);
     if (former != PersonText(teilnStDB_)) {
         Tell("Laeufers", "Geaendert", former + " -> " + PersonText(teilnStDB_));
     }
