@@ -1,4 +1,5 @@
 // The downloads from their dialogs to the tables.
+#include "entries/import/QVRptMldImport.h"
 #include "framework/formats/RptFontStyle.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/eventor/EventorDownloads.h"
@@ -137,6 +138,24 @@ TEST_F(EventorDownload, NothingIsDeletedForDaysWithoutEntries) {
         TypeInto(form, "fld_AnfDatum", "02.03.2024");
     }));
     EXPECT_EQ(EntryIds(), "1");
+}
+
+// Whether the list is downloaded or read from a file.
+TEST_F(EventorDownload, WhatTheDeskHasChangedStays) {
+    const QByteArray list = IOFList("EntryList", TeamEntry(1, {}, "Moser"));
+    Server.Answer(EntriesPath, list);
+    ASSERT_TRUE(Entries());
+    WK.Set("TeilnSt", 1, {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}});
+    const QStringList before = Records("TeilnSt");
+    TImportHandler settings = Settings(TQVRptMldImportForm::Command, XML(list));
+    settings.ImportAction = iaAddUpdate;
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(Records("TeilnSt"), before);
+    ASSERT_TRUE(Names());
+    EXPECT_EQ(Records("TeilnSt"), before);
+    ASSERT_TRUE(Entries());
+    EXPECT_EQ(Records("TeilnSt"), before);
 }
 
 TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
