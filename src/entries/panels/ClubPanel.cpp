@@ -6,6 +6,7 @@
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
 
 constexpr int LeastWidth = 280;
 
@@ -139,10 +140,19 @@ bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
     return !exists && !Link().IsNull() && Link().Value() != given_;
 }
 
+// Another PC may have taken the proposed one meanwhile.
+void TClubPanel::RenewClubNr() {
+    QLineEdit& clubNr = *club_.Edit(Club::ClubNr);
+    if (!IsNeu() || clubNr.isModified() || clubNr.text().isEmpty()) return;
+    if (IsValueUnique(clubDB_, Club::ClubNr, clubNr.text().toInt(), true)) return;
+    clubNr.setText(QString::number(GetNextClubNr(clubDB_)));
+}
+
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
+    if (IsOverruled(Details().ClubNr)) return Show(Record());
+    RenewClubNr();
     const TClubDetails details = Details();
-    if (IsOverruled(details.ClubNr)) return Show(Record());
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     if (!IsNeu() && details.ClubNr.isNull()) {
         Form.SetSpalteFehler(view.Column(Club::ClubNr), "Verein unbekannt");

@@ -34,6 +34,7 @@ private:
     void ShowAdressen(const TDataSet& club);
     bool IsOfClubTable() const;
     bool IsOverruled(const QVariant& clubNr) const;
+    void RenewClubNr();
     TClubDetails Details() const;
     void Write(TOwnTable& clubDB, TOwnTable& adressDB);
     void Written();

@@ -211,8 +211,10 @@ protected:
     TKatAlt altKl;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
-    int neuStartNr = 0;
     QString neuKatKurz, neuKatLang;
+    bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
+    int NextClubNr();
+    void StoreTeiln(const std::function<void()>& store);
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,

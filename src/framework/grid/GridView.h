@@ -61,6 +61,15 @@ struct TGridOptions {
     bool GridMode = false;
 };
 
+// What people type was meant for a place that they couldn't go to, so it only beeps. Also ended by
+// who saves or resets the record, or stops for a moment.
+enum TTypingHold {
+    thNone,
+    thRow,     // until a click, or until another row has the focus
+    thDetails, // the same, but of another record: until a click on another cell of the row
+    thSaved    // nothing is left to be typed there: until any other key or a click
+};
+
 // A part of the view at some place.
 struct TGridHit {
     enum TPart { None, Cell, GroupRow, Indicator, Header, Footer, FilterBar, BelowRows };
@@ -212,6 +221,7 @@ public:
     void CancelEditor(); // gives up what was typed
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // nothing on a group row
+    void HoldTyping(TTypingHold hold);
 
     // --- Selection; without MultiSelect it is the focused row ---
 
@@ -298,6 +308,7 @@ private:
     friend class TGridEditing;
     friend class TGridRows;
     friend class TGridTable;
+    friend class TSeenRows;
     friend class TZNGridColumn;
 
     // How much of the view is out of date, from less to more.
