@@ -18,6 +18,8 @@ public:
     void Forget();
     void Moved() { missing_.reset(); } // the focus has gone to another row
 
+    bool IsMissing() const { return missing_.has_value(); }
+
     // Where Down leads from the focused row. -1: that row has gone. People take themselves to be
     // there, so next time it is about the one behind it.
     int Below();

@@ -155,6 +155,7 @@ private:
     TTypingHold hold_ = thNone;
     bool isClickRefused_ = false;            // the hold began with one
     bool isTypedIn_ = false;                 // the focused row, since people came to it
+    bool isBehind_ = false;                  // the cursor is, of where people take themselves to be
     QElapsedTimer lastKey_;                  // since a key, or what began the hold
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again

@@ -63,7 +63,7 @@ void TGridTable::HoldTyping(TTypingHold hold) {
 
 void TGridTable::Look() {
     hold_ = thNone;
-    isClickRefused_ = false;
+    isClickRefused_ = isBehind_ = false;
     seen_.Forget();
 }
 
@@ -83,7 +83,10 @@ void TGridTable::Clicked(int row, const TZNGridColumn* column) {
 void TGridTable::NoteKey(const QKeyEvent& e) {
     if (IsModifier(e)) return;
     const bool isPause = lastKey_.isValid() && lastKey_.hasExpired(LookPause);
-    if (isPause) seen_.Forget();
+    if (isPause) {
+        isBehind_ = false;
+        seen_.Forget();
+    }
     if (hold_ == thSaved) {
         if (!TypedChar(e)) hold_ = thNone;
     } else if (isPause || e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) {
@@ -326,6 +329,7 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     view_.OnKeyDown(e, handled);
     if (handled) return true;
     if (hold_ != thNone && IsTyping(*e)) {
+        isBehind_ |= hold_ != thSaved && !seen_.IsMissing();
         SystemBeep();
         return true;
     }
@@ -414,6 +418,7 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
     wanted = std::clamp(wanted, 0, std::max(0, count - 1));
     if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
+        if (isBehind_) HoldTyping(thRow);
     }
     return true;
 }

@@ -219,6 +219,12 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
         EXPECT_EQ(stored(), "2 Jung D21 200");
     }
 
+    // The next row would get what is meant for the one behind it.
+    ClickCell(0, "Kat");
+    Press(window, "Ctrl+A", "H35", "Down", "D50", "Enter", "Down", "H50", "Enter");
+    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D21 200, 3 Burgstadt H21 300");
+
+    ClickCell(1, "Name");
     Press(window, "Ctrl+A", "Neu");
     ClickCell(0, "Name");
     EXPECT_TRUE(isHeld());
