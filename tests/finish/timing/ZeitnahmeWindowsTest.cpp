@@ -373,9 +373,11 @@ TEST_F(Zeitnahme, TypingInTheGrid) {
     Press(Window, "2", "Enter"); // the leg is still missing
     ClickCell(1, "LNr");
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
+    ClickCell(0, "LNr"); // it may still be meant for the other row
+    Press(Window, "2");
     EXPECT_EQ(Finishes(), "- - -");
-    ClickCell(0, "LNr");
-    Press(Window, "1", "Enter");
+    ClickCell(0, "StartNr");
+    Press(Window, "Tab", "1", "Enter");
     EXPECT_EQ(Finishes(), "- 30 -");
 
     ClickCell(0, "StartNr");
