@@ -17,6 +17,8 @@
 //   focused record, the one that follows gets the focus, but none of its cells opens until people
 //   go to it.
 //
+// - What people type reaches the row where they take themselves to be, or none (TTypingHold).
+//
 // Whatever moves the focus by code raises what the dataset raises; the focus has stayed then.
 #pragma once
 
@@ -61,13 +63,13 @@ struct TGridOptions {
     bool GridMode = false;
 };
 
-// What people type was meant for a place that they couldn't go to, so it only beeps. Also ended by
-// who saves or resets the record, or stops for a moment.
+// People want to type where the focus couldn't go, so typing only beeps. That ends when they save
+// or reset the record, when they stop for two seconds, and besides:
 enum TTypingHold {
     thNone,
-    thRow,     // until a click, or until another row has the focus
-    thDetails, // the same, but of another record: until a click on another cell of the row
-    thSaved    // nothing is left to be typed there: until any other key or a click
+    thRow,     // by a click, or when another row has the focus
+    thDetails, // by a click on another cell of the row: they want the details of another record
+    thSaved    // by a click or any other key, and not by a pause: nothing is left to be typed there
 };
 
 // A part of the view at some place.

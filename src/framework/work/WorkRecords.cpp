@@ -8,6 +8,7 @@
 //
 // A record is only saved while PostPressed is set, which is as long as a wanted save lasts. Any
 // other attempt, such as a click on another row, is refused and the user asked for one of the two.
+// What he types on without reading that reaches no record.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
