@@ -113,9 +113,9 @@ void TClubPanel::Fill() {
 void TClubPanel::NeuerClub(const QString& name) {
     BeginNeu([&] {
         ClearEdits();
-        const QString clubNr = QString::number(GetNextClubNr(clubDB_));
-        club_.Edit(Club::ClubNr)->setText(clubNr);
-        club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + clubNr : name);
+        ProposeClubNr();
+        club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + proposedNr_
+                                                      : name);
     });
     SetCaption(MLText("Neuer Verein"));
     gb_Club->setEnabled(true);
@@ -142,10 +142,14 @@ bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
 
 // Another PC may have taken the proposed one meanwhile.
 void TClubPanel::RenewClubNr() {
-    QLineEdit& clubNr = *club_.Edit(Club::ClubNr);
-    if (!IsNeu() || clubNr.isModified() || clubNr.text().isEmpty()) return;
-    if (IsValueUnique(clubDB_, Club::ClubNr, clubNr.text().toInt(), true)) return;
-    clubNr.setText(QString::number(GetNextClubNr(clubDB_)));
+    if (!IsNeu() || club_.Edit(Club::ClubNr)->text() != proposedNr_) return;
+    if (IsValueUnique(clubDB_, Club::ClubNr, proposedNr_.toInt(), true)) return;
+    ProposeClubNr();
+}
+
+void TClubPanel::ProposeClubNr() {
+    proposedNr_ = QString::number(GetNextClubNr(clubDB_));
+    club_.Edit(Club::ClubNr)->setText(proposedNr_);
 }
 
 void TClubPanel::Check() {
