@@ -72,7 +72,7 @@ TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
     EXPECT_EQ(Runners(), before);
 
     // The team is what is wrong now: the runner isn't stored either.
-    Type(*window->tvTeilnSt, "Jgg", "1990");
+    Press(window, "Enter", "1990");
     Type("KatNr", "Del");
     Press(window, "F8", "Enter");
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));

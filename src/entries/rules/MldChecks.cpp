@@ -141,6 +141,12 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
     if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
 }
 
+void ErneuereStartNr(TKarteiTable& teilnDB) {
+    TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
+    if (startNr.IsNull() || !IsStartNrTaken(teilnDB)) return;
+    startNr.SetValue(GetNextIdNr(teilnDB, Teiln::StartNr, 1));
+}
+
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB) {
     const TField& clubNr = teilnDB.FieldByName(Teiln::ClubNr);
     if (!clubNr.IsNull() && !IsIn(clubDB, Club::ClubNr, clubNr.AsInteger())) {

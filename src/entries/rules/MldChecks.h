@@ -45,6 +45,8 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there 
 // needn't exist yet.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
+// For the number that a new team was proposed: another PC may have taken it since.
+void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 // When the team gets another class, and loses runners by it, has results already or runs another
 // course there.

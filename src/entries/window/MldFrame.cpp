@@ -222,6 +222,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
 
     view.OnEditValueChanged = [this](TZNGridColumn& column) {
+        if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor
@@ -261,6 +262,9 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         text = isStored ? WriteNumber(GetClubBezahlt(clubNr.toInt()),
                                       GetUserLocale().CurrencyDecimals, true)
                         : QString();
+    };
+    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+        if (column.FieldName() == Club::ClubNr) istNrVorgeschlagen_ = false;
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
     SortClubsByOrtAbk(view);

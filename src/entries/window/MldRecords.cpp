@@ -37,7 +37,8 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] {
-            const bool isClubChanged = StoreMark(store, WorkDB, ClubDB, *AktWK());
+            const auto storeTeiln = [&] { StoreTeiln(store); };
+            const bool isClubChanged = StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK());
             if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
         });
     };
@@ -70,6 +71,9 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
         return ClClubDB.Refresh();
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
+        TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
+        const bool isNeu = ClClubDB.State() == dsInsert && istNrVorgeschlagen_;
+        if (isNeu && !IsFieldUnique(clubNr)) clubNr.SetValue(NextClubNr());
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }
@@ -100,17 +104,24 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
-    TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
-    if (withStartNr && WorkDB.State() == dsInsert && startNr.Value() == neuStartNr) {
-        // Another PC may have taken the proposed one meanwhile.
-        startNr.SetValue(std::max(neuStartNr, GetNextIdNr(WorkDB, Teiln::StartNr, 1)));
-    }
-    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
+    const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !istNrVorgeschlagen_);
+    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
     katWechsel_.reset();
     const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
     if (isOther) katWechsel_.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
+}
+
+// Of two PCs that were proposed the same number the second one gets another, also when both save
+// at the same moment.
+void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
+    if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
+    TOwnTable teams(WorkDB);
+    TTableTransaction transaction({&teams});
+    ErneuereStartNr(WorkDB);
+    store();
+    transaction.Commit();
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -197,6 +208,10 @@ void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
 
 // --- New records ---
 
+int TQVMldTeilnehmerForm::NextClubNr() {
+    return std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
+}
+
 void TQVMldTeilnehmerForm::BeforeInsert() {
     const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
     const auto present = [&](const char* field) {
@@ -209,7 +224,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         alt = {};
         break;
     case vwClub:
-        neuClubNr = std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
+        neuClubNr = NextClubNr();
         break;
     case vwKat:
         neuKatNr = FreeKatNr(KlKatDB, 0);
@@ -226,6 +241,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
 void TQVMldTeilnehmerForm::InitNewRecord() {
     alt = {};
     altKl = {};
+    istNrVorgeschlagen_ = true;
     switch (View()) {
     case vwTeiln:
         InitTeilnRec(WorkDB);
@@ -234,8 +250,7 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
                            {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
         SetStartgeld();
         if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
-            neuStartNr = GetNextIdNr(WorkDB, Teiln::StartNr, 1);
-            WorkDB.FieldByName(Teiln::StartNr).SetValue(neuStartNr);
+            WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
         }
         break;
     case vwClub:

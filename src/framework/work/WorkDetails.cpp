@@ -77,6 +77,7 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
+    if (isOther) detailView_->HoldTyping(thNone);
     // Those of another master replace nothing, unless nobody has gone to that one either.
     if (isOther && !tvWorkGridDB->IsReplaced()) detailView_->Enter();
     return true;
@@ -94,12 +95,14 @@ bool TBaseWorkForm::EnableDetails() {
 // --- Keys and focus ---
 
 bool TBaseWorkForm::IsNextLeer() const {
-    return isNext_ && WorkDB.State() == dsInsert && !WorkDB.Modified();
+    const TDataSet* const table = ActiveDataSet();
+    return isNext_ && table && table->State() == dsInsert && !table->Modified();
 }
 
 bool TBaseWorkForm::LeaveNext() {
-    if (WorkDB.State() != dsInsert) return true;
-    if (!tvWorkGridDB->CloseEditor() || !IsNextLeer()) return false;
+    const TDataSet* const table = ActiveDataSet();
+    if (!table || table->State() != dsInsert) return true;
+    if (!WorkGrid->ActiveView()->CloseEditor() || !IsNextLeer()) return false;
     miCancelClick();
     return true;
 }
@@ -118,9 +121,8 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
         handled = true;
         tvWorkGridDB->Enter();
         FocusWorkGrid();
-    } else if (Geaendert() && e->key() == Qt::Key_Insert) {
-        handled = true;
-        CheckGeaendert();
+    } else if (e->key() == Qt::Key_Insert) {
+        tvWorkGridDBEditKeyDown(e, handled);
     } else if (Geaendert() &&
                ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
         handled = true;
