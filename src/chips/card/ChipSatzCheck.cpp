@@ -50,10 +50,31 @@ static bool HasOnlyZiel(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
+// Who forgets the finish may still have last week's, which was later in the day. Nothing is read
+// before it was punched, but the clock in the finish may be an hour or two ahead.
+static bool IsZielToCome(const TChipSatz& card) {
+    constexpr int Hour = 3600, Drift = 5 * 60, Way = 30 * Zeit::Minute;
+    const auto hasDay = [](const TStempelRec& punch) {
+        return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
+    if (last == card.Stempel.rend() || card.ZielStempel.CodeZeit <= last->CodeZeit + Way) {
+        return false;
+    }
+    const QDateTime control = card.GetMoment(*last), ziel = card.GetMoment(card.ZielStempel);
+    if (!ziel.isValid() || card.LeseZeit < control) return false; // this PC's clock is wrong
+    const auto fits = [&](int hours) {
+        const QDateTime moment = ziel.addSecs(-hours * Hour);
+        return moment >= control.addSecs(-Drift) && moment <= card.LeseZeit.addSecs(Drift);
+    };
+    return ziel > card.LeseZeit && !fits(0) && !fits(1) && !fits(2);
+}
+
 bool TChipSatz::HasZielStempel() const {
     if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
     const bool isTyped = ZielStempel.CodeTag < 0;
-    return isTyped || HasOnlyZiel(*this) || FindRun().HasZiel(GetRealZeit(ZielStempel));
+    return isTyped || HasOnlyZiel(*this) ||
+           (!IsZielToCome(*this) && FindRun().HasZiel(GetRealZeit(ZielStempel)));
 }
 
 TTeilnStempelList TChipSatz::GetAlteStempel() const {

@@ -78,6 +78,18 @@ static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
                                [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
 }
 
+// Something on it was punched between the two. The clock of the PC that has read it may be an hour
+// slow; what is later than that is of another week.
+static bool WasPunched(const TChipSatz& card, const QDateTime& start, const QDateTime& read) {
+    constexpr int SlowestPC = 65 * 60;
+    std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
+    punches.push_back(card.ZielStempel);
+    return std::ranges::any_of(punches, [&](const TStempelRec& punch) {
+        const QDateTime moment = punch.CodeZeit < Zeit::Keine ? card.GetMoment(punch) : QDateTime();
+        return moment.isValid() && moment >= start && moment <= read.addSecs(SlowestPC);
+    });
+}
+
 // Nobody tries so many controls while he waits: half of the course, or three where none is known.
 static bool HasFewControls(const TChipSatz& card) {
     constexpr int Fewest = 3;
@@ -104,9 +116,10 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
     }
     if (isWaiting && HasFewControls(card)) return true;
     const QDateTime first = race.MomentAt(start);
-    const QDateTime last = LastMoment(card);
     const bool wasReadBehind = card.LeseZeit >= first;
-    return last.isValid() ? wasReadBehind + (last >= first) + IsOfCourse(card) < 2 : !wasReadBehind;
+    return LastMoment(card).isValid()
+               ? wasReadBehind + WasPunched(card, first, card.LeseZeit) + IsOfCourse(card) < 2
+               : !wasReadBehind;
 }
 
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
