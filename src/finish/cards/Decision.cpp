@@ -78,18 +78,6 @@ static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
                                [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
 }
 
-// Something on it was punched between the two. The clock of the PC that has read it may be an hour
-// slow; what is later than that is of another week.
-static bool WasPunched(const TChipSatz& card, const QDateTime& start, const QDateTime& read) {
-    constexpr int SlowestPC = 65 * 60;
-    std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
-    punches.push_back(card.ZielStempel);
-    return std::ranges::any_of(punches, [&](const TStempelRec& punch) {
-        const QDateTime moment = punch.CodeZeit < Zeit::Keine ? card.GetMoment(punch) : QDateTime();
-        return moment.isValid() && moment >= start && moment <= read.addSecs(SlowestPC);
-    });
-}
-
 // Nobody tries so many controls while he waits: half of the course, or three where none is known.
 static bool HasFewControls(const TChipSatz& card) {
     constexpr int Fewest = 3;
@@ -114,12 +102,16 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
         const int last = LastPunch(card);
         return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
     }
-    if (isWaiting && HasFewControls(card)) return true;
+    constexpr int SoonestReturn = 15 * 60, SlowestPC = 65 * 60;
     const QDateTime first = race.MomentAt(start);
+    // A class may start later than it was to, and nobody has entered that yet.
+    const bool isSoon = start == katStart && card.LeseZeit < first.addSecs(SoonestReturn);
+    if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     const bool wasReadBehind = card.LeseZeit >= first;
-    return LastMoment(card).isValid()
-               ? wasReadBehind + WasPunched(card, first, card.LeseZeit) + IsOfCourse(card) < 2
-               : !wasReadBehind;
+    if (!LastMoment(card).isValid()) return !wasReadBehind;
+    // What is later than the reading is of another week, unless the clock of the PC is slow.
+    const bool wasPunchedBehind = LastMoment(card, card.LeseZeit.addSecs(SlowestPC)) >= first;
+    return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {

@@ -388,6 +388,14 @@ TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
+// It is postponed, and nobody has entered that yet.
+TEST_F(Uncleared, NobodyIsBackSoonAfterTheStart) {
+    ReadDay("21 Sun 31=9:58 read=10:10");
+    EXPECT_EQ(Legs(B, 1), "-");
+    ReadDay("21 Sun 31=10:05 33=10:10 finish=10:12 read=10:13");
+    EXPECT_EQ(Legs(B, 1), "12/3");
+}
+
 TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
     ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
