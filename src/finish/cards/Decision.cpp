@@ -105,9 +105,10 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
     constexpr int SoonestReturn = 15 * 60, SlowestPC = 65 * 60;
     const QDateTime first = race.MomentAt(start);
     // A class may start later than it was to, and nobody has entered that yet.
-    const bool isSoon = start == katStart && card.LeseZeit < first.addSecs(SoonestReturn);
-    if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     const bool wasReadBehind = card.LeseZeit >= first;
+    const bool isSoon =
+        start == katStart && wasReadBehind && card.LeseZeit < first.addSecs(SoonestReturn);
+    if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     if (!LastMoment(card).isValid()) return !wasReadBehind;
     // What is later than the reading is of another week, unless the clock of the PC is slow.
     const bool wasPunchedBehind = LastMoment(card, card.LeseZeit.addSecs(SlowestPC)) >= first;
