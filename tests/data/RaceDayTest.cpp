@@ -119,6 +119,32 @@ TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
               typed + 2 * Zeit::Tag);
 }
 
+TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
+    const struct {
+        const char* Nullzeit;
+        double Typed, Former, Expected; // hours behind the zero time
+    } cases[] = {
+        {"10:00+", 0.25, 24, 24.25},
+        {"10:00+", 23.5, 24, 23.5}, // Sunday 10:00 to 10:15 and 9:30
+        {"10:00+", 0.5, 23.5, 24.5},
+        {"10:00+", 0, 36, 24}, // 9:30 to 10:30, 22:00 to 10:00
+        {"10:00+", 0.5, 0.25, 0.5},
+        {"10:00+", 23.5, 2, 23.5},
+        {"20:00+", 4.25, 3.75, 4.25},
+        {"20:00+", 3.75, 4.25, 3.75}, // over midnight
+        {"20:00+", 4.25, 27.75, 28.25},
+        {"10:00", 0.5, 23.5, 0.5},
+        {"10:00", 0.25, 24, 24.25}, // typed before the setting
+    };
+    const auto zeit = [](double hours) { return int(hours * Zeit::Stunde); };
+    for (const auto& [nullzeit, typed, former, expected] : cases) {
+        EXPECT_EQ(Race(nullzeit).InPlaceOf(zeit(typed), zeit(former)), zeit(expected))
+            << nullzeit << ' ' << typed << " for " << former;
+    }
+    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
+    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Keine, zeit(24)), Zeit::Keine);
+}
+
 TEST(RaceDay, WhatHasNoDateCounts) {
     const QDateTime read = Moment("12 10:30");
     EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));

@@ -52,6 +52,16 @@ int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
     return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
+int TRaceDay::InPlaceOf(int zeit, int former) const {
+    if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
+    constexpr int AroundMidnight = 18 * Zeit::Stunde;
+    const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
+    int same = zeit + (day(former) - day(zeit)) * Zeit::Tag;
+    if (same - former > AroundMidnight) same -= Zeit::Tag;
+    if (former - same > AroundMidnight) same += Zeit::Tag;
+    return same < 0 ? same + Zeit::Tag : same;
+}
+
 bool TRaceDay::IsRaceTime(const QDateTime& read) const {
     return day_.isValid() && read >= raceBegin_ && read < end_;
 }

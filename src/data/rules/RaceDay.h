@@ -16,6 +16,10 @@
 
 class TQVWKDaten;
 
+// Of a race that isn't long and should be.
+inline constexpr char WKDauerFehler[] =
+    "Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des Wettkampfs\"";
+
 class TRaceDay {
 public:
     explicit TRaceDay(const TQVWKDaten& wk);
@@ -42,6 +46,10 @@ public:
     // one before now, or the first one behind that start.
     int WithDay(int zeit, int start = Zeit::Keine,
                 const QDateTime& now = QDateTime::currentDateTime()) const;
+    // A time of day that people type in place of another planned time: it is of the same date,
+    // unless the two lie close together around midnight. Times of a race of up to 24 hours have no
+    // other day.
+    int InPlaceOf(int zeit, int former) const;
 
     // The first moment that counts for what is read then.
     QDateTime Begin(const QDateTime& read) const;

@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -71,7 +72,8 @@ TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katN
 
 namespace {
 
-constexpr int LatestStart = 12 * Zeit::Stunde; // after the zero time, in a race of up to 24 hours
+// After the zero time, in a race of up to 24 hours. A leg needs up to two.
+constexpr int LatestStart = 12 * Zeit::Stunde, LatestLeg = 22 * Zeit::Stunde;
 
 // Takes what a rule finds.
 class TFunde {
@@ -177,8 +179,15 @@ void StartsFolgenEinander(const TWettkampfStand& stand, TFunde& funde) {
 void StartsSindAmRenntag(const TWettkampfStand& stand, TFunde& funde) {
     if (stand.IsLong) return;
     for (const TRaceKat& kat : stand.Race.Kats) {
-        if (!kat.HasStart() || kat.StartZ1 <= LatestStart) continue;
-        funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
+        if (kat.HasStart() && kat.StartZ1 > LatestStart) {
+            funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
+        }
+        for (int leg = 2; leg <= kat.AnzL; ++leg) {
+            const auto isLate = [](int zeit) { return zeit > LatestLeg && zeit < Zeit::Keine; };
+            if (isLate(kat.Notstart[leg]) || isLate(kat.RestartZ[leg])) {
+                funde.OfKat(kat, leg, MLText(WKDauerFehler));
+            }
+        }
     }
 }
 
@@ -233,7 +242,7 @@ constexpr TZeile Regeln[] = {
     {KombisGibtEs, "Bahnen, Bahnverteilung"},
     {StreckenHabenBahnen, "Zuordnung Kategorie - Bahn"},
     {StartsFolgenEinander, "Notstart, Neustart"},
-    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit"},
+    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit, Chip-System"},
     {StartNrsSindEinmalig, "Startliste erstellen"},
     {StaffelnSindVerschieden, "Meldungen"},
     {FunkpostenSindAufDerBahn, "Funkpostens"},
