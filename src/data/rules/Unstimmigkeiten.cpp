@@ -72,8 +72,9 @@ TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katN
 
 namespace {
 
-// After the zero time, in a race of up to 24 hours. A leg needs up to two.
-constexpr int LatestStart = 12 * Zeit::Stunde, LatestLeg = 22 * Zeit::Stunde;
+// After the zero time, in a race of up to 24 hours.
+constexpr int LatestStart = 12 * Zeit::Stunde;
+constexpr int LatestLeg = 22 * Zeit::Stunde; // somebody may need two hours for it
 
 // Takes what a rule finds.
 class TFunde {
@@ -179,9 +180,14 @@ void StartsFolgenEinander(const TWettkampfStand& stand, TFunde& funde) {
 void StartsSindAmRenntag(const TWettkampfStand& stand, TFunde& funde) {
     if (stand.IsLong) return;
     for (const TRaceKat& kat : stand.Race.Kats) {
-        if (kat.HasStart() && kat.StartZ1 > LatestStart) {
-            funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
-        }
+        if (!kat.HasStart() || kat.StartZ1 <= LatestStart) continue;
+        funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
+    }
+}
+
+void ZieleSindInDerDauer(const TWettkampfStand& stand, TFunde& funde) {
+    if (stand.IsLong) return;
+    for (const TRaceKat& kat : stand.Race.Kats) {
         for (int leg = 2; leg <= kat.AnzL; ++leg) {
             const auto isLate = [](int zeit) { return zeit > LatestLeg && zeit < Zeit::Keine; };
             if (isLate(kat.Notstart[leg]) || isLate(kat.RestartZ[leg])) {
@@ -242,7 +248,8 @@ constexpr TZeile Regeln[] = {
     {KombisGibtEs, "Bahnen, Bahnverteilung"},
     {StreckenHabenBahnen, "Zuordnung Kategorie - Bahn"},
     {StartsFolgenEinander, "Notstart, Neustart"},
-    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit, Chip-System"},
+    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit, Dauer des Wettkampfs"},
+    {ZieleSindInDerDauer, "Chip-System"},
     {StartNrsSindEinmalig, "Startliste erstellen"},
     {StaffelnSindVerschieden, "Meldungen"},
     {FunkpostenSindAufDerBahn, "Funkpostens"},

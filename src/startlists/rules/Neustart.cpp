@@ -228,10 +228,11 @@ private:
             isIncomplete_ |= team.IsOut();
             changes_.push_back({&team, start, berechnet});
         }
-        result_.Restarted += start < Zeit::Keine;
-        if (start != Zeit::Notstart) return;
-        ++result_.ImNotstart;
-        if (kat_.Notstart[lNr_] >= Zeit::Keine) result_.OhneStart.push_back(team.IdNr);
+        if (start == Zeit::Keine) return;
+        // The mark stands above every time, and also above "no mass start".
+        const int notstart = kat_.Notstart[lNr_];
+        ++(start > notstart ? result_.ImNotstart : result_.Restarted);
+        if (start > notstart && notstart == Zeit::Keine) result_.OhneStart.push_back(team.IdNr);
     }
 
     struct TChange {

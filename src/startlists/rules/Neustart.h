@@ -76,9 +76,9 @@ struct TNeustartResult {
     TKind Kind;
     std::vector<int> Fixed = {};        // these, by their IdNr
     std::vector<TNeuerStart> Neue = {}; // and those
-    int Restarted = 0;                  // teams
-    int ImNotstart = 0;
-    std::vector<int> OhneStart = {}; // of those, when the leg has no mass start
+    int Restarted = 0;                  // teams, with their gap
+    int ImNotstart = 0;                 // also those whose gap leads behind it
+    std::vector<int> OhneStart = {};    // of those, when the leg has no mass start
 };
 // All starts anew until the restart is under way; then it gives one to whoever has none, and leaves
 // the others. Reads, calculates and stores in one transaction, so that no finish comes in between.

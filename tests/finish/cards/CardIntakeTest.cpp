@@ -1,3 +1,4 @@
+#include "chips/settings/ChipSettings.h"
 #include "data/rules/LegResult.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardList.h"
@@ -553,9 +554,13 @@ TEST_F(Uncleared, AShortDurationIsNamedAsTheCause) {
         EXPECT_THAT(remarks, testing::Not(HasSubstr("Das Datum")));
         EXPECT_THAT(remarks, testing::Not(HasSubstr("Vor dem Lauf")));
     }
+    const TChipOptions before = Wk.Daten().ChipOptions;
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     EXPECT_EQ(ReadDay("22 Sun 31=10:25 42=10:30 33=10:35 finish=10:40 read=10:45").Remarks(),
               QStringList());
+    InstallChipSettings();
+    TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), before);
+    EXPECT_EQ(Legs(A, 1), "1460");
 }
 
 TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {

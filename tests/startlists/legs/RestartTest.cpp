@@ -278,6 +278,8 @@ const TCase Cases[] = {
     {"EqualTotals", "30 60, 25 60", nullptr, "120 120",
      "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
     {"NoLimit", "30 60, 30 119", nullptr, "120 179", "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
+    {"NoLimitButTheMassStart", "30 60, 30 125", nullptr, "120 185",
+     "OK  1 mit ihrem Rueckstand, 1 im Notstart"},
     {"NotStarted", "30 60, -/1 50, 30 -/1, 30 55/3", nullptr, "120 - M M",
      "OK  1 mit ihrem Rueckstand, 2 im Notstart"},
     {"NobodyStarted", "-/1 50", nullptr, "-", "Keine Staffel in dieser Kategorie"},
@@ -292,7 +294,7 @@ class RestartRun : public RestartReports, public testing::WithParamInterface<TCa
 
 TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
     const TCase& c = GetParam();
-    const QString limit = c.Name == QString("NoLimit") ? "" : " RestartL3=90000";
+    const QString limit = QString(c.Name).startsWith("NoLimit") ? "" : " RestartL3=90000";
     AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180" + limit + "\nT " +
                     QString(c.Teams).replace(", ", "\nT "));
     LetRaceBeTomorrow();
