@@ -54,7 +54,7 @@ int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::InPlaceOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    constexpr int AroundMidnight = 18 * Zeit::Stunde;
+    constexpr int AroundMidnight = 18 * Zeit::Stunde; // apart, had they the same date
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int same = zeit + (day(former) - day(zeit)) * Zeit::Tag;
     if (same - former > AroundMidnight) same -= Zeit::Tag;

@@ -97,6 +97,16 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
 }
 
+TEST_F(Organisation, TypedTimeStaysOnTheSecondDay) {
+    wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    wk.Daten().WriteWKCfg(0);
+    wk.Set(Kat::Table, H210, {{Kat::StartZ1, Zeit::Tag}});
+    Open();
+    ClickCell(window->tvOrg, 0, 1);
+    Type(window->fld_StartZ1, "10:15:00", "Enter");
+    EXPECT_EQ(KatValue(H210, Kat::StartZ1), Zeit::Tag + 15 * Zeit::Minute);
+}
+
 TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
     Open();
     ClickCell(window->tvKat, 1);
