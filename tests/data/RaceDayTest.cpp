@@ -93,8 +93,10 @@ TEST(RaceDay, APCsClockCountsMoments) {
     EXPECT_EQ(at(shortRace, 30, 21), 23); // a time before the zero time is the next day's
     EXPECT_EQ(at(shortRace, 10, 4), 6);   // on any other day it is the time of day
     EXPECT_EQ(shortRace.MomentAt(5 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(4, 0)));
+    // The second day of a long race is planned by the clock.
     const TRaceDay longRace(QDate(2024, 3, 30), night, true);
-    EXPECT_EQ(at(longRace, 31, 23), 24);
+    EXPECT_EQ(at(longRace, 31, 23), 25);
+    EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
     // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
     for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {

@@ -20,7 +20,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
-    goesByClock_ = null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
+    goesByClock_ = isLong || null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
 }
 
 // What a clock shows, as a moment that no change of clocks moves.

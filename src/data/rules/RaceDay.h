@@ -34,11 +34,11 @@ public:
 
     const QDateTime& Nullzeit() const { return null_; } // invalid without a day
 
-    // The competition time of a moment at which a PC has taken something. A race that runs through
-    // the night of the clock change counts what has gone by, as the clocks of stations do. One that
-    // has its zero time on the day of the change goes by the clock: nobody starts before it. A long
-    // race has days; else, and on another day than the race's, it is the first such time of day
-    // behind the zero time.
+    // The competition time of a moment at which a PC has taken something. It goes by the clock, as
+    // the starts that people plan do, also those of later days. Only a race of up to 24 hours that
+    // runs through the night of the clock change counts what has gone by: nobody sets the stations
+    // meanwhile. A long race has days; else, and on another day than the race's, it is the first
+    // such time of day behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
