@@ -122,7 +122,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
     if (notstart == TFollowingStarts::Stay || std::max({former, restartZ, zeit}) >= Zeit::Keine) {
         return;
     }
-    ShiftNotstart(kat, zeit, zeit + restartZ - former);
+    ShiftNotstart(kat, std::vector{lNr}, zeit + restartZ - former);
 }
 
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,

@@ -130,7 +130,7 @@ TEST_F(Restart, CalculatedStartsMoveWithIt) {
 }
 
 TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
-    AddRace(wk, R"(H21 AnzL=4 NotStartZ12=80 NotStartZ13=135 NotStartZ14=140 RestartZ3=120
+    AddRace(wk, R"(H21 AnzL=4 NotStartZ12=135 NotStartZ13=135 NotStartZ14=140 RestartZ3=120
                    D21 AnzL=2 NotStartZ12=150 RestartZ2=120
                    D14 AnzL=2 RestartZ2=110)");
     const auto times = [this] {
@@ -150,13 +150,13 @@ TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
         Type(window->fld_RestartZ, zeit, "Enter");
     };
     type("Esc", "12:10:00");
-    EXPECT_EQ(times(), "120 120 80 135 140 150");
-    // It would overtake that of the last leg.
+    EXPECT_EQ(times(), "120 120 135 135 140 150");
+    // It would overtake that of the last leg, and the one before has nothing to do with it.
     EXPECT_THAT(ShownBoxes().last().toStdString(),
                 testing::HasSubstr(": H21/3 (12:15:00), H21/4 (12:20:00)"));
     Press(window, "Esc");
     type("Ja", "12:10:00");
-    EXPECT_EQ(times(), "130 120 80 145 145 150");
+    EXPECT_EQ(times(), "130 120 135 145 145 150");
     EXPECT_THAT(ShownBoxes(), testing::SizeIs(1)); // and no hint about the former mass start
 
     // With the whole column, and by dragging.
@@ -164,14 +164,14 @@ TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");
     Press(window, "12:05:00", "Enter");
-    EXPECT_EQ(times(), "130 125 80 145 145 155");
+    EXPECT_EQ(times(), "130 125 135 145 145 155");
     const QPoint from = CellPlace(*window->tvOrg, 0, 2), to = CellPlace(*window->tvOrg, 0, 1);
     AnswerNextBox("Esc");
     DragAndDrop(*window, from, to);
-    EXPECT_EQ(times(), "130 125 80 145 145 155");
+    EXPECT_EQ(times(), "130 125 135 145 145 155");
     AnswerNextBox("Nein");
     DragAndDrop(*window, from, to);
-    EXPECT_EQ(times(), "125 125 80 145 145 155");
+    EXPECT_EQ(times(), "125 125 135 145 145 155");
 }
 
 TEST_F(Restart, TypedTimesStayOnTheSecondDay) {
