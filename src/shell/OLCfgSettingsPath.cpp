@@ -154,7 +154,7 @@ void TOLCfgSettingsPathForm::ValidateData() {
     }
     CheckFehler();
     for (const auto& [edit, text] : edits) {
-        if (!edit->Exists()) SetFehler(edit, "Ordner nicht gefunden");
+        if (!edit->Exists()) SetFehler(edit, NoFolderText(edit->Verz()));
     }
     CheckFehler();
     CheckRights();

@@ -82,6 +82,10 @@ TEST_F(DisplayWindow, ALostFolderOrLibraryStopsNothing) {
     Click(window->btn_TVActivate);
     SetRaceTeam(wk, "C", "Ziel1=29");
     EXPECT_TRUE(Eventually([&] { return window->fld_LeaderName->text() == "C1"; }));
+    (void)ShownBoxes();
+    AnswerNextBox("OK");
+    Click(window->btn_ShowList);
+    EXPECT_TRUE(ShownBoxes().join('\n').contains(listFile));
     QDir().mkpath(out.path());
     EXPECT_TRUE(Eventually([&] { return QFile::exists(listFile); }));
 }

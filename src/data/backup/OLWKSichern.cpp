@@ -10,6 +10,7 @@
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
@@ -64,7 +65,8 @@ void TOLWKSichernForm::btn_AutoNameClick() {
     const QString text = fld_Dateiname->Dateiname();
     QString verz = IsFolder(text) ? text : text.left(text.lastIndexOf('/') + 1);
     if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
-    QDir().mkpath(FindPath(verz));
+    // OK says what is wrong with one that can't be made.
+    RunQuietly(this, [&] { QDir().mkpath(FindPath(verz)); });
     fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));
     fld_Dateiname->setFocus();
 }

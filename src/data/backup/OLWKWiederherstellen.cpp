@@ -10,6 +10,7 @@
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKNames.h"
 #include "data/rules/Verluste.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
@@ -88,7 +89,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
         // Until somebody has made a backup there are only the shipped ones.
-        if (!QFileInfo::exists(fileName)) fileName = cfg.GetAutoBackupVerz();
+        if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
     fld_Dateiname->SetDateiname(fileName);
@@ -134,12 +135,11 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
 
 void TOLWKWiederherstellenForm::CheckRestoreFile() {
     DeleteTempVerz();
-    const QString fileName = fld_Dateiname->Dateiname();
     RestoreZipOK = false;
-    RestoreZipOK = fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
-                   QFileInfo(FindPath(fileName)).isFile() && Extract(fileName) &&
-                   CheckWKApp(TempVerz, WKapp, false);
-    const bool isChosen = QFileInfo(FindPath(fileName)).isFile();
+    const QString fileName = fld_Dateiname->Dateiname();
+    const bool isChosen = FileVerzExists(fileName) && QFileInfo(FindPath(fileName)).isFile();
+    RestoreZipOK = isChosen && fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
+                   Extract(fileName) && CheckWKApp(TempVerz, WKapp, false);
     fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : isChosen ? MLText(InvalidText) : QString());
     if (IsNew()) ProposeWKVerz();
 }

@@ -84,6 +84,7 @@ bool TUrWKDaten::IsRemote() const {
 
 void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
+    FindPath(WithSlash(aktWKVerz)); // one that doesn't answer may well be there
     ShowFehlerAbort(nullptr, GetNichtGefundenText());
 }
 

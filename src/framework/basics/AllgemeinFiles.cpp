@@ -32,7 +32,11 @@ bool DeleteOne(const QString& fileName) {
 
 bool IsFolder(const QString& path) {
     if (path.isEmpty() || !DoesFolderAnswer(WithSlash(path).toStdString())) return false;
-    return QFileInfo(FindPath(path)).isDir();
+    try {
+        return QFileInfo(FindPath(path)).isDir();
+    } catch (const ESilentFolder&) {
+        return false; // the one that it lies in
+    }
 }
 
 const char* NoFolderText(const QString& path) {

@@ -73,10 +73,10 @@ void TZNFileList::SetFilter(const QStringList& masks, std::function<bool(const Q
 void TZNFileList::Read() {
     const QScopedValueRollback following(following_, true);
     const std::unique_ptr<TShownFiles> former(shown_);
-    model_ = TZNFileModel::New(QDir::AllDirs | QDir::Files);
+    model_.reset(new TZNFileModel(QDir::AllDirs | QDir::Files));
     model_->setNameFilters(masks_);
     model_->setNameFilterDisables(false);
-    shown_ = new TShownFiles(this, model_);
+    shown_ = new TShownFiles(this, model_.get());
     setModel(shown_);
     hideColumn(TypeColumn);
     header()->setStretchLastSection(false);
@@ -90,7 +90,7 @@ void TZNFileList::Read() {
                     OnSelectFile(model_->fileName(item));
                 }
             });
-    Connect(model_, &QFileSystemModel::directoryLoaded, this, [this] { ShowSelected(); });
+    Connect(model_.get(), &QFileSystemModel::directoryLoaded, this, [this] { ShowSelected(); });
 }
 
 void TZNFileList::SetVerz(const QString& verz) {

@@ -25,7 +25,7 @@ private:
     void Execute(const QModelIndex& item);
     void ShowSelected();
 
-    TZNFileModel* model_ = nullptr;
+    TFileModelPtr model_;
     TShownFiles* shown_ = nullptr;
     QStringList masks_;
     std::function<bool(const QString&)> shows_;

@@ -22,18 +22,28 @@ private:
 
 } // namespace
 
-TZNFileModel* TZNFileModel::New(QDir::Filters filter) {
-    static auto* const models = new std::vector<TZNFileModel*>;
-    return models->emplace_back(new TZNFileModel(filter));
-}
-
 TZNFileModel::TZNFileModel(QDir::Filters filter) {
     static TFileIcons* icons = new TFileIcons; // outlives the reading in the background
     setOptions(DontWatchForChanges);
     setIconProvider(icons);
     setFilter(filter | QDir::NoDotAndDotDot);
     setReadOnly(false);
+    Connect(this, &QFileSystemModel::directoryLoaded, this, [this](const QString& folder) {
+        reading_.remove(folder);
+        if (isLeft_) Leave();
+    });
     setRootPath({});
+}
+
+void TZNFileModel::fetchMore(const QModelIndex& folder) {
+    // Qt doesn't tell when it has read the list of disks, which comes first.
+    if (folder.isValid() && canFetchMore(folder)) reading_.insert(filePath(folder));
+    QFileSystemModel::fetchMore(folder);
+}
+
+void TZNFileModel::Leave() {
+    isLeft_ = true;
+    if (reading_.isEmpty()) deleteLater();
 }
 
 // The tree renames; Qt's model would tell of failures in a box of its own.
@@ -65,14 +75,14 @@ TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
 
 void TZNVerzTree::Read() {
     const QScopedValueRollback following(following_, true);
-    model_ = TZNFileModel::New(QDir::AllDirs | QDir::Drives);
-    setModel(model_);
+    model_.reset(new TZNFileModel(QDir::AllDirs | QDir::Drives));
+    setModel(model_.get());
     for (int column = 1; column < model_->columnCount(); ++column) hideColumn(column);
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!following_) OnSelect();
     });
     // Folders are read and sorted later, and then the selected one moves.
-    Connect(model_, &QAbstractItemModel::layoutChanged, this, [this] {
+    Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
         if (!used_) scrollTo(currentIndex());
     });
 }

@@ -9,15 +9,25 @@
 
 #include <QFileSystemModel>
 
-// Qt's model of files and folders, as both choosers use it. None is ever deleted: a thread of its
-// own reads the folders, and its end would wait for a share that hangs.
+// Qt's model of files and folders, as both choosers use it. A thread of its own reads the folders,
+// and its end would wait for a share that hangs. So a model that nobody needs any more goes when
+// all is read.
 class TZNFileModel : public QFileSystemModel {
 public:
-    static TZNFileModel* New(QDir::Filters filter);
+    explicit TZNFileModel(QDir::Filters filter);
+
+    void Leave();
+    void fetchMore(const QModelIndex& folder) override;
 
 private:
-    explicit TZNFileModel(QDir::Filters filter);
+    QSet<QString> reading_; // folders
+    bool isLeft_ = false;
 };
+
+struct TLeaveModel {
+    void operator()(TZNFileModel* model) const { model->Leave(); }
+};
+using TFileModelPtr = std::unique_ptr<TZNFileModel, TLeaveModel>;
 
 class TZNVerzTree : public TGuardedArea<QTreeView> {
 public:
@@ -48,7 +58,7 @@ private:
     void Rename(const QString& verz, const QString& name);
     void Select(const QModelIndex& folder);
 
-    TZNFileModel* model_ = nullptr;
+    TFileModelPtr model_;
     bool following_ = false; // the program selects
     bool used_ = false;      // people have looked elsewhere since
 };

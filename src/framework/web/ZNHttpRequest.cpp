@@ -42,8 +42,8 @@ TZNHttpRequest::TZNHttpRequest(THttpCall call)
     } else if (call_.DoGet && !call_.DownFilename.isEmpty() &&
                !FileVerzExists(call_.DownFilename)) {
         ResultCode = hrNotSent;
-        errorText_ = MLText("Ordner nicht gefunden") + ": " +
-                     ForPeople(QFileInfo(NormalizePath(call_.DownFilename)).path());
+        const QString folder = QFileInfo(NormalizePath(call_.DownFilename)).path();
+        errorText_ = MLText(NoFolderText(folder)) + ": " + ForPeople(folder);
     }
     client_->Transfer.OnProgress = [this](qint64 done, qint64 total) {
         if (OnProgress) OnProgress(!hasBody_, done, total);

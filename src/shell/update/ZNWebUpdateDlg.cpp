@@ -130,7 +130,7 @@ std::vector<TUpdateItem> TZNWebUpdateForm::SelectedItems() const {
 
 void TZNWebUpdateForm::ValidateData() {
     if (SelectedItems().empty()) ShowFehlerAbort(this, "Keine Updates ausgewaehlt");
-    if (!fld_SetupVerz->Exists()) SetFehler(fld_SetupVerz, "Ordner nicht gefunden");
+    if (!fld_SetupVerz->Exists()) SetFehler(fld_SetupVerz, NoFolderText(fld_SetupVerz->Verz()));
     CheckFehler();
     if (!QFileInfo(GetUpdaterExeFile()).isFile()) {
         ShowFehlerAbort(this,

@@ -239,8 +239,10 @@ void TQVSpDisplayForm::AfterTick() {
     if (!BoardActive || !isListDue_) return;
     const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), false);
     if (fileName.isEmpty()) return;
-    isListDue_ = !WriteListFile(fileName);
-    if (!isListDue_) DisplayShowCurrentList(fileName, Mode());
+    const TOutcome written = WriteListFile(fileName);
+    isListDue_ = !written;
+    if (!written) return WriteHint(written.Error);
+    DisplayShowCurrentList(fileName, Mode());
 }
 
 void TQVSpDisplayForm::ClearBoardFields() {
@@ -278,19 +280,18 @@ void TQVSpDisplayForm::ShowLeader() {
                              first->Runner.Name, first->Team.Staffel, first->Team.Nat);
 }
 
-bool TQVSpDisplayForm::WriteListFile(const QString& fileName) {
-    const TOutcome outcome = RunUnattended(LockWait, [&] {
+TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
+    return RunUnattended(LockWait, [&] {
         TFileReplacement file(fileName);
         file.Write(DisplayListContent(standings_, Texts()));
         file.Commit(false); // it is written anew at every tick
     });
-    if (!outcome) WriteHint(outcome.Error);
-    return outcome.Ok;
 }
 
 void TQVSpDisplayForm::ShowList() {
     const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), true);
-    if (!fileName.isEmpty() && !WriteListFile(fileName)) return; // the board would wait for it too
+    const TOutcome written = fileName.isEmpty() ? TOutcome() : WriteListFile(fileName);
+    if (!written) return ShowFehler(this, written.Error); // the next tick would take a hint away
     DisplayClearList(Mode());
     if (!fileName.isEmpty()) DisplayShowList(fileName, Mode());
 }

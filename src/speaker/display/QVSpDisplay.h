@@ -72,7 +72,7 @@ private:
     void ShowClock();
     void ChangeClocks(); // to those of the board, or back
     void ShowList();
-    bool WriteListFile(const QString& fileName);
+    TOutcome WriteListFile(const QString& fileName);
 
     TDisplayStandings standings_;
     TRowGrid<TDisplayRow> grid_;
