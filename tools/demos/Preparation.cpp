@@ -107,7 +107,7 @@ public:
                     const int bahnNr = kat.BahnNr(leg);
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }
-                WriteKombis(teilnSt_, team, kombis);
+                WriteKombis(teilnSt_, team, kombis, kat.Bahnen(bahnen));
                 ++place;
             }
         }

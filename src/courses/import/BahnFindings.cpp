@@ -65,7 +65,6 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
 
 namespace {
 
-// An extra runner is named only where nobody else of his leg has the same map.
 using TIsMeant = std::function<bool(const TKatBahnen& kat, const TLaeuferKombi& runner)>;
 TLaeuferByKombi FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& now,
                             const TIsMeant& isMeant) {
@@ -79,12 +78,7 @@ TLaeuferByKombi FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& n
             QString kombi = bahn.Bez + ' ' + KombiAsChecked(runner.Kombi);
             const QString name = now.LaufOf(bahnNr, runner.Kombi).value(0).Name;
             if (bahn.SimpleModus && !name.isEmpty()) kombi += ' ' + name;
-            const QString startNr = QString::number(staffel.StartNr);
-            const QString who = startNr + '/' + LegText(runner.LNr);
-            QStringList& all = runners[kombi];
-            const bool isKnown = runner.IsXtra() && (all.contains(WithLeg(startNr, runner.Leg())) ||
-                                                     all.contains(who));
-            if (!isKnown) all += who;
+            runners[kombi] += QString::number(staffel.StartNr) + '/' + LegText(runner.LNr);
         }
     }
     return runners;

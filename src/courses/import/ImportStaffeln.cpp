@@ -8,6 +8,7 @@
 TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
     : Kats(ReadKatBahnen(dbs.KatDB)), teilnStDB_(dbs.TeilnStDB) {
     Kats.remove(ReserveKatNr);
+    const TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(dbs.TeilnStDB);
     TRecordReader team(dbs.TeilnDB, QStringList{Teiln::StartNr, Teiln::KatNr, Teiln::IdNr});
     while (team.Next()) {
@@ -16,7 +17,8 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         if (!byStartNr_.contains(startNr)) byStartNr_[startNr] = staffeln_.size();
         const TLaeuferKombis staffel = laeufer.value(team.Value(2).toInt());
         for (const TLaeuferKombi& runner : staffel) {
-            if (!FollowsLeg(runner, staffel)) eigene_ += runner.IdNr;
+            const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
+            if (!FollowsLeg(runner, staffel, bahn)) eigene_ += runner.IdNr;
         }
         staffeln_.append(TStaffel{startNr, katNr, staffel});
     }

@@ -17,10 +17,19 @@ void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& 
     teilnStDB.Post();
 }
 
-void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts) {
+bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn) {
+    if (!runner.IsXtra() || !GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty()) {
+        return true;
+    }
+    const auto own = std::ranges::find(staffel, runner.Leg(), &TLaeuferKombi::LNr);
+    return own != staffel.end() && own->Kombi == runner.Kombi;
+}
+
+void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
+                 const QList<TBahnDef>& legs) {
     const TLaeuferKombis staffel = ReadLaeuferKombis(teilnStDB, stIdNr);
     for (const TLaeuferKombi& runner : staffel) {
-        if (!FollowsLeg(runner, staffel)) continue;
+        if (!FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(runner.Leg() - 1)));
     }
 }
@@ -47,7 +56,8 @@ struct TNeueKombi {
     TKombi Kombi;
 };
 
-std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln, int anzVorlagen) {
+std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln, int anzVorlagen,
+                                   const QList<TBahnDef>& legs) {
     anzVorlagen = std::max(anzVorlagen, 1);
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
     std::vector<TNeueKombi> plan;
@@ -57,7 +67,7 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
         for (const TLaeuferKombi& runner : staffel) {
             const auto source = std::ranges::find(vorlage, runner.Leg(), &TLaeuferKombi::LNr);
             if (source == vorlage.end() || source->Kombi == runner.Kombi) continue;
-            if (!FollowsLeg(runner, staffel)) continue;
+            if (!FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) continue;
             plan.push_back({runner, source->Kombi});
         }
     }
@@ -90,19 +100,20 @@ int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
 }
 
 TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
-                              int anzVorlagen) {
+                              int anzVorlagen, const QList<TBahnDef>& legs) {
     TOwnTable runners(teilnStDB);
     TVerluste verluste;
-    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen)) {
+    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
         if (!KombiToText(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombinationen];
     }
     return verluste;
 }
 
-void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen) {
+void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
+                    const QList<TBahnDef>& legs) {
     TOwnTable runners(teilnStDB);
     TTableTransaction transaction({&runners});
-    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen)) {
+    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
         WriteKombi(runners, neu.Runner, neu.Kombi);
     }
     transaction.Commit();

@@ -216,7 +216,8 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
-    WriteKombis(runners, team, TypedKombis(MaxLegs));
+    WriteKombis(runners, team, TypedKombis(MaxLegs),
+                KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
     cards.Tell();
@@ -268,7 +269,9 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
     if (anzVorlagen >= staffeln.IdNrs.size()) {
         return ShowFehler(this, "Keine Staffeln mehr zu bearbeiten");
     }
-    const QString verluste = KombisVorVerteilung(TeilnStDB, staffeln.IdNrs, anzVorlagen).Text();
+    const QList<TBahnDef> legs = kats_.value(katNr).Bahnen(bahnen_);
+    const QString verluste =
+        KombisVorVerteilung(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs).Text();
     const char* const question =
         staffeln.HasZielzeit
             ? "Einige Staffeln haben bereits Zielzeiten.\\\\nTrotzdem weitermachen?"
@@ -278,7 +281,7 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         !FrageNein(this, "Kombinationen verteilen", VerlustText(question, verluste))) {
         return;
     }
-    ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen); });
+    ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
     RefreshData();
     WarnChipsDa(this);
 }

@@ -195,9 +195,9 @@ TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
     EXPECT_EQ(import(";1;BA;#1\n;2;AB;#1\n", true), "Lang AB: 2/1, Lang BA: 1/1");
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
     // With him another one who had the same map.
-    EXPECT_EQ(import(";1;AB;#3", true), "Kurz #3: 1/2, Lang AB: 1/1");
+    EXPECT_EQ(import(";1;AB;#3", true), "Kurz #3: 1/2, 1/*2, Lang AB: 1/1");
     EXPECT_EQ(import(";2;;;;;;X;2;3;;;;;;;#1\n;2;;;;;;X;2;1;;;;;;;#2", false),
-              "Kurz #1: 2/*2, Kurz #2: 2/2");
+              "Kurz #1: 2/*2, Kurz #2: 2/2, 2/*2");
 }
 
 TEST_F(CorrectedCourses, TheTextExportNamesOnlyWhoHasAnotherVariant) {
