@@ -51,7 +51,8 @@ std::optional<TSharedWay> MostShared(TWays ways) {
     std::vector<TSharedWay> shared;
     std::map<const TLogRow*, int> same; // punches whose way is about this one
     for (auto way = ways.begin(), end = way; way != ways.end(); ++way) {
-        for (; end != ways.end() && end->first - way->first <= SameWay; ++end) ++same[end->second];
+        const int to = way->first + SameWay + std::max(way->first, 0) / 10; // long ones differ more
+        for (; end != ways.end() && end->first <= to; ++end) ++same[end->second];
         shared.push_back(
             {way->first, way[(end - way) / 2].first, std::prev(end)->first, same.size()});
         if (--same[way->second] == 0) same.erase(way->second);
