@@ -275,7 +275,7 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
     } cases[]{
         {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
-        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@119 160 12@165",
+        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@112 160 12@165",
          "11=0 12=160 21=80"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
@@ -283,11 +283,13 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
-        {"a station far behind the line", "0 11@25 60 21@85 107 31@132", "11=0 21=60 31=107"},
-        {"a test of the beam, and a station far behind the line",
-         "0 50 11@75 110 21@135 151 31@176", "11=50 21=110 31=151"},
-        {"two who come together to a station far behind the line",
-         "0 5 11@30 21@35 60 31@90 100 12@130", "12=100 31=60"},
+        {"a station far behind the line",
+         "0 11@25 60 21@85 160 31@185 260 12@285 360 22@385 460 32@485",
+         "11=0 12=260 21=60 22=360 31=160 32=460"},
+        {"a test of the beam, and a station behind the tent",
+         "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50 12=230 21=110 31=157"},
+        {"two who come together, and whose times are clear later",
+         "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
     };
     for (const auto& c : cases) {

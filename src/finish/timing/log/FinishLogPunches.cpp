@@ -179,9 +179,9 @@ void TFinishLog::FindRunners() {
     TChangeMark mark;
     std::vector<std::pair<TLogRow, std::vector<TChipOwner>>> known;
     WithLog([&] {
-        Teams.Open();
-        mark = ChangeMark(Teams.Runners());
+        mark = Teams.RunnersMark();
         if (runnersMark_ == mark) return;
+        Teams.Open();
         const std::set<int> entered = Teams.ChipNrs();
         for (const TLogRow& row : unknown) {
             if (entered.contains(row.ChipNr)) known.emplace_back(row, Teams.FindChip(row.ChipNr));

@@ -94,6 +94,11 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
+TChangeMark TLogTeams::RunnersMark() {
+    teilnStDB_.Active() ? teilnStDB_.Refresh() : teilnStDB_.Open();
+    return ChangeMark(teilnStDB_);
+}
+
 std::set<int> TLogTeams::ChipNrs() {
     std::set<int> chipNrs;
     TRecordReader runner(teilnStDB_, {TeilnSt::ChipNr});

@@ -9,6 +9,7 @@
 #include "data/rules/CardHolder.h"
 #include "data/schema/FieldNames.h"
 #include "finish/timing/log/LogRow.h"
+#include "tables/engine/ChangeMark.h"
 
 #include <QHash>
 
@@ -54,6 +55,7 @@ public:
 
     void Open(); // open ones are refreshed
     void Close() noexcept;
+    TChangeMark RunnersMark(); // one short file call; needs no open tables
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }

@@ -23,13 +23,15 @@ int TPunchTimes::WayBetween(const TLogRow& time, const TLogRow& punch, int ahead
 
 std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch, int otherSource) const {
     if (!punch.Lesezeit.isValid()) return {};
+    std::optional<int> ahead;
     for (const TLogRow& time : last_) {
         const bool isTaken = time.HasZeit() && !(time.ChipCnt & (LogFlag::Typed | otherSource));
         if (!isTaken || !time.Lesezeit.isValid()) continue;
         const qint64 way = time.Lesezeit.msecsTo(punch.Lesezeit) / 10;
-        return WayBetween(time, punch, static_cast<int>(way));
+        ahead = WayBetween(time, punch, static_cast<int>(way));
+        if (way >= 0) break;
     }
-    return {};
+    return ahead;
 }
 
 namespace {
@@ -42,21 +44,22 @@ struct TSharedWay {
     bool IsClear = false; // no other one comes into question
 };
 
-// The one that most punches share; none without ways. It has to be clearer where the station would
-// stand farther away than most do.
+// The one that most punches share; none without ways. The farther away the station would stand, the
+// more punches have to tell so: there many people are between line and station at once.
 std::optional<TSharedWay> MostShared(TWays ways) {
     std::ranges::sort(ways);
     std::vector<TSharedWay> shared;
     std::map<const TLogRow*, int> same; // punches whose way is about this one
     for (auto way = ways.begin(), end = way; way != ways.end(); ++way) {
-        for (; end != ways.end() && end->first - way->first <= SameWay; ++end) ++same[end->second];
+        const int to = way->first + SameWay + std::max(way->first, 0) / 10; // long ones differ more
+        for (; end != ways.end() && end->first <= to; ++end) ++same[end->second];
         shared.push_back(
             {way->first, way[(end - way) / 2].first, std::prev(end)->first, same.size()});
         if (--same[way->second] == 0) same.erase(way->second);
     }
     if (shared.empty()) return {};
     TSharedWay most = *std::ranges::max_element(shared, {}, &TSharedWay::Punches);
-    const std::size_t lead = most.Middle <= UsualPlace ? 1 : 2;
+    const std::size_t lead = 1 + 2 * (std::max(most.Middle, 0) / UsualPlace);
     most.IsClear = std::ranges::all_of(shared, [&](const TSharedWay& other) {
         const bool isSame = other.From <= most.To && other.To >= most.From;
         return isSame || most.Punches >= other.Punches + lead;

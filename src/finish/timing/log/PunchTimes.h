@@ -22,8 +22,8 @@ public:
         : last_(std::move(last)), nullZeit_(nullZeit) {}
 
     // Times and punches come from two clocks, which may be minutes or hours apart. By how much that
-    // of the punches is ahead, as this one and the last time have come to the PC; none without one.
-    // Times with that flag are left out.
+    // of the punches is ahead, as this one and the last time before it have come to the PC; none
+    // without a time. Those with that flag are left out.
     std::optional<int> ClockAhead(const TLogRow& punch, int otherSource = 0) const;
 
     std::optional<TLogRow> TimeOf(const TLogRow& punch) const;
