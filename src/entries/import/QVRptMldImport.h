@@ -121,6 +121,7 @@ private:
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    void SayPaid(const TImportLine& line);
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 

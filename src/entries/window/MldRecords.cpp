@@ -11,6 +11,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
+#include "entries/rules/Zahlungen.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -34,7 +35,12 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
         katStartgeld_ = alt.Startgeld;
         hatPlatz_ = false;
     };
-    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreBezahlt(store); };
+    WorkDB.OnStore = [this](const std::function<void()>& store) {
+        StoreBezahlt([&] {
+            const bool isClubChanged = StoreMark(store, WorkDB, ClubDB, *AktWK());
+            if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+        });
+    };
     ClClubDB.AfterEdit = [this](TDataSet&) {
         alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
     };
