@@ -10,8 +10,10 @@ static TRunnerSigns SignsOf(const TDataSet& teilnStDB) {
 void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
     came_ += teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     TField& link = teilnStDB.FieldByName(TeilnSt::AdressIdNr);
-    if (link.IsNull()) return;
-    if (!HasOtherAdressat(teilnStDB)) left_.push_back({SignsOf(teilnStDB), link.Value()});
+    const TRunnerSigns former = SignsOf(teilnStDB);
+    // One that stands with nobody was entered for whoever comes.
+    if (link.IsNull() || former.IsNobody()) return;
+    if (!HasOtherAdressat(teilnStDB)) left_.push_back({former, link.Value()});
     link.Clear();
 }
 

@@ -174,7 +174,8 @@ bool IsReplaced(const TDataSet& teilnStDB) {
     const auto named = [](const TLaeufer& runner) {
         return TRunnerSigns({runner.Name, runner.Vorname, 0});
     };
-    return !Compare(named(TLaeufer::Edited(teilnStDB)), named(TLaeufer(teilnStDB)));
+    const TRunnerSigns former = named(TLaeufer::Edited(teilnStDB));
+    return !former.IsNobody() && !Compare(former, named(TLaeufer(teilnStDB)));
 }
 
 static void ForgetIds(TDataSet& teilnStDB) {
