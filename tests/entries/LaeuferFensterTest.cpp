@@ -210,6 +210,19 @@ TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
+TEST_F(LaeuferFenster, WhoIsEnteredOverAnotherOneDoesNotLiveThere) {
+    AddStaffel();
+    wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}});
+    wk.Set("TeilnSt", 1, {{"AdressIdNr", 1}});
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Meyer", "Enter"); // corrected
+    EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
+    window->tvTeilnSt->FocusRow(0);
+    Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;AdressIdNr", "StLNr").section(',', 0, 0), "Huber ");
+    EXPECT_EQ(wk.Count("Adress"), 0);
+}
+
 TEST_F(LaeuferFenster, AddressIsNotStoredWithoutItsRunner) {
     AddStaffel();
     Open();

@@ -603,8 +603,8 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
         WriteErrorLine(line.Raw(), reason);
     };
     QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
-        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
-                       runners);
+        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, Adressen, *this,
+                       isNew ? QString() : teamText_, runners);
         placed =
             writer->Place(former ? std::optional(RunnersOf(*former, FirstRunner())) : std::nullopt);
     });
@@ -666,6 +666,7 @@ void TQVRptMldImportForm::AfterImport() {
     AndereBahnList = Folgen->AndereBahnen(ClubDB);
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) {
+        Adressen.Follow(TeilnStDB, *Staffeln, *this);
         Bezahlt.TakeAmounts(TeilnDB, ClubDB);
         Bezahlt.Book(*AktWK(), ClubDB, *this);
     });

@@ -97,6 +97,7 @@ protected:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     std::optional<TTeamFolgen> Folgen;
+    TAdressWechsel Adressen;
     TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;

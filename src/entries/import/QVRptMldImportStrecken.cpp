@@ -212,8 +212,8 @@ void TRun::ImportLine(const TImportLine& line) {
 void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
     const int index = ImportAnz - 1, team = fileTeams_.OfLine.at(index);
     const std::vector<TRunnerFields>& runners = fileTeams_.Runners.at(team);
-    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),
-                         runners);
+    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, adressen_, *this,
+                         TeamText(TeilnDB, ClubDB), runners);
     std::vector<TPlacedRunner>& placed = fileTeams_.Placed.at(team);
     if (placed.empty()) {
         std::vector<TRunnerFields> last;
@@ -254,7 +254,10 @@ void TRun::AfterImport() {
     }
     SaveLastLines(lastLines_);
     SaveLastLines(entries_);
-    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
+    RunSteps(1, [this](int) {
+        adressen_.Follow(TeilnStDB, *staffeln_, *this);
+        bezahlt_.Book(*AktWK(), ClubDB, *this);
+    });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -63,6 +63,7 @@ private:
 
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
+    TAdressWechsel adressen_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TFileTeams fileTeams_;                          // without their signs
     std::optional<TLastLines> lastLines_, entries_; // of a list from elsewhere

@@ -9,11 +9,13 @@
 #include "tables/dataset/RecordReader.h"
 
 TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
-                             TStaffelTables& staffeln, IImportProtokoll& protokoll,
-                             const QString& team, std::span<const TRunnerFields> runners)
+                             TStaffelTables& staffeln, TAdressWechsel& adressen,
+                             IImportProtokoll& protokoll, const QString& team,
+                             std::span<const TRunnerFields> runners)
     : katDB_(katDB),
       teilnStDB_(teilnStDB),
       staffeln_(staffeln),
+      adressen_(adressen),
       protokoll_(protokoll),
       team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()),
       teamText_(team),
@@ -256,7 +258,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const bool isPart =
         runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody && !runner.IsOwn);
     const bool isHe = runner.IsNews || isPart || IsHere(runner);
-    if (!isHe) DropAddress();
+    if (!isHe) adressen_.Replace(teilnStDB_);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nobody has a first name, nor has anybody of our own lists another one than they say.
@@ -283,16 +285,6 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
     Tell("Chips", "Geaendert",
          PersonText(teilnStDB_) + ": " + text(formerChip) + " -> " + text(chip));
-}
-
-void TRunnerWriter::DropAddress() {
-    TField& link = teilnStDB_.FieldByName(TeilnSt::AdressIdNr);
-    if (link.IsNull()) return;
-    if (!HasOtherAdressat(teilnStDB_) && staffeln_.Adress.Locate(Adress::IdNr, link.Value())) {
-        staffeln_.Adress.Delete();
-        protokoll_.TellLoss("Teilnehmer-Adressen", PersonText(teilnStDB_));
-    }
-    link.Clear();
 }
 
 // A card that was handed out at the desk is one that no file knows of, unless the program itself

@@ -1,11 +1,12 @@
 // Writes the runners of a team's line into the team that is here. Each one is told with the place
 // that is his by now: see RunnerPlaces.h.
 //
-//     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
+//     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, adressen, protokoll, team,
+//                          runners);
 //     for (const TPlacedRunner& runner : writer.Place(former)) writer.Write(runner);
 #pragma once
 
-#include "data/rules/StaffelTables.h"
+#include "entries/import/AdressWechsel.h"
 #include "entries/import/RunnerPlaces.h"
 
 #include <map>
@@ -23,8 +24,8 @@ public:
     // the team's line; they outlive the writer. The protocol names the changes in a team that was
     // there: team is what people call it. Empty: a new one.
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
-                  TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team,
-                  std::span<const TRunnerFields> runners);
+                  TStaffelTables& staffeln, TAdressWechsel& adressen, IImportProtokoll& protokoll,
+                  const QString& team, std::span<const TRunnerFields> runners);
     // Makes the extra runners that are missing below those that were written.
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
@@ -51,7 +52,6 @@ private:
 
     bool WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner);
-    void DropAddress(); // of whom somebody else replaces
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
     void SetChip(const TRunnerFields& runner, bool isSame);
 
@@ -63,6 +63,7 @@ private:
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
     TStaffelTables& staffeln_;
+    TAdressWechsel& adressen_;
     IImportProtokoll& protokoll_;
     const int team_;
     const QString teamText_;

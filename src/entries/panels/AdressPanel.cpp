@@ -49,6 +49,10 @@ void TAdressPanel::Replace(const TDataSet* source) {
     Show(Record());
 }
 
+void TAdressPanel::LeaveFormer() {
+    if (!replaced_ && !Link().IsNull() && !IsGeaendert()) Replace(nullptr);
+}
+
 void TAdressPanel::Write(TOwnTable& adressDB) {
     if (isHidden() && !replaced_) return;
     if (replaced_ && !replaced_->ObsoleteIdNr.isNull() &&

@@ -170,12 +170,16 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     check.CheckFehler();
 }
 
-// Whoever is entered over another one isn't known by that one's ids.
-static void ForgetIds(TDataSet& teilnStDB) {
+bool IsReplaced(const TDataSet& teilnStDB) {
     const auto named = [](const TLaeufer& runner) {
         return TRunnerSigns({runner.Name, runner.Vorname, 0});
     };
-    if (Compare(named(TLaeufer::Edited(teilnStDB)), named(TLaeufer(teilnStDB)))) return;
+    const TRunnerSigns former = named(TLaeufer::Edited(teilnStDB));
+    return !former.IsNobody() && !Compare(former, named(TLaeufer(teilnStDB)));
+}
+
+static void ForgetIds(TDataSet& teilnStDB) {
+    if (!IsReplaced(teilnStDB)) return;
     for (const char* name : {TeilnSt::DBIdNr, TeilnSt::IOFIdNr}) {
         TField& id = teilnStDB.FieldByName(name);
         if (id.Value() == id.OldValue()) id.Clear();

@@ -193,6 +193,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
+    if (IsReplaced(TeilnStDB)) spAdresse->LeaveFormer();
     TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     SaveKarte(kartenFolge_, TeilnStDB, cards);

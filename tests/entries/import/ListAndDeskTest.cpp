@@ -328,12 +328,20 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     const TEntry other{.Id = 7, .Club = "Cham", .Runners = {{"Moos", "Mia"}}};
     Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}, other});
+    const auto withAddress = [this](const char* vorname) {
+        const int runner = WK.Find("TeilnSt", "Vorname", vorname);
+        WK.Set("TeilnSt", runner, {{"AdressIdNr", WK.Add("Adress", {{"Ort", vorname}})}});
+    };
+    for (const char* vorname : {"Willi", "Gil", "Han"}) withAddress(vorname);
     Import({{.Runners = {gil, kai, Runners[2]}},
             {.Id = 46, .Kat = "D21", .Runners = {Runners[0], Runners[1], ida}},
             other});
     EXPECT_EQ(WK.Count("Teiln"), 3);
     EXPECT_EQ(Team(1), "Gil, Kai, Zoe 503");
     EXPECT_EQ(Team(2), "Willi 501, Petra 502, Ida");
+    EXPECT_THAT(Records("TeilnSt", {"Vorname", "AdressIdNr"}),
+                IsSupersetOf({"Willi|1", "Gil|2", "Kai|", "Petra|"}));
+    EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
 }
 
 TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {

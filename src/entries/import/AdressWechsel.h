@@ -1,0 +1,23 @@
+// A runner's address goes with him when a list has him in another team. His former place may be
+// written before or after his new one, so they follow when all lines are written.
+#pragma once
+
+#include "data/rules/StaffelTables.h"
+#include "entries/rules/Runners.h"
+#include "imports/ImportLine.h"
+
+class TAdressWechsel {
+public:
+    // Somebody else is about to be written where the table stands, and is being edited there.
+    void Replace(TKarteiTable& teilnStDB);
+    // Addresses of those who run nowhere any more are deleted, and the protocol names them.
+    void Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln, IImportProtokoll& protokoll);
+
+private:
+    struct TLeft {
+        TRunnerSigns Runner;
+        QVariant AdressIdNr;
+    };
+    std::vector<TLeft> left_;
+    QVariantList came_; // the records of those who are new there
+};
