@@ -16,13 +16,12 @@ public:
 
     void Keep(); // those of now, unless some are kept
     void Forget();
-    void Moved() { missing_.reset(); } // the focus has gone to another row
 
-    bool IsMissing() const { return missing_.has_value(); }
-
-    // Where Down leads from the focused row. -1: that row has gone. People take themselves to be
-    // there, so next time it is about the one behind it.
+    // Where Down leads. -1: that row has gone. Until the focus arrives people take themselves to be
+    // there in any case, so next time it is about the one behind it.
     int Below();
+    void Arrived() { meant_.reset(); }
+    bool IsFocusBehind() const { return meant_.has_value(); }
 
 private:
     struct TRow {
@@ -31,8 +30,9 @@ private:
         int Group; // the level of a heading, else -1
     };
     int RowOf(const TRow& seen) const;
+    std::size_t FocusedPlace() const; // among them; their number if it is none of them
 
     const TZNGridView& view_;
     std::vector<TRow> rows_;
-    std::optional<std::size_t> missing_; // the row where people take themselves to be
+    std::optional<std::size_t> meant_; // the one where people take themselves to be
 };

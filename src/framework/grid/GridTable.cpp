@@ -237,12 +237,12 @@ void TGridTable::RowsChanged() {
     Redraw();
 }
 
-void TGridTable::FocusChanged() {
+void TGridTable::FocusChanged(bool isOther) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
-    if (std::exchange(shownFocus_, row) != row) {
+    shownFocus_ = row;
+    if (isOther) {
         isTypedIn_ = false;
-        seen_.Moved();
         if (hold_ != thDetails) hold_ = thNone;
     }
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
