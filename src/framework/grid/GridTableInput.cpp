@@ -115,7 +115,8 @@ void TGridTable::TakeFocusBack() {
 void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
-    if (!closingEditor_) seen_.Forget();
+    // Without a reason it is code that gives the focus back, as after each save.
+    if (!closingEditor_ && e->reason() != Qt::OtherFocusReason) seen_.Forget();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.Enter();
     // A click opens the editor where it has gone.
