@@ -5,7 +5,8 @@
 #include "framework/grid/GridView.h"
 
 void TSeenRows::Keep() {
-    if (!rows_.empty() || view_.Options.GridMode) return;
+    if (view_.Options.GridMode || FocusedPlace() < rows_.size()) return;
+    Forget();
     for (int row = 0; row < view_.RowCount(); ++row) {
         const int record = view_.rows_->RecordAt(row);
         rows_.push_back({view_.records_->Bookmark(record), record, view_.rows_->GroupLevel(row)});
@@ -14,6 +15,7 @@ void TSeenRows::Keep() {
 
 void TSeenRows::Forget() {
     rows_.clear();
+    below_.reset();
     meant_.reset();
 }
 
@@ -33,8 +35,9 @@ std::size_t TSeenRows::FocusedPlace() const {
 int TSeenRows::Below() {
     const bool isBehind = IsFocusBehind();
     const std::size_t next = (isBehind ? *meant_ : FocusedPlace()) + 1;
+    below_.reset();
     if (next >= rows_.size()) return isBehind ? view_.RowCount() : view_.FocusedRow() + 1;
-    meant_ = next;
+    below_ = next;
     const int below = RowOf(rows_[next]);
     // Where records come by themselves, as times do, people go on to those too.
     const bool isAnyNext = !view_.DataSet() && !isBehind && below >= 0;

@@ -14,13 +14,14 @@ class TSeenRows {
 public:
     explicit TSeenRows(const TZNGridView& view) : view_(view) {}
 
-    void Keep(); // those of now, unless some are kept
+    void Keep(); // those of now, unless the focused one is kept already
     void Forget();
 
-    // Where Down leads. -1: that row has gone. Until the focus arrives people take themselves to be
-    // there in any case, so next time it is about the one behind it.
+    // Where Down leads. -1: that row has gone. Where the focus can't go people take themselves to
+    // be all the same, so next time it is about the row behind it.
     int Below();
-    void Arrived() { meant_.reset(); }
+    void Refused() { meant_ = below_; }
+    void Moved() { meant_.reset(); } // the focus has gone to another record
     bool IsFocusBehind() const { return meant_.has_value(); }
 
 private:
@@ -34,5 +35,6 @@ private:
 
     const TZNGridView& view_;
     std::vector<TRow> rows_;
+    std::optional<std::size_t> below_; // where Down has led
     std::optional<std::size_t> meant_; // the one where people take themselves to be
 };

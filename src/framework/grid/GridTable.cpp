@@ -243,7 +243,11 @@ void TGridTable::FocusChanged(bool isOther) {
     shownFocus_ = row;
     if (isOther) {
         isTypedIn_ = false;
-        if (hold_ != thDetails) hold_ = thNone;
+        seen_.Moved();
+        // A save leads to the next record, but people take themselves to be behind that one. A new
+        // one is as good as the next.
+        if (view_.DataSet() && view_.DataSet()->State() == dsInsert) isTypedBehind_ = false;
+        if (hold_ != thDetails) hold_ = isTypedBehind_ ? thRow : thNone;
     }
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ShowRow(row);

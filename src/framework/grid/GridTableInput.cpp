@@ -41,7 +41,6 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
     moved_ = false;
     if (!column) column = view_.FocusedColumn(); // beside the last one
     selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
-    if (moved_) seen_.Arrived();
     return moved_;
 }
 
@@ -115,8 +114,6 @@ void TGridTable::TakeFocusBack() {
 void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
-    // Without a reason it is code that gives the focus back, as after each save.
-    if (!closingEditor_ && e->reason() != Qt::OtherFocusReason) seen_.Forget();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.Enter();
     // A click opens the editor where it has gone.
@@ -381,6 +378,7 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         if (seen_.IsFocusBehind()) isTypedBehind_ = false; // it catches up
         wanted = seen_.Below();
         if (wanted < 0) {
+            seen_.Refused();
             SystemBeep();
             HoldTyping(thRow);
             return true;
@@ -423,8 +421,8 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
     wanted = std::clamp(wanted, 0, std::max(0, count - 1));
     if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
-        if (isTypedBehind_) HoldTyping(thRow);
     }
+    if (e.key() == Qt::Key_Down && view_.FocusedRow() == row) seen_.Refused();
     return true;
 }
 
