@@ -59,6 +59,23 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
 }
 
+TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {
+    for (int startNr = 1; startNr <= 4; ++startNr) AddStaffel(startNr);
+    Open();
+    View().FocusRow(0);
+    View().FocusColumn(&View().Column("StBez"));
+    Press(window, "A", "Down", "B", "Enter", "Down", "C", "Enter", "Down", "D", "Enter");
+    EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 C, 4 D");
+
+    // From a runner's card Enter leads on to the next runner, whom nobody means who began a new
+    // team.
+    View().FocusRow(0);
+    Press(window, "F8");
+    window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
+    Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
+}
+
 TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");

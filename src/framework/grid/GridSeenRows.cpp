@@ -5,7 +5,8 @@
 #include "framework/grid/GridView.h"
 
 void TSeenRows::Keep() {
-    if (!rows_.empty() || view_.Options.GridMode) return;
+    if (view_.Options.GridMode || FocusedPlace() < rows_.size()) return;
+    Forget();
     for (int row = 0; row < view_.RowCount(); ++row) {
         const int record = view_.rows_->RecordAt(row);
         rows_.push_back({view_.records_->Bookmark(record), record, view_.rows_->GroupLevel(row)});
@@ -14,7 +15,8 @@ void TSeenRows::Keep() {
 
 void TSeenRows::Forget() {
     rows_.clear();
-    missing_.reset();
+    below_.reset();
+    meant_.reset();
 }
 
 int TSeenRows::RowOf(const TRow& seen) const {
@@ -24,16 +26,20 @@ int TSeenRows::RowOf(const TRow& seen) const {
                           : view_.rows_->GroupRowOf(record, seen.Group);
 }
 
+std::size_t TSeenRows::FocusedPlace() const {
+    const auto here = std::ranges::find(rows_, view_.FocusedRow(),
+                                        [this](const TRow& seen) { return RowOf(seen); });
+    return static_cast<std::size_t>(here - rows_.begin());
+}
+
 int TSeenRows::Below() {
-    const int focused = view_.FocusedRow();
-    const auto here =
-        missing_
-            ? rows_.begin() + static_cast<std::ptrdiff_t>(*missing_)
-            : std::ranges::find(rows_, focused, [this](const TRow& seen) { return RowOf(seen); });
-    missing_.reset();
-    if (here == rows_.end() || here + 1 == rows_.end()) return focused + 1;
-    const int below = RowOf(here[1]);
-    if (below < 0) missing_ = here + 1 - rows_.begin();
+    const bool isBehind = IsFocusBehind();
+    const std::size_t next = (isBehind ? *meant_ : FocusedPlace()) + 1;
+    below_.reset();
+    if (next >= rows_.size()) return isBehind ? view_.RowCount() : view_.FocusedRow() + 1;
+    below_ = next;
+    const int below = RowOf(rows_[next]);
     // Where records come by themselves, as times do, people go on to those too.
-    return below < 0 || view_.DataSet() ? below : focused + 1;
+    const bool isAnyNext = !view_.DataSet() && !isBehind && below >= 0;
+    return isAnyNext ? view_.FocusedRow() + 1 : below;
 }

@@ -14,15 +14,15 @@ class TSeenRows {
 public:
     explicit TSeenRows(const TZNGridView& view) : view_(view) {}
 
-    void Keep(); // those of now, unless some are kept
+    void Keep(); // those of now, unless the focused one is kept already
     void Forget();
-    void Moved() { missing_.reset(); } // the focus has gone to another row
 
-    bool IsMissing() const { return missing_.has_value(); }
-
-    // Where Down leads from the focused row. -1: that row has gone. People take themselves to be
-    // there, so next time it is about the one behind it.
+    // Where Down leads. -1: that row has gone. Where the focus can't go people take themselves to
+    // be all the same, so next time it is about the row behind it.
     int Below();
+    void Refused() { meant_ = below_; }
+    void Moved() { meant_.reset(); } // the focus has gone to another record
+    bool IsFocusBehind() const { return meant_.has_value(); }
 
 private:
     struct TRow {
@@ -31,8 +31,10 @@ private:
         int Group; // the level of a heading, else -1
     };
     int RowOf(const TRow& seen) const;
+    std::size_t FocusedPlace() const; // among them; their number if it is none of them
 
     const TZNGridView& view_;
     std::vector<TRow> rows_;
-    std::optional<std::size_t> missing_; // the row where people take themselves to be
+    std::optional<std::size_t> below_; // where Down has led
+    std::optional<std::size_t> meant_; // the one where people take themselves to be
 };

@@ -237,13 +237,17 @@ void TGridTable::RowsChanged() {
     Redraw();
 }
 
-void TGridTable::FocusChanged() {
+void TGridTable::FocusChanged(bool isOther) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
-    if (std::exchange(shownFocus_, row) != row) {
+    shownFocus_ = row;
+    if (isOther) {
         isTypedIn_ = false;
         seen_.Moved();
-        if (hold_ != thDetails) hold_ = thNone;
+        // A save leads to the next record, but people take themselves to be behind that one. A new
+        // one is as good as the next.
+        if (view_.DataSet() && view_.DataSet()->State() == dsInsert) isTypedBehind_ = false;
+        if (hold_ != thDetails) hold_ = isTypedBehind_ ? thRow : thNone;
     }
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ShowRow(row);

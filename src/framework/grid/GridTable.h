@@ -32,7 +32,7 @@ public:
     // --- The view tells what has changed ---
     void LayoutChanged(); // columns, fonts or options
     void RowsChanged();
-    void FocusChanged();
+    void FocusChanged(bool isOther); // or only another cell of the same record
     void Redraw();
 
     // --- Places, in the coordinates of the rows ---
@@ -114,6 +114,7 @@ private:
     enum TSelectBy { sbMove, sbToggle };
     void Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
     int AnchorRow() const;
+    bool HasLooked(const QKeyEvent& e) const;
     void NoteKey(const QKeyEvent& e);
     bool Key(QKeyEvent* e, bool inEditor);
     bool MoveKey(const QKeyEvent& e);
@@ -155,7 +156,7 @@ private:
     TTypingHold hold_ = thNone;
     bool isClickRefused_ = false;            // the hold began with one
     bool isTypedIn_ = false;                 // the focused row, since people came to it
-    bool isBehind_ = false;                  // the cursor is, of where people take themselves to be
+    bool isTypedBehind_ = false;             // a refusal, and nobody has looked since
     QElapsedTimer lastKey_;                  // since a key, or what began the hold
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
 constexpr int LookPause = 2000;   // who types on sooner hasn't looked
+constexpr int EnterPause = 1000;  // the same between what was typed and its Enter
 
 bool CanEdit(const TZNGridView& view) {
     return view.Options.Editing &&
@@ -63,7 +64,7 @@ void TGridTable::HoldTyping(TTypingHold hold) {
 
 void TGridTable::Look() {
     hold_ = thNone;
-    isClickRefused_ = isBehind_ = false;
+    isClickRefused_ = isTypedBehind_ = false;
     seen_.Forget();
 }
 
@@ -79,19 +80,20 @@ void TGridTable::Clicked(int row, const TZNGridColumn* column) {
     }
 }
 
-// Who stops for a moment has looked, and so has who goes back.
+// Who stops for a moment has looked, and so has who goes back, or who saves what was refused before
+// he types on.
+bool TGridTable::HasLooked(const QKeyEvent& e) const {
+    const bool isRefused = hold_ == thRow || hold_ == thDetails;
+    if (e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) return true;
+    if (isRefused && IsEnter(e)) return !isTypedBehind_ || lastKey_.hasExpired(EnterPause);
+    return lastKey_.isValid() && lastKey_.hasExpired(LookPause);
+}
+
 void TGridTable::NoteKey(const QKeyEvent& e) {
     if (IsModifier(e)) return;
-    const bool isPause = lastKey_.isValid() && lastKey_.hasExpired(LookPause);
-    if (isPause) {
-        isBehind_ = false;
-        seen_.Forget();
-    }
-    if (hold_ == thSaved) {
-        if (!TypedChar(e)) hold_ = thNone;
-    } else if (isPause || e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) {
-        Look();
-    }
+    const bool isForSaved = hold_ == thSaved && TypedChar(e);
+    if (HasLooked(e)) Look();
+    if (isForSaved || hold_ == thSaved) hold_ = isForSaved ? thSaved : thNone;
     lastKey_.start();
     if (!IsTyping(e) || !CanEdit(view_)) return;
     seen_.Keep();
@@ -112,7 +114,6 @@ void TGridTable::TakeFocusBack() {
 void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
-    if (!closingEditor_) seen_.Forget();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.Enter();
     // A click opens the editor where it has gone.
@@ -329,7 +330,7 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     view_.OnKeyDown(e, handled);
     if (handled) return true;
     if (hold_ != thNone && IsTyping(*e)) {
-        isBehind_ |= hold_ != thSaved && !seen_.IsMissing();
+        isTypedBehind_ |= hold_ != thSaved;
         SystemBeep();
         return true;
     }
@@ -374,8 +375,10 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         wanted = row - 1;
         break;
     case Qt::Key_Down:
+        if (seen_.IsFocusBehind()) isTypedBehind_ = false; // it catches up
         wanted = seen_.Below();
         if (wanted < 0) {
+            seen_.Refused();
             SystemBeep();
             HoldTyping(thRow);
             return true;
@@ -412,14 +415,14 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         if (view_.Options.Appending && view_.DataSet()) {
             view_.LeaveRecord();
             view_.DataSet()->Append();
-            return true;
         }
+        return true;
     }
     wanted = std::clamp(wanted, 0, std::max(0, count - 1));
     if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
-        if (isBehind_) HoldTyping(thRow);
     }
+    if (e.key() == Qt::Key_Down && view_.FocusedRow() == row) seen_.Refused();
     return true;
 }
 

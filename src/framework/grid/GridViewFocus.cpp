@@ -237,7 +237,7 @@ void TZNGridView::FocusChanged() {
         table_->RowsChanged();
     }
     editing_->Close();
-    table_->FocusChanged();
+    table_->FocusChanged(isOther);
     if (isOther) target_.reset(); // the handlers may go elsewhere
     if (isOther) OnFocusedRecordChanged();
     if (isOtherColumn) OnFocusedColumnChanged();
@@ -267,7 +267,7 @@ void TZNGridView::FocusColumn(TZNGridColumn* column) {
     LeaveCell();
     editing_->Close();
     focusedColumn_ = column;
-    table_->FocusChanged();
+    table_->FocusChanged(false);
     OnFocusedColumnChanged();
 }
 

@@ -219,10 +219,15 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
         EXPECT_EQ(stored(), "2 Jung D21 200");
     }
 
-    // The next row would get what is meant for the one behind it.
+    // Only what was typed behind the refusal is lost.
     ClickCell(0, "Kat");
     Press(window, "Ctrl+A", "H35", "Down", "D50", "Enter", "Down", "H50", "Enter");
-    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D21 200, 3 Burgstadt H21 300");
+    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D21 200, 3 Burgstadt H50 300");
+
+    // Who has looked up and saves is where he sees himself to be.
+    ClickCell(0, "Kat");
+    Press(window, "Ctrl+A", "H21", "Down", "Enter", "Down", "D35", "Enter");
+    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H21 100, 2 Jung D35 200, 3 Burgstadt H50 300");
 
     ClickCell(1, "Name");
     Press(window, "Ctrl+A", "Neu");
