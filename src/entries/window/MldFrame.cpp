@@ -221,7 +221,8 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
 
-    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        changed(column);
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor

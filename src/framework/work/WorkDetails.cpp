@@ -28,6 +28,10 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     view.SetDataSet(&table);
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
     view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        SetSpalteFehler(column, {}); // it is being put right
+        changed(column);
+    };
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
     // First the master: another PC may have locked it.
@@ -118,9 +122,8 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
         handled = true;
         tvWorkGridDB->Enter();
         FocusWorkGrid();
-    } else if (Geaendert() && e->key() == Qt::Key_Insert) {
-        handled = true;
-        CheckGeaendert();
+    } else if (e->key() == Qt::Key_Insert) {
+        tvWorkGridDBEditKeyDown(e, handled);
     } else if (Geaendert() &&
                ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
         handled = true;

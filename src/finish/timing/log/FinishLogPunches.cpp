@@ -7,9 +7,6 @@
 
 #include <ranges>
 
-// Punches of a chip that lie closer together are of the same runner.
-static constexpr int SameFinish = 3 * Zeit::Minute;
-
 // How long people take from the line to the station.
 static constexpr int LongestWay = 2 * Zeit::Minute;
 static constexpr int UsualPlace = 10 * Zeit::Sekunde;  // most stations are that near
@@ -30,7 +27,7 @@ static int Between(int from, int to) {
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
-           std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameFinish;
+           std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameRun;
 }
 
 // The first row with that finish of a card.
