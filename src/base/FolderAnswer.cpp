@@ -24,7 +24,9 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    auto found = folders.find(folder);
+    // Written without its slash, the folder of a share would be a file of this PC.
+    auto found = folders.find(path + '/');
+    if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
         std::unique_ptr<TFolderAnswer> answer(new TFolderAnswer(std::string(folder)));
         found = folders.emplace(folder, std::move(answer)).first;

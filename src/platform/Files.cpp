@@ -1,10 +1,9 @@
-#include "base/FolderAnswer.h"
-#include <system_error>
-#include <cerrno>
 #include "platform/Files.h"
 
+#include "base/FolderAnswer.h"
 #include "platform/FileReplacement.h"
 #include "platform/NewFile.h"
+#include "platform/SilentFolder.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -49,10 +48,9 @@ QString ForPeople(const QString& path) {
 
 QString FindPath(const QString& path) {
     const QString normal = NormalizePath(path);
-    if (!normal.isEmpty() && !DoesFolderAnswer(normal.toStdString())) {
-        throw EFileError(NotOpened, normal, QString::fromStdString(std::system_category().message(ETIMEDOUT)));
-    }
-    if (normal.isEmpty() || QFileInfo::exists(normal)) return normal;
+    if (normal.isEmpty()) return normal;
+    if (!DoesFolderAnswer(normal.toStdString())) throw ESilentFolder(normal);
+    if (QFileInfo::exists(normal)) return normal;
 
     const QString whole = WithoutLastSlash(normal);
     const qsizetype slash = whole.lastIndexOf('/');

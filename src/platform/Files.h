@@ -26,7 +26,7 @@ QString WithSlash(const QString& path);
 // As people of this system write it.
 QString ForPeople(const QString& path);
 // The path as it stands on disk when files or folders in it differ only in letter case. What isn't
-// there stays as it is written.
+// there stays as it is written. One that doesn't answer raises ESilentFolder instead of hanging.
 QString FindPath(const QString& path);
 
 // These find their files with FindPath.

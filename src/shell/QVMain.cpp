@@ -8,6 +8,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/SessionRestart.h"
 #include "framework/work/WindowRegistry.h"
@@ -205,7 +206,7 @@ void TQVMainForm::SetMenuState() {
         }
         if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
             const auto& portal = portals_[entry->Action.Code];
-            box->setChecked(portal && portal->IsCfgDa());
+            RunQuietly(this, [&] { box->setChecked(portal && portal->IsCfgDa()); });
         }
     }
     ShowPortale();

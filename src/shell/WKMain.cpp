@@ -12,6 +12,7 @@
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
 #include "platform/Memory.h"
+#include "platform/SilentFolder.h"
 #include "shell/WKMainFenster.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiSession.h"
@@ -366,12 +367,16 @@ void TWKMainForm::ApplyLanguage() {
     SetMenuState();
 }
 
-static bool ShowEngineError(std::exception_ptr error) {
+// Of another PC or the network, which is no fault of the program.
+static bool ShowOutsideError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& engineError) {
         if (!IsFromOutside(engineError)) return false;
         ShowKarteiError(nullptr, engineError, {});
+        return true;
+    } catch (const ESilentFolder&) {
+        ShowFehler(nullptr, ErrorText(error));
         return true;
     } catch (...) {
         return false;
@@ -379,7 +384,7 @@ static bool ShowEngineError(std::exception_ptr error) {
 }
 
 void ShowInternalError(std::exception_ptr error) {
-    if (ShowEngineError(error)) return;
+    if (ShowOutsideError(error)) return;
     SystemBeep(Beep::Error);
     ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
                 MLText("Interner Fehler") + ":\n" + ErrorText(error));

@@ -1,13 +1,14 @@
 // A walk of random commands through the program's own windows. After each step all that must hold
 // between classes, courses, combinations, starts and numbers does (data/rules/Unstimmigkeiten.h),
 // or somebody has been told what no longer does. So a command that forgot to watch its change is
-// found. After an import of courses each runner still has the variant of his printed map, or he or
-// his leg was named.
+// found. After an import of courses or of their distribution each runner still has the variant of
+// his printed map, or he or his leg was named.
 //
 // A walk that fails is tried again without single steps, until each of those left is needed.
 //
 //     QV_WALKS=200 test_app --gtest_filter='*FittingWalk*'
 #include "courses/import/QVBahnImportDlg.h"
+#include "courses/import/QVBahnVerteilungImport.h"
 #include "courses/rules/BahnDefs.h"
 #include "courses/rules/StaffelKombis.h"
 #include "data/rules/BahnPosten.h"
@@ -92,7 +93,7 @@ protected:
     // --- The commands, as people give them. Each question is agreed to ---
 
     using TKeys = std::set<TUnstimmigkeit::TKey>;
-    static constexpr int Commands = 9;
+    static constexpr int Commands = 10;
 
     static void Agree(TZNForm* box) {
         auto* yes = FindPart<QWidget>(box, "btn_Yes");
@@ -131,6 +132,8 @@ protected:
             return ImportCourses(1 + b % 3);
         case 7:
             return ImportCorrected(a, b);
+        case 8:
+            return ImportVerteilung(a, b);
         default:
             return ReadCard(a);
         }
@@ -208,17 +211,34 @@ protected:
             return Import(&TQVBahnImportForm::rb_OCADTxt, lines);
         }
     }
-    void Import(TZNRadioButton* TQVBahnImportForm::*format, const QByteArray& content) {
+    // For H21 it has letters, for D21 numbers.
+    void ImportVerteilung(int a, int b) {
+        QByteArray lines = "QV0020;\n";
+        for (int startNr = 1; startNr <= 6; ++startNr) {
+            for (int leg = 1; leg <= 3; ++leg) {
+                const int variant = (startNr * b + leg + a) % 3;
+                lines += ';' + QByteArray::number(startNr) + ";;;;;;;" + QByteArray::number(leg) +
+                         ";1;;;;;;;" +
+                         (startNr <= 3 ? QByteArray(1, char('A' + variant))
+                                       : '#' + QByteArray::number(variant + 1)) +
+                         '\n';
+            }
+        }
+        Import(&TQVBahnVerteilungImportForm::rb_CSV, lines, "miBahnVerteilungImport");
+    }
+    template <class Form>
+    void Import(TZNRadioButton* Form::*format, const QByteArray& content,
+                const char* command = "miBahnImport") {
         const QString file = folder_.filePath("Bahnen.xml");
         ReplaceFile(file, content);
         InNextDialog([=](TZNForm* form) {
-            auto& dialog = dynamic_cast<TQVBahnImportForm&>(*form);
-            Click(dialog.*format);
+            auto& dialog = dynamic_cast<TOLImportBaseForm&>(*form);
+            Click(dynamic_cast<Form&>(*form).*format);
             Click(dialog.fld_Dateiname);
             Press(&dialog, "Ctrl+A", file);
             Click(dialog.btn_OK);
         });
-        Choose("miBahnImport");
+        Choose(command);
     }
     void ReadCard(int a) const {
         const int runner = 1 + a % Wk.Count(TeilnSt::Table);
@@ -301,7 +321,7 @@ protected:
         for (const TStep& step : steps) {
             TKeys before;
             for (const TUnstimmigkeit& each : Now()) before.insert(each.Key);
-            const bool isImport = step.Command == 6 || step.Command == 7;
+            const bool isImport = step.Command >= 6 && step.Command <= 8;
             const std::map<QString, TKarte> karten =
                 isImport ? Karten() : std::map<QString, TKarte>();
             ShownBoxes();

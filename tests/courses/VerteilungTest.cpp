@@ -36,8 +36,10 @@ protected:
 
 // --- The window ---
 
-TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersToo) {
-    AddLaeufer(AddTeam({"", "", ""}), 201, "");
+TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
+    const int team = AddTeam({"", "", ""});
+    AddLaeufer(team, 201, "");
+    AddLaeufer(team, 202, "#5");
     AddStaffel(ReserveKatNr, {});
     auto* window = Open<TQVBahnVerteilungForm>();
     EXPECT_THAT(Rows(*window->tvTip), ElementsAre("1 Lang BA", "2 Kurz #1", "3 Lang AB"));
@@ -45,11 +47,11 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersToo) {
     EXPECT_EQ(Focused(), "Var1");
     EXPECT_FALSE(window->miKombiAuto->isEnabled());
     Press(work, "Enter");
-    EXPECT_EQ(Kombis(), "AB, A 2, BA, A 2");
+    EXPECT_EQ(Kombis(), "AB, A 2, BA, A 2, A 5");
     EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #2 K12 BA"));
 
     Press(work, "Del", "Tab", "Del", "Tab", "Del", "Enter");
-    EXPECT_EQ(Kombis(), ", , , ");
+    EXPECT_EQ(Kombis(), ", , , , A 5");
 }
 
 TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {

@@ -107,7 +107,7 @@ TEST_F(Strecken, FollowTheClass) {
     EXPECT_EQ(Wk.Count("TeilnSt"), 1);
 }
 
-TEST_F(Strecken, ExtraRunnersHaveTheCourseOfTheLeg) {
+TEST_F(Strecken, ExtraRunnersWithoutACourseGetThatOfTheLeg) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True
             Altdorf  30 60
@@ -119,7 +119,7 @@ TEST_F(Strecken, ExtraRunnersHaveTheCourseOfTheLeg) {
     Wk.Set("TeilnSt", 3, {{"Var", "AA"}});
     CheckXtras(TeilnSt, 2, 203);
     EXPECT_EQ(Runners({"LNr", "Var", "Xtra"}),
-              "1 AB false, 2 BA false, 201 BA true, 202 BA true, 203 BA true");
+              "1 AB false, 2 BA false, 201 AA true, 202 BA true, 203 BA true");
 }
 
 TEST_F(Strecken, RunnersChangePlaces) {

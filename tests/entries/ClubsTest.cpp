@@ -25,8 +25,11 @@ protected:
 TEST_F(Clubs, GetTheNextNumber) {
     wk.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});
     OpenClubs();
-    Press(window, "Ins", "Tab", "Cham", "Enter", "Esc");
-    EXPECT_EQ(Club(), "0 Vakant , 1 Altdorf OLG, 2 Bern , 3 Cham , 1000000 Additional Chip ");
+    Press(window, "Ins", "Tab", "Cham", "Enter", "Tab", "Dorf");
+    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Erlen"}}); // another PC
+    Press(window, "Enter", "Esc");
+    EXPECT_EQ(Club(), "0 Vakant , 1 Altdorf OLG, 2 Bern , 3 Cham , 4 Erlen , 5 Dorf , "
+                      "1000000 Additional Chip ");
 }
 
 TEST_F(Clubs, FaultyOnesArentSaved) {

@@ -72,7 +72,7 @@ TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
     EXPECT_EQ(Runners(), before);
 
     // The team is what is wrong now: the runner isn't stored either.
-    Type(*window->tvTeilnSt, "Jgg", "1990");
+    Press(window, "Enter", "1990");
     Type("KatNr", "Del");
     Press(window, "F8", "Enter");
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
@@ -372,7 +372,8 @@ TEST_F(LaeuferFenster, ANewClassTypeWithoutANameTakesNoneAway) {
 TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     AddStaffel({{"Bezahlt", true}});
     for (int runner = 1; runner <= 3; ++runner) {
-        wk.Set("TeilnSt", runner, {{"Var", QString(QChar('A' + runner - 1))}});
+        wk.Set("TeilnSt", runner,
+               {{"Var", QString(QChar('A' + runner - 1))}, {"Maennlich", runner == 2}});
     }
     Open();
     AnswerNextBox("Enter");
@@ -383,8 +384,26 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     Click(window->miVakant);
     EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
-    EXPECT_EQ(Stored("TeilnSt", "Var", "StLNr"), "A, B, C");
+    EXPECT_EQ(Stored("TeilnSt", "Var;Maennlich", "StLNr"), "A false, B true, C false");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
+}
+
+TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
+    AddStaffel();
+    AddStaffel();
+    const auto makeVakant = [this] {
+        AnswerNextBox("Ja");
+        Click(window->miVakant);
+    };
+    wk.Set("Kat", H21, {{"Vakant", 0}});
+    Open();
+    makeVakant();
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 1);
+    Type("ClubNr", "Altdorf", "Enter");
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0);
+    wk.Set("Kat", H21, {{"Vakant", 4}}); // not made yet
+    makeVakant();
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 4);
 }
 
 // A finish has come in since the window showed the team.
@@ -429,6 +448,42 @@ TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
     Type("KatNr", "H35", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 1, "KatNr"), late);
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // it has no team any more
+}
+
+TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
+    for (const char* bahn : {"Lang", "Kurz"}) {
+        wk.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 3}});
+    }
+    wk.Set("Kat", H21, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
+    AddKat("H35", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
+    AddKat("H45", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 2}});
+    for (int team = 0; team < 3; ++team) AddStaffel();
+    for (const int runner : {3, 4, 6}) wk.Set("TeilnSt", runner, {{"Var", "B"}}); // of two teams
+    Open();
+    Type("KatNr", "H35", "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    AnswerNextBox("Enter"); // is No
+    Type("KatNr", "H45", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("1 Staffel laeuft dort eine andere Bahn, und"));
+    Press(window, "Esc");
+    Type("KatNr", "H21", "Enter");
+    const auto merge = [&](const QString& to, const QStringList& answers) {
+        InNextDialog([=](TZNForm* dialog) {
+            Choose(dialog, "fld_KatVon", to == "H45" ? "H21" : "H45");
+            Choose(dialog, "fld_KatNach", to);
+            for (const QString& answer : answers) AnswerNextBox(answer);
+            Press(dialog, "Enter");
+        });
+        ShownBoxes();
+        Click(window->miMoveKat);
+        return ShownBoxes().mid(1); // behind the dialog
+    };
+    const QStringList boxes = merge("H45", {"Ja", "Enter"});
+    ASSERT_EQ(boxes.size(), 2);
+    EXPECT_TRUE(boxes[0].startsWith("2 Staffeln laufen dort eine andere Bahn, und"));
+    EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
+    wk.Set("Kat", H21, {{"BahnNr3", 2}});
+    EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
 }
 
 TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {

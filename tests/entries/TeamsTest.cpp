@@ -59,6 +59,26 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
 }
 
+TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
+    Open();
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");
+    AddStaffel(1);
+    Press(window, "Enter");
+    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 1 20");
+    Press(window, "Tab", "3"); // as it is proposed
+    AddStaffel(3);
+    Press(window, "Enter");
+    EXPECT_EQ(Marks(), QStringList("Startnummer schon vorhanden"));
+    Press(window, "Esc");
+
+    Click(window->miNeuerClub);
+    AddClub("Cham");
+    Click(FindPart(window, "fld_ClubOrt"));
+    Press(window, "Ctrl+A", "Dorf", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Cham, 4 Dorf");
+}
+
 TEST_F(Teams, GetTheirClubByItsName) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
     AddClub("OLG Uri");

@@ -226,8 +226,12 @@ TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
 
 TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
     const int port = OpenServer();
-    Server->gb_Transfer->fld_ServernameExt->setEditText(TTestReceiver::Host);
     Server->gb_Transfer->fld_PortExt->SetValue(port);
+    Server->gb_Transfer->fld_ServernameExt->setFocus();
+    Press(Server, "Ctrl+A", TTestReceiver::Host, "Tab"); // another port may follow
+    EXPECT_TRUE(Server->gb_Transfer->fld_ServerStatusExt->text().endsWith(
+        "Die beiden Winsock-Ports muessen unterschiedlich sein!"));
+    EXPECT_EQ(Server->focusWidget(), Server->gb_Transfer->fld_PortExt);
     AnswerNextBox("OK");
     Click(Server->gb_Transfer->btn_ConnectExt);
 
@@ -474,10 +478,14 @@ TEST_F(OnlineClient, SendsTheLogOfAnotherPCAndLeavesOtherTablesAlone) {
 // --- Both ---
 
 TEST_F(Monitor, AFinishGoesFromTheTimeTakingToTheTeamAndIsTakenBack) {
+    const QDateTime zero = QDateTime::currentDateTime().addSecs(-3600);
+    Wk.Daten().NzDatum = zero.date().startOfDay();
+    Wk.Daten().NullZeit = zero.time().hour() * Zeit::Stunde;
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     TTestPeer timing(OpenClient(OpenServer()));
-    timing.Write(Punch(21, 999, "30").ToBytes());
+    const int finish = (Wk.Daten().NullZeit + RaceTime("30")) % Zeit::Tag;
+    timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 21, 0, finish}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(2, 2) == "30 -"; }));
     EXPECT_EQ(StartOf(2, 2), "30");
     timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 21, 0, Zeit::Keine}.ToBytes());

@@ -157,6 +157,7 @@ TEST_F(Intake, ADeletionIsForTheRunnerOfTheEarlierLeg) {
 TEST_F(Intake, PunchesOfAnotherDayDontCount) {
     const QDateTime now = QDateTime::currentDateTime();
     Wk.Daten().NzDatum = now.date().startOfDay();
+    Wk.Daten().WriteWKCfg(0);
     for (const int daysAgo : {2, 0}) {
         TOnlineStempelRec punch = Punch(11, 31, RaceTime("10"));
         punch.CodeTag = (now.date().dayOfWeek() + 7 - daysAgo) % 7;

@@ -65,25 +65,29 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
 
 namespace {
 
+// An extra runner is named only where nobody else of his leg has the same map.
 using TIsMeant = std::function<bool(const TKatBahnen& kat, const TLaeuferKombi& runner)>;
-QStringList FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& now,
-                        const TIsMeant& isMeant) {
-    std::map<QString, QStringList> runners;
+TLaeuferByKombi FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& now,
+                            const TIsMeant& isMeant) {
+    TLaeuferByKombi runners;
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         for (const TLaeuferKombi& runner : staffel.Laeufer) {
-            if (runner.IsXtra() || runner.Kombi == TKombi() || !isMeant(kat, runner)) continue;
-            const int bahnNr = kat.BahnNr(runner.LNr);
+            if (runner.Kombi == TKombi() || !isMeant(kat, runner)) continue;
+            const int bahnNr = kat.BahnNr(runner.Leg());
             const TBahnDef bahn = now.Bahnen.value(bahnNr);
             QString kombi = bahn.Bez + ' ' + KombiAsChecked(runner.Kombi);
             const QString name = now.LaufOf(bahnNr, runner.Kombi).value(0).Name;
             if (bahn.SimpleModus && !name.isEmpty()) kombi += ' ' + name;
-            runners[kombi] += WithLeg(QString::number(staffel.StartNr), runner.LNr);
+            const QString startNr = QString::number(staffel.StartNr);
+            const QString who = startNr + '/' + LegText(runner.LNr);
+            QStringList& all = runners[kombi];
+            const bool isKnown = runner.IsXtra() && (all.contains(WithLeg(startNr, runner.Leg())) ||
+                                                     all.contains(who));
+            if (!isKnown) all += who;
         }
     }
-    QStringList texts;
-    for (const auto& [kombi, who] : runners) texts += kombi + ": " + who.join(", ");
-    return texts;
+    return runners;
 }
 
 QList<int> PostenOf(const QList<TBahnStand::TTeil>& lauf) {
@@ -101,19 +105,19 @@ bool IsAndereBahn(const TBahnStand& before, const TBahnStand& now, int katNr, in
 
 } // namespace
 
-QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
-                           const TBahnTeile& gelesen) {
+TLaeuferByKombi FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
+                               const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
     return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-        const int bahnNr = kat.BahnNr(runner.LNr);
+        const int bahnNr = kat.BahnNr(runner.Leg());
         return ofFile.contains(bahnNr) &&
                !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
     });
 }
 
-QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
-                             const TBahnStand& now, const TBahnTeile& gelesen) {
+TLaeuferByKombi FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
+                                 const TBahnStand& now, const TBahnTeile& gelesen) {
     std::map<QList<int>, std::set<int>> bahnen; // that have a variant with these controls
     std::set<std::pair<int, QString>> namen;    // of variants, by course
     for (const auto& key : gelesen) {
@@ -123,15 +127,15 @@ QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& 
         namen.emplace(std::get<0>(key), teil->second.Name.toUpper());
     }
     return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-        const int bahnNr = kat.BahnNr(runner.LNr);
+        const int leg = runner.Leg(), bahnNr = kat.BahnNr(leg);
         const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
-                                       former = before.LaufOf(before.BahnNr(kat.KatNr, runner.LNr),
+                                       former = before.LaufOf(before.BahnNr(kat.KatNr, leg),
                                                               before.Kombis[runner.IdNr]);
         if (PostenOf(lauf) == PostenOf(former) ||
             !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi))) {
             return false;
         }
-        const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, runner.LNr);
+        const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, leg);
         for (int i = 0; i < former.size(); ++i) {
             const auto& [name, posten] = former[i];
             if (posten.isEmpty() || posten == lauf.value(i).Posten) continue;
@@ -144,9 +148,8 @@ QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& 
     });
 }
 
-// Who had another combination before.
-QStringList FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
-                           const TBahnStand& now) {
+TLaeuferByKombi FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
+                               const TBahnStand& now) {
     return FindLaeufer(staffeln, now, [&](const TKatBahnen&, const TLaeuferKombi& runner) {
         const TKombi former = before.Kombis[runner.IdNr];
         return former != TKombi() && former != runner.Kombi;

@@ -16,16 +16,20 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImport
 
 // --- What printed maps may no longer show. gelesen is what the file had ---
 
+using TLaeuferByKombi = std::map<QString, QStringList>; // "101/2" and "104/*2" of "Lang #2 B"
+
 // Combinations that runners still have, although the file's courses no longer have one of their
-// parts, and who runs them: "Lang #2 B: 101/2, 104/1". Where the part is still there it is the old
-// one.
-QStringList FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
-                           const TBahnTeile& gelesen);
+// parts, and who runs them. Where the part is still there it is the old one.
+TLaeuferByKombi FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
+                               const TBahnTeile& gelesen);
 // The same of runners who have other controls, if a variant of the file has their former ones, or
 // none has the name of theirs any more. A control that was only moved names nobody, and where the
 // leg has another course FindAndereBahnen tells it.
-QStringList FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
-                             const TBahnStand& now, const TBahnTeile& gelesen);
+TLaeuferByKombi FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
+                                 const TBahnStand& now, const TBahnTeile& gelesen);
+// Who had another combination before.
+TLaeuferByKombi FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
+                               const TBahnStand& now);
 // Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
 QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now);
 

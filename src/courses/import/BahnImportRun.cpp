@@ -20,6 +20,18 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
         "Bitte ueberpruefen Sie die Bahnverteilung und die Zuordnung der Bahnen zu Kategorien!");
 }
 
+// The report shortens longer lines.
+void TBahnImportRunForm::WriteLaeufer(const QString& label, qsizetype count,
+                                      const TLaeuferByKombi& runners) {
+    constexpr int perLine = 10;
+    WriteCountLine(label, static_cast<int>(count));
+    for (const auto& [kombi, who] : runners) {
+        for (qsizetype i = 0; i < who.size(); i += perLine) {
+            ReportWriter.WriteLog(QString(5, ' ') + kombi + ": " + who.mid(i, perLine).join(", "));
+        }
+    }
+}
+
 void TBahnImportRunForm::WriteBold(const QString& text) {
     ReportWriter.WriteLog(RptMark::Bold + MLText(text));
 }

@@ -10,7 +10,9 @@ protected:
 
     void InitImport() override { Findings.reset(); }
     void WriteFindings(bool withStartNrs); // and the request to check them
-    void WriteBold(const QString& text);   // native
+    // How many they are, and below it all the runners.
+    void WriteLaeufer(const QString& label, qsizetype count, const TLaeuferByKombi& runners);
+    void WriteBold(const QString& text); // native
     void WriteChipsDa(); // at the end: the cards that were read have to be checked again
 
     std::optional<TVerteilungFindings> Findings; // none after a file that was refused

@@ -14,7 +14,11 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const int startNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
         if (!byStartNr_.contains(startNr)) byStartNr_[startNr] = staffeln_.size();
-        staffeln_.append(TStaffel{startNr, katNr, laeufer.value(team.Value(2).toInt())});
+        const TLaeuferKombis staffel = laeufer.value(team.Value(2).toInt());
+        for (const TLaeuferKombi& runner : staffel) {
+            if (!FollowsLeg(runner, staffel)) eigene_ += runner.IdNr;
+        }
+        staffeln_.append(TStaffel{startNr, katNr, staffel});
     }
 }
 
@@ -36,11 +40,17 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
 
 void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
     const int leg = SplitLNr(lNr).Leg;
-    const bool hasXtras = KatOf(staffel).Xtras.value(leg - 1);
+    const auto keepsHis = [&](const TLaeuferKombi& runner) {
+        return eigene_.contains(runner.IdNr);
+    };
+    const auto own = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
+    const bool isForMates = KatOf(staffel).Xtras.value(leg - 1) &&
+                            (lNr == leg || own == staffel.Laeufer.end() || !keepsHis(*own));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
-        const bool follows = hasXtras && lNr == leg && runner.IsXtra() && runner.Leg() == leg;
-        if (runner.LNr != lNr && !follows) continue;
+        const bool isMate = runner.IsXtra() && runner.Leg() == leg && !keepsHis(runner);
+        if (runner.LNr != lNr && !(isForMates && isMate)) continue;
         WriteKombi(teilnStDB_, runner, kombi);
         runner.Kombi = kombi;
+        if (runner.LNr == lNr) eigene_ += runner.IdNr;
     }
 }

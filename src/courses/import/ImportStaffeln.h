@@ -24,7 +24,9 @@ public:
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
 
-    // Also for all extra runners of that leg, where the class allows them.
+    // Also for the extra runners of that leg, where the class allows them, but for those who were
+    // named here or have one of their own. What the leg's runner gets counts before what one of
+    // them gets.
     void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     TKatBahnenListe Kats; // who changes the course of a leg changes it here too
@@ -33,4 +35,5 @@ private:
     TDataSet& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
+    QSet<int> eigene_; // runners who don't get what another one of the leg gets
 };

@@ -167,16 +167,19 @@ void TRun::WriteWarnings() {
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
-    const std::pair<const char*, const QStringList&> karten[]{
-        {"Strecken, die eine andere Bahn bekommen haben", andereBahnen_},
+    if (!andereBahnen_.isEmpty()) {
+        ReportWriter.WriteLeer();
+        WriteTextList("Strecken, die eine andere Bahn bekommen haben", andereBahnen_, AllItems);
+    }
+    const std::pair<const char*, const TLaeuferByKombi&> karten[]{
         {"Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
          alteKombis_},
         {"Kombinationen, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
     };
-    for (const auto& [label, items] : karten) {
-        if (items.isEmpty()) continue;
+    for (const auto& [label, runners] : karten) {
+        if (runners.empty()) continue;
         ReportWriter.WriteLeer();
-        WriteTextList(label, items, AllItems);
+        WriteLaeufer(label, std::ssize(runners), runners);
     }
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);

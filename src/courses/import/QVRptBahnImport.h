@@ -46,5 +46,6 @@ private:
     std::optional<TBahnStand> before_;
     TBahnTeile gelesen_;
     // For printed maps: see BahnFindings.h.
-    QStringList alteKombis_, andereKarten_, andereBahnen_;
+    TLaeuferByKombi alteKombis_, andereKarten_;
+    QStringList andereBahnen_;
 };

@@ -4,10 +4,6 @@
 
 using TRun = TQVRptBahnVerteilungImportForm;
 
-QStringList FindNeueKombis(const TImportStaffeln&, const TBahnStand& before, const TBahnStand& now);
-static std::optional<TBahnStand> before_; // makeshift: members
-static QStringList neueKombis_;
-
 TRun::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",
                          {"Bahnverteilung importieren", 3110001, 3110}) {
@@ -42,17 +38,27 @@ void TRun::ImportLine(const TImportLine& line) {
 void TRun::AfterImport() {
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
+    const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    neueKombis_ = FindNeueKombis(staffeln, *before_, TBahnStand(dbs_));
+    neueKombis_ = FindNeueKombis(staffeln, *before_, now);
+    ImportUpdates = 0; // so far the lines that were taken
+    for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
+        ImportUpdates += before_->Kombis[idNr] != kombi;
+    }
+}
+
+void TRun::WriteNeueKombis() {
+    if (neueKombis_.empty()) return;
+    qsizetype count = 0;
+    for (const auto& [kombi, runners] : neueKombis_) count += runners.size();
+    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", count, neueKombis_);
+    ReportWriter.WriteLeer();
 }
 
 void TRun::WriteWarnings() {
     if (!Findings) return;
     WriteTitel("Warnungen");
-    if (!neueKombis_.isEmpty()) {
-        WriteTextList("Laeufer, die eine andere Kombination bekommen haben", neueKombis_, AllItems);
-        ReportWriter.WriteLeer();
-    }
+    WriteNeueKombis();
     WriteFindings(true);
     WriteChipsDa();
 }

@@ -19,8 +19,11 @@ protected:
 
 private:
     TKombiForm KombiForm() const;
+    void WriteNeueKombis();
 
     const TVerteilungTables dbs_{Tables};
     TVerteilungImportOptions options_;
     std::optional<TVerteilungImport> import_; // while a run works
+    std::optional<TBahnStand> before_;
+    TLaeuferByKombi neueKombis_; // for printed maps: see BahnFindings.h
 };

@@ -12,6 +12,12 @@ TKombi GetKombi(const TDataSet& teilnStDB) {
             VarToInt(teilnStDB.FieldByName(TeilnSt::TbNr).Value())};
 }
 
+bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel) {
+    if (!runner.IsXtra() || runner.Kombi == TKombi()) return true;
+    const auto own = std::ranges::find(staffel, runner.Leg(), &TLaeuferKombi::LNr);
+    return own != staffel.end() && own->Kombi == runner.Kombi;
+}
+
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
     QHash<int, TLaeuferKombis> staffeln;
     TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr,

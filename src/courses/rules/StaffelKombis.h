@@ -27,6 +27,10 @@ struct TLaeuferKombi {
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
+// He gets what his leg gets. An extra runner with another combination than the leg's own runner has
+// one of his own, and keeps it.
+bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel);
+
 // All that the table shows, by the number of their team.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // Those of them that lists print, in that order: see SortTeilnstDB.

@@ -18,7 +18,9 @@ void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& 
 }
 
 void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts) {
-    for (const TLaeuferKombi& runner : ReadLaeuferKombis(teilnStDB, stIdNr)) {
+    const TLaeuferKombis staffel = ReadLaeuferKombis(teilnStDB, stIdNr);
+    for (const TLaeuferKombi& runner : staffel) {
+        if (!FollowsLeg(runner, staffel)) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(runner.Leg() - 1)));
     }
 }
@@ -51,9 +53,11 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
     std::vector<TNeueKombi> plan;
     for (qsizetype i = anzVorlagen; i < staffeln.size(); ++i) {
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
-        for (const TLaeuferKombi& runner : laeufer.value(staffeln[i])) {
+        const TLaeuferKombis staffel = laeufer.value(staffeln[i]);
+        for (const TLaeuferKombi& runner : staffel) {
             const auto source = std::ranges::find(vorlage, runner.Leg(), &TLaeuferKombi::LNr);
             if (source == vorlage.end() || source->Kombi == runner.Kombi) continue;
+            if (!FollowsLeg(runner, staffel)) continue;
             plan.push_back({runner, source->Kombi});
         }
     }

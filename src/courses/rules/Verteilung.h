@@ -1,4 +1,4 @@
-// Storing combinations. Extra runners always get that of their leg.
+// Storing combinations. Extra runners get that of their leg, unless they have one of their own.
 #pragma once
 
 #include "courses/rules/StaffelKombis.h"

@@ -62,7 +62,7 @@ void TOLWKSichernForm::InitData() {
 
 void TOLWKSichernForm::btn_AutoNameClick() {
     const QString text = fld_Dateiname->Dateiname();
-    QString verz = QFileInfo(text).isDir() ? text : text.left(text.lastIndexOf('/') + 1);
+    QString verz = IsFolder(text) ? text : text.left(text.lastIndexOf('/') + 1);
     if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
     QDir().mkpath(FindPath(verz));
     fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));

@@ -135,6 +135,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
 void TOLWKWiederherstellenForm::CheckRestoreFile() {
     DeleteTempVerz();
     const QString fileName = fld_Dateiname->Dateiname();
+    RestoreZipOK = false;
     RestoreZipOK = fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
                    QFileInfo(FindPath(fileName)).isFile() && Extract(fileName) &&
                    CheckWKApp(TempVerz, WKapp, false);

@@ -1,6 +1,7 @@
 #include "data/competition/DatenVerz.h"
 
 #include "base/Abort.h"
+#include "base/FolderAnswer.h"
 #include "data/backup/DataFiles.h"
 #include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
@@ -140,7 +141,8 @@ static bool IsLogVerzShared(const QString& verz) {
     return std::any_of(roots.begin(), roots.end(), [&](const QString& root) {
         const QString other = WithSlash(root) + name;
         return !root.isEmpty() && other != verz && GetLogVerzName(other) == GetLogVerzName(verz) &&
-               QFileInfo::exists(FindPath(other + "/WKCfg.Dat"));
+               (!DoesFolderAnswer(other.toStdString() + '/') ||
+                QFileInfo::exists(FindPath(other + "/WKCfg.Dat")));
     });
 }
 

@@ -1,5 +1,6 @@
 #include "data/competition/LogUsers.h"
 
+#include "base/FolderAnswer.h"
 #include "data/competition/WKFolders.h"
 #include "platform/Files.h"
 
@@ -53,7 +54,8 @@ void RemoveLogUser(const QString& wkVerz) {
 
 // Somebody may have deleted one without the program. Then its data folder is still there.
 static bool MayBeThere(const QString& wkVerz) {
-    return QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
+    return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
+           QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
            !QFileInfo::exists(FindPath(QFileInfo(wkVerz).path()));
 }
 

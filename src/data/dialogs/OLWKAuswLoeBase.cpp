@@ -89,7 +89,7 @@ void TOLWKAuswLoeBaseForm::FreeObjects() {
 // --- The root folder ---
 
 void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
-    ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(verz));
+    ShowMeldung(this, "Warnung", MLText(NoFolderText(verz)) + ":\n" + ForPeople(verz));
 }
 
 void TOLWKAuswLoeBaseForm::ShowStartVerz() {
@@ -207,7 +207,7 @@ void TOLWKAuswLoeBaseForm::CheckRoot() {
     if (fld_AktDatenVerz->IsNull()) {
         SetFehler(fld_AktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!");
     } else if (!fld_AktDatenVerz->Exists()) {
-        SetFehler(fld_AktDatenVerz, "Ordner nicht gefunden");
+        SetFehler(fld_AktDatenVerz, NoFolderText(fld_AktDatenVerz->Verz()));
     }
     CheckFehler();
 }
@@ -217,7 +217,7 @@ QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;
     if (ordner.isEmpty() || !IsFolder(verz)) {
-        ShowFehlerAbort(this, "Ordner nicht gefunden");
+        ShowFehlerAbort(this, NoFolderText(verz));
     }
     return verz;
 }

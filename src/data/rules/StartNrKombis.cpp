@@ -11,8 +11,8 @@
 
 // --- The teams as they are stored ---
 
-const TStartNrKombis::TLaeufer* TStartNrKombis::TStaffel::OfLeg(int leg) const {
-    const auto runner = std::ranges::find(Laeufer, leg, &TLaeufer::LNr);
+const TStartNrKombis::TLaeufer* TStartNrKombis::TStaffel::Runner(int lNr) const {
+    const auto runner = std::ranges::find(Laeufer, lNr, &TLaeufer::LNr);
     return runner == Laeufer.end() ? nullptr : &*runner;
 }
 
@@ -24,9 +24,9 @@ bool TStartNrKombis::TStaffel::HasKombis() const {
 bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
     return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeufer& runner) {
-               const TLaeufer* const his = other.OfLeg(runner.LNr);
-               return runner.LNr > MaxLegs ||
-                      (his && his->Var == runner.Var && his->TbNr == runner.TbNr);
+               const TLaeufer* const his = other.Runner(runner.LNr);
+               return his ? his->Var == runner.Var && his->TbNr == runner.TbNr
+                          : runner.LNr > MaxLegs;
            });
 }
 
@@ -107,12 +107,12 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffe
     return sources;
 }
 
-// Extra runners without one of their own have the combination of their leg.
+// An extra runner whom the other team hasn't gets the combination of his leg.
 void TStartNrKombis::Write(const TStaffel& staffel, const TStaffel* source) {
     TOwnTable& runners = staffeln_.TeilnSt;
     for (const TLaeufer& runner : staffel.Laeufer) {
-        const TLaeufer* from = source ? source->OfLeg(runner.LNr) : nullptr;
-        if (source && !from) from = source->OfLeg(SplitLNr(runner.LNr).Leg);
+        const TLaeufer* from = source ? source->Runner(runner.LNr) : nullptr;
+        if (source && !from) from = source->Runner(SplitLNr(runner.LNr).Leg);
         const QString var = from ? from->Var : QString();
         const int tbNr = from ? from->TbNr : -1;
         if ((runner.Var == var && runner.TbNr == tbNr) ||

@@ -35,7 +35,7 @@ private:
         int StartNr = 0; // 0 is none
         std::vector<TLaeufer> Laeufer = {};
 
-        const TLaeufer* OfLeg(int leg) const; // null without one
+        const TLaeufer* Runner(int lNr) const; // null without one
         bool HasKombis() const;
         bool HasSameKarten(const TStaffel& other) const;
     };

@@ -39,9 +39,7 @@ struct TBahn {
         teilnStDB.FieldByName(TeilnSt::TbNr).SetValue(TbNr);
         teilnStDB.FieldByName(TeilnSt::Var).SetValue(Var);
     }
-    bool operator==(const TBahn& other) const {
-        return VarEqual(TbNr, other.TbNr) && VarEqual(Var, other.Var);
-    }
+    bool IsLeer() const { return TbNr.isNull() && Var.toString().isEmpty(); }
 };
 
 } // namespace
@@ -117,7 +115,7 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
                 AppendTeilnSt(teilnStDB, team, lNr);
                 bahn.Put(teilnStDB);
                 PostNumbered(teilnStDB);
-            } else if (!(TBahn::Of(teilnStDB) == bahn)) {
+            } else if (!bahn.IsLeer() && TBahn::Of(teilnStDB).IsLeer()) {
                 teilnStDB.Edit();
                 bahn.Put(teilnStDB);
                 teilnStDB.Post();

@@ -30,8 +30,8 @@ bool TeilnStLeer(const TDataSet& teilnStDB);
 // Course, calculated start and read card stay with the leg. When it raises, nothing has changed.
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
 
-// The extra runners of the leg up to maxXtraLNr exist and have the course of the leg's runner. The
-// table shows one team's runners.
+// The extra runners of the leg up to maxXtraLNr exist. Who has no course yet gets that of the leg's
+// runner. The table shows one team's runners.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
 // --- One person in two records ---

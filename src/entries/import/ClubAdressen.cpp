@@ -3,6 +3,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/rules/Runners.h"
 #include "imports/StatedFields.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -26,22 +27,15 @@ bool IsEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
-// The person of an address, as it is compared; empty without one. Files that have both names in one
-// element have them in either order.
-QString PersonOf(const QString& name, const QString& vorname) {
-    QStringList words = (name + ' ' + vorname).toCaseFolded().split(' ', Qt::SkipEmptyParts);
-    words.sort();
-    return words.join(' ');
-}
-
+// The person of an address, as it is compared; empty without one.
 QString PersonOf(TKarteiTable& adressDB) {
-    return PersonOf(adressDB.FieldByName(Adress::Name).AsString(),
-                    adressDB.FieldByName(Adress::Vorname).AsString());
+    return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
+                     adressDB.FieldByName(Adress::Vorname).AsString());
 }
 
 QString PersonOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
-    return PersonOf(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
-                    AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
+    return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
+                     AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
 }
 
 // The table stands on it afterwards; true for a new one.

@@ -4,9 +4,11 @@
 #include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/import/TeamImport.h"
 #include "entries/rules/Rechnung.h"
 #include "framework/basics/ZNML.h"
 #include "imports/FeeTexts.h"
+#include "tables/dataset/RecordReader.h"
 
 // Without runners: what clubs have beside their teams needs none.
 static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldClub&)>& use) {
@@ -44,11 +46,150 @@ void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& proto
 
 void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     before_ = ReadBezahlte(wk);
+    Zahlungen.emplace(ReadZahlungen(wk));
     said_.clear();
+    amounts_.clear();
+    news_.clear();
+    fees_.clear();
+    TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
+    teams.Open();
+    for (TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::IstStartgeld}); team.Next();) {
+        fees_[team.Value(0).toInt()] = ToCents(team.Value(1).toDouble());
+    }
+}
+
+// --- What lists have as paid ---
+
+void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain) {
+    const TBezahlteStaffeln marked = ReadBezahlte(wk);
+    Zahlungen.emplace(ReadZahlungen(wk));
+    TUnterschiede gone;
+    for (const auto& [idNr, lines] : std::map(Zahlungen->All())) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        const auto team = marked.find(idNr);
+        KeepZahlung(*Zahlungen, idNr, {});
+        if (team == marked.end()) {
+            gone.push_back({.ClubNr = zahlung.ClubNr, .Jetzt = zahlung.Verein});
+            if (!comesAgain && zahlung.Verein > 0) {
+                KeepZahlung(*Zahlungen, -std::abs(idNr), zahlung);
+            }
+        } else if (zahlung.Bezahlt) { // what was booked beside the mark
+            gone.push_back(
+                {.ClubNr = team->second.ClubNr, .Jetzt = zahlung.Gezahlt - team->second.Summe});
+        }
+    }
+    Zahlungen->Save();
+    if (comesAgain) BucheOffen(clubDB, gone);
+}
+
+void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
+    amounts_[idNr] = {ToCents(amount)};
+    if (former == idNr) return;
+    KeepZahlung(*Zahlungen, idNr, {});
+    if (former != 0) news_[former] = {};
+}
+
+void TImportBezahlt::SayMark(int idNr, bool isPaid, double amount) {
+    amounts_[idNr] = {ToCents(amount), true, isPaid};
+}
+
+void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
+    for (const auto& [idNr, said] : amounts_) {
+        if (!teilnDB.Locate(Teiln::IdNr, idNr)) continue;
+        const TCents fee = ToCents(teilnDB.FieldByName(Teiln::IstStartgeld).AsFloat());
+        TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        TNews& news = news_[idNr] = {.Name = TeamText(teilnDB, clubDB), .Liste = zahlung.Liste};
+        const bool wasMarked = before_.contains(idNr);
+        const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
+        if (!said.IsOwn && !wasMarked && zahlung == TZahlung()) TakeForgotten(clubNr, said.Betrag);
+        zahlung.SeeMark(wasMarked, fees_[idNr]);
+        if (!said.IsOwn) {
+            news.Mehr = zahlung.TakeAmount(said.Betrag, fee);
+        } else {
+            // Our own list has the mark of the desk too, whatever the team owes since.
+            const bool wasOpen = std::exchange(zahlung.Offen, !said.IsPaid);
+            const bool isNews = wasOpen || !wasMarked || fees_[idNr] != fee;
+            if (said.IsPaid && isNews) news.Mehr = zahlung.TakeMark(said.Betrag);
+        }
+        TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
+        const bool isMarked = mark.AsBoolean() || (fee > 0 && zahlung.Gezahlt >= fee);
+        if (!isMarked) {
+            zahlung.Verein = zahlung.Gezahlt;
+            zahlung.ClubNr = clubNr;
+        } else if (!wasMarked) {
+            zahlung.Verein = 0;
+        }
+        if (isMarked != mark.AsBoolean()) {
+            teilnDB.Edit();
+            mark.SetValue(true);
+            teilnDB.Post();
+        }
+        zahlung.Bezahlt = isMarked;
+        news.Jetzt = zahlung;
+    }
+}
+
+// The list says again what stands at the club for a team that was deleted with all others.
+void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
+    for (const auto& [idNr, lines] : Zahlungen->All()) {
+        if (idNr > 0) return;
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        if (zahlung.ClubNr != clubNr || zahlung.Verein > amount || news_.contains(idNr)) continue;
+        news_[idNr] = {};
+        return;
+    }
+}
+
+// The money that stands at clubs, for teams that aren't marked.
+TUnterschiede TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked, TCents sign) const {
+    TUnterschiede teams;
+    for (const auto& [idNr, lines] : Zahlungen->All()) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        if (marked.contains(idNr) || zahlung.Verein == 0) continue;
+        teams.push_back({.ClubNr = zahlung.ClubNr, .Vorher = sign * zahlung.Verein});
+    }
+    return teams;
+}
+
+void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
+                                 IImportProtokoll& protokoll) {
+    TUnterschiede bookings = AtClubs(before_, -1);
+    for (const auto& [idNr, news] : news_) KeepZahlung(*Zahlungen, idNr, news.Jetzt);
+    std::ranges::copy(AtClubs(after, 1), std::back_inserter(bookings));
+    for (const auto& [idNr, news] : news_) {
+        TCents booked = news.Mehr;
+        int clubNr = news.Jetzt.ClubNr;
+        if (const auto team = after.find(idNr); team != after.end()) {
+            clubNr = team->second.ClubNr;
+            const auto [former, isNew] = before_.insert(*team);
+            TCents& paid = former->second.Summe;
+            // What it owes more since may be paid with that.
+            const TCents more = std::max<TCents>(team->second.Summe - paid, 0);
+            const TCents covered = isNew ? booked : std::min(more, std::max<TCents>(booked, 0));
+            if (!isNew) paid += covered;
+            if (isNew && !amounts_[idNr].IsOwn) paid = news.Jetzt.Gezahlt;
+            booked -= covered;
+            bookings.push_back({.ClubNr = clubNr, .Vorher = booked});
+        }
+        if (booked != 0) {
+            protokoll.TellChange(
+                "Zahlungen der Liste",
+                clubNr > VakantClubNr ? "beim Verein unter \"Bezahlt\" gebucht"
+                                      : "ohne Verein in keiner Rechnung",
+                NewFeeText(news.Name, FromCents(news.Liste), FromCents(news.Jetzt.Liste)));
+        }
+        if (const TCents known = news.Jetzt.Liste - news.Liste - news.Mehr; known > 0) {
+            protokoll.TellChange("Zahlungen der Liste", "hier schon bezahlt",
+                                 news.Name + ": " + FeeText(FromCents(known)));
+        }
+    }
+    BucheOffen(clubDB, bookings);
 }
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& clubDB, IImportProtokoll& protokoll) {
-    TUnterschiede changes = VergleicheBezahlte(before_, ReadBezahlte(wk));
+    const TBezahlteStaffeln after = ReadBezahlte(wk);
+    BookAmounts(after, clubDB, protokoll);
+    TUnterschiede changes = VergleicheBezahlte(before_, after);
     std::erase_if(changes, [this](const TUnterschied& team) { return said_.contains(team.IdNr); });
     const auto tell = [&](const TUnterschiede& teams, const char* what) {
         for (const TUnterschied& team : teams) {

@@ -148,7 +148,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = KatWechselList = {};
+    StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -211,8 +211,14 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     Bezahlt.ReadClubs(*AktWK());
-    if (DeletesFirst()) DeleteOldData();
-    Folgen.emplace(*Staffeln, KatDB);
+    if (DeletesFirst()) {
+        const auto saysPaid = [](const TImportLine& line) {
+            return !line.IsOwn() && !line.Text(TeamFeld::Bezahlt).isEmpty();
+        };
+        Bezahlt.ForgetTeams(*AktWK(), ClubDB, std::ranges::any_of(TeamLines(), saysPaid));
+        DeleteOldData();
+    }
+    Folgen.emplace(*Staffeln, KatDB, *AktWK());
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
@@ -396,6 +402,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, former);
             SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
+            SayPaid(line);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -532,10 +539,6 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const int lineKatNr = line.Int(TeamFeld::KatNr);
     const bool isLeft =
         !isNew && line.IsOwn() && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
-    const bool isCheaper = !amount.isEmpty() && stated < own.toDouble(); // what was paid stays paid
-    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft && !isCheaper) {
-        Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
-    }
     if (amount.isEmpty() || isLeft) {
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
@@ -544,7 +547,12 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const bool isSaid = isNews || (line.IsOwn() && !amount.isEmpty() && !isLeft &&
                                    !IsStartgeldOfKat(katNr, stated));
     KatDB.Locate(Kat::KatNr, katNr);
-    if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
+    const bool isTaken = isSaid || isNew || isOfFormerKat || (isOpen && own.isNull());
+    const bool isCheaper = isTaken && fee.AsFloat() < own.toDouble(); // what was paid stays paid
+    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft && !isCheaper) {
+        Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
+    }
+    if (isTaken) {
         if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
         StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
         return;
@@ -552,6 +560,21 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     fee.SetValue(own);
     if (amount.isEmpty() || isLeft || stated == own.toDouble()) return;
     StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
+}
+
+void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
+    const QString paid = line.Text(TeamFeld::Bezahlt);
+    if (paid.isEmpty()) return;
+    const auto amount = [](QString text) { return text.replace(',', '.').toDouble(); };
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    if (line.IsOwn()) {
+        const QString fee = line.Text(TeamFeld::Startgeld);
+        const double own = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
+        return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
+                               fee.isEmpty() ? own : amount(fee));
+    }
+    const bool isKnown = finder_.FormerOf(ImportAnz - 1);
+    Bezahlt.SayAmount(team, amount(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
 }
 
 // One of its two fees, with or without the surcharge of late entries.
@@ -640,8 +663,13 @@ void TQVRptMldImportForm::AfterImport() {
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);
+    AndereBahnList = Folgen->AndereBahnen(ClubDB);
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
-    RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
+    RunSteps(1, [this](int) {
+        Bezahlt.TakeAmounts(TeilnDB, ClubDB);
+        Bezahlt.Book(*AktWK(), ClubDB, *this);
+    });
+    SaveLastLines(Bezahlt.Zahlungen);
     Bezahlt.TellClubsLeft(*AktWK(), *this);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
@@ -673,6 +701,10 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
     if (!KatWechselList.isEmpty()) {
         WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
                       AllItems);
+    }
+    if (!AndereBahnList.isEmpty()) {
+        WriteTextList("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten",
+                      AndereBahnList, AllItems);
     }
     if (!StartgeldNeuList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);

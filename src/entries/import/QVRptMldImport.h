@@ -103,6 +103,7 @@ protected:
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
     QStringList KatWechselList;      // teams with results that got another class
+    QStringList AndereBahnList;      // teams that run another course in theirs
 
 private:
     void DeleteClubs();
@@ -121,6 +122,7 @@ private:
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    void SayPaid(const TImportLine& line);
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 

@@ -54,7 +54,7 @@ void TReplaced::AddRunners(int team, const std::vector<TRunnerFields>& runners) 
             counts_[TVerluste::Laeufernamen] += !former->IsNobody() && former->Key != now;
         }
         const TRunnerSigns* const his = whoHas(places.Runners[i].LNr);
-        if (!his || his->ChipNr <= 0 || !runner.ChipNr) continue;
+        if (!his || his->ChipNr <= 0 || (!runner.ChipNr && Compare(list[i], *his))) continue;
         const auto hasIt = [&](const TRunnerFields& mate) { return mate.ChipNr == his->ChipNr; };
         const bool isRented = here.MietChips.contains(his->LNr);
         const bool isKept = isRented && !(runner.MietChip == true && runner.ChipNr > 0);

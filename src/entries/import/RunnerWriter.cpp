@@ -248,14 +248,15 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     return isNew;
 }
 
-// The program's own files say all that there is to say, and what they leave out stays. Another file
-// may put somebody else into the place: he doesn't inherit what it doesn't know of him.
+// What a file leaves out stays as it is. But somebody new doesn't inherit it from the former one.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
     // A part of the name that isn't said is still his.
     const bool isNobody = RunnerKey(runner.Name, runner.Vorname).isEmpty();
-    const bool isPart = runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody);
-    const bool keeps = runner.IsOwn || runner.IsNews || isPart || IsHere(runner);
+    const bool isPart =
+        runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody && !runner.IsOwn);
+    const bool isHe = runner.IsNews || isPart || IsHere(runner);
+    if (!isHe) DropAddress();
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nobody has a first name, nor has anybody of our own lists another one than they say.
@@ -264,16 +265,16 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
                          (runner.IsOwn || (!runner.IsNews && isNobody));
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
     if (isOther || !runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
-    if (!keeps || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
-    if (!keeps || runner.IOFIdNr) {
+    if (!isHe || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
+    if (!isHe || runner.IOFIdNr) {
         field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));
     }
-    if (!keeps || runner.Jgg) {
+    if (!isHe || runner.Jgg) {
         const int jgg = runner.Jgg.value_or(-1);
         field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
-    SetChip(runner, keeps);
+    SetChip(runner, isHe);
     if (former != PersonText(teilnStDB_)) {
         Tell("Laeufers", "Geaendert", former + " -> " + PersonText(teilnStDB_));
     }
@@ -282,6 +283,16 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
     Tell("Chips", "Geaendert",
          PersonText(teilnStDB_) + ": " + text(formerChip) + " -> " + text(chip));
+}
+
+void TRunnerWriter::DropAddress() {
+    TField& link = teilnStDB_.FieldByName(TeilnSt::AdressIdNr);
+    if (link.IsNull()) return;
+    if (!HasOtherAdressat(teilnStDB_) && staffeln_.Adress.Locate(Adress::IdNr, link.Value())) {
+        staffeln_.Adress.Delete();
+        protokoll_.TellLoss("Teilnehmer-Adressen", PersonText(teilnStDB_));
+    }
+    link.Clear();
 }
 
 // A card that was handed out at the desk is one that no file knows of, unless the program itself

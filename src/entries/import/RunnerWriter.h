@@ -51,6 +51,7 @@ private:
 
     bool WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner);
+    void DropAddress(); // of whom somebody else replaces
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
     void SetChip(const TRunnerFields& runner, bool isSame);
 

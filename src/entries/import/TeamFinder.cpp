@@ -19,6 +19,11 @@ int CommonRunners(const TTeamSigns& line, const TTeamSigns& team, TLikeness leas
     return static_cast<int>(names.size());
 }
 
+// Both have runners, and none of them is the same.
+bool HaveOtherRunners(const TTeamSigns& line, const TTeamSigns& team) {
+    return !line.Runners.empty() && !team.Runners.empty() && CommonRunners(line, team) == 0;
+}
+
 bool HaveOnLeg(const TTeamSigns& line, const TTeamSigns& team, TLikeness least) {
     return std::ranges::any_of(line.Runners, [&](const TRunnerSigns& runner) {
         return std::ranges::any_of(team.Runners, [&](const TRunnerSigns& its) {
@@ -176,6 +181,10 @@ std::vector<TTeamFinder::TMatch> TTeamFinder::Matches(bool isHere) const {
             for (const int team : teams.value(sign)) candidates += team;
         }
         for (const int team : candidates) {
+            // A new one may have got the number of one that has withdrawn.
+            if (teams_[team].IsWithdrawn && HaveOtherRunners(*lines_[line], *teams_[team].Former)) {
+                continue;
+            }
             int fit = 0;
             for (const auto* signs : {&teams_[team].Here, &teams_[team].Former}) {
                 if (*signs) fit = std::max(fit, FitOf(*lines_[line], **signs));
@@ -235,15 +244,29 @@ void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) 
     }
 }
 
-// Of the teams that are known by so many runners.
+// Whether the teams that are known by so many runners have their numbers still. Where teams were
+// regrouped a line can have more of another team's runners than of its own.
 TTeamFinder::TNumbers TTeamFinder::CompareNumbers(int TTeamSigns::*number, int leastCommon) const {
     TNumbers numbers;
     for (int line = 0; line < std::ssize(lines_); ++line) {
-        if (teamOf_[line] < 0 || !teams_[teamOf_[line]].Here) continue;
-        const TTeamSigns &signs = *lines_[line], &here = *teams_[teamOf_[line]].Here;
-        if (CommonRunners(signs, here) < leastCommon) continue;
-        numbers.Same += AreSameNumbers(signs.*number, here.*number);
-        numbers.Others += AreOtherNumbers(signs.*number, here.*number);
+        if (!lines_[line]) continue;
+        const TTeamSigns& signs = *lines_[line];
+        const auto isKnown = [&](const TTeam& team) {
+            const auto hasThem = [&](const std::optional<TTeamSigns>& its) {
+                return its && CommonRunners(signs, *its) >= leastCommon;
+            };
+            return hasThem(team.Here) || hasThem(team.Former);
+        };
+        const auto numberOf = [&](const TTeam& team) {
+            return team.Here ? (*team.Here).*number : 0;
+        };
+        const bool isSame = std::ranges::any_of(teams_, [&](const TTeam& team) {
+            return AreSameNumbers(signs.*number, numberOf(team)) && isKnown(team);
+        });
+        const TTeam* const found = teamOf_[line] < 0 ? nullptr : &teams_[teamOf_[line]];
+        numbers.Same += isSame;
+        numbers.Others +=
+            !isSame && found && isKnown(*found) && AreOtherNumbers(signs.*number, numberOf(*found));
     }
     return numbers;
 }
@@ -299,8 +322,7 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     hasOtherIds_ = ids.Others > 0;
     hasSameIds_ = ids.Same > ids.Others;
     hasOtherNrs_ = startNrs.Others > startNrs.Same;
-    const bool isAnyLeft = std::ranges::find(teamOf_, None) != teamOf_.end();
-    if (hasOtherIds_ || hasOtherNrs_ || (hasSameIds_ && isAnyLeft)) {
+    if (hasOtherIds_ || hasSameIds_ || hasOtherNrs_) {
         std::ranges::fill(teamOf_, None);
         for (TTeam& team : teams_) team.IsTaken = false;
         Assign(Matches(true), teamOf_);

@@ -1,6 +1,7 @@
 #include "entries/import/TeamFolgen.h"
 
 #include "data/rules/FirstZiel.h"
+#include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -24,13 +25,14 @@ static std::set<int> KeysOf(const std::map<int, int>& map) {
     return keys;
 }
 
-TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB)
+TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQVWKDaten& wk)
     : staffeln_(staffeln),
       katDB_(katDB),
       vakant_(VakantplaetzeOf(staffeln.Teiln)),
       kombis_(staffeln),
       kats_(KatsOfResults(staffeln.Teiln)),
-      cards_(staffeln.Teiln, KeysOf(kats_)) {}
+      cards_(staffeln.Teiln, KeysOf(kats_)),
+      before_(ReadWettkampfStand(wk)) {}
 
 void TTeamFolgen::Follow() {
     kombis_.Follow();
@@ -55,6 +57,23 @@ QStringList TTeamFolgen::KatWechsel(TDataSet& clubDB) {
         if (katNr == former) continue;
         texts += GetStaffelText(teams, clubDB) + ": " + KatStartText(former, katDB_) + " -> " +
                  KatStartText(katNr, katDB_);
+    }
+    return texts;
+}
+
+QStringList TTeamFolgen::AndereBahnen(TDataSet& clubDB) {
+    QStringList texts;
+    TOwnTable& teams = staffeln_.Teiln;
+    teams.Refresh();
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        const TRaceTeam* const former =
+            before_.Race.Team(teams.FieldByName(Teiln::IdNr).AsInteger());
+        const QVariant katNr = teams.FieldByName(Teiln::KatNr).Value();
+        if (!former || katNr == former->KatNr || !HasAndereBahn(before_, *former, katNr.toInt())) {
+            continue;
+        }
+        texts += GetStaffelText(teams, clubDB) + ": " + former->KatKurz() + " -> " +
+                 GetKatKurz(katNr, katDB_);
     }
     return texts;
 }

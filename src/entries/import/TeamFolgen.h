@@ -9,16 +9,20 @@
 
 #include "data/rules/LegResult.h"
 #include "data/rules/StartNrKombis.h"
+#include "data/rules/Unstimmigkeiten.h"
 
 class TTeamFolgen {
 public:
     // Both outlive it.
-    TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB);
+    TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQVWKDaten& wk);
 
     void Follow();
     void CheckCards() const { cards_.Tell(); }
     // Teams with results that have another class now: "12  OLG Altdorf 1: H21 10:00:00 -> D21 …".
     QStringList KatWechsel(TDataSet& clubDB);
+    // Teams that run another course in the class that they have now, so that their printed maps
+    // don't count any more: "12  OLG Altdorf 1: H21 -> D21".
+    QStringList AndereBahnen(TDataSet& clubDB);
 
 private:
     TStaffelTables& staffeln_;
@@ -27,4 +31,5 @@ private:
     TStartNrKombis kombis_;
     const std::map<int, int> kats_; // by team, of those with results
     const TKatStartChange cards_;
+    const TWettkampfStand before_;
 };

@@ -93,11 +93,9 @@ QStringList TReader::TeamFields() const {
     fields << team.KatNr << FirstOf(team.KatKurz, team.KatLang) << ""
            << QString::number(team.Members.size()) << Empty(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
-    fields << FirstOf(team.Fee, team.Paid);
-    const auto amount = [](QString text) { return text.replace(',', '.').toDouble(); };
-    const bool isPaid = amount(team.Paid) > 0 && amount(team.Paid) >= amount(team.Fee);
-    fields << (!IsIOFV3 || team.Paid.isEmpty() ? "" : isPaid ? "X" : "0"); // empty: not said
-    return fields << team.EntryTime;
+    const bool isPaid = QString(team.Paid).replace(',', '.').toDouble() > 0;
+    fields << (isPaid ? FirstOf(team.Fee, team.Paid) : team.Fee);
+    return fields << team.Paid << team.EntryTime;
 }
 
 // On a leg with several runners all of them are extra runners, whose numbers begin with 2.

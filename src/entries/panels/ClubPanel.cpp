@@ -6,6 +6,7 @@
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
 
 constexpr int LeastWidth = 280;
 
@@ -112,9 +113,9 @@ void TClubPanel::Fill() {
 void TClubPanel::NeuerClub(const QString& name) {
     BeginNeu([&] {
         ClearEdits();
-        const QString clubNr = QString::number(GetNextClubNr(clubDB_));
-        club_.Edit(Club::ClubNr)->setText(clubNr);
-        club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + clubNr : name);
+        ProposeClubNr();
+        club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + proposedNr_
+                                                      : name);
     });
     SetCaption(MLText("Neuer Verein"));
     gb_Club->setEnabled(true);
@@ -139,10 +140,23 @@ bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
     return !exists && !Link().IsNull() && Link().Value() != given_;
 }
 
+// Another PC may have taken the proposed one meanwhile.
+void TClubPanel::RenewClubNr() {
+    if (!IsNeu() || club_.Edit(Club::ClubNr)->text() != proposedNr_) return;
+    if (IsValueUnique(clubDB_, Club::ClubNr, proposedNr_.toInt(), true)) return;
+    ProposeClubNr();
+}
+
+void TClubPanel::ProposeClubNr() {
+    proposedNr_ = QString::number(GetNextClubNr(clubDB_));
+    club_.Edit(Club::ClubNr)->setText(proposedNr_);
+}
+
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
+    if (IsOverruled(Details().ClubNr)) return Show(Record());
+    RenewClubNr();
     const TClubDetails details = Details();
-    if (IsOverruled(details.ClubNr)) return Show(Record());
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     if (!IsNeu() && details.ClubNr.isNull()) {
         Form.SetSpalteFehler(view.Column(Club::ClubNr), "Verein unbekannt");

@@ -34,13 +34,16 @@ private:
     void ShowAdressen(const TDataSet& club);
     bool IsOfClubTable() const;
     bool IsOverruled(const QVariant& clubNr) const;
+    void RenewClubNr();
+    void ProposeClubNr();
     TClubDetails Details() const;
     void Write(TOwnTable& clubDB, TOwnTable& adressDB);
     void Written();
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
-    QVariant given_; // the record has it from the panel, but a save was refused since
+    QString proposedNr_; // of a new club
+    QVariant given_;     // the record has it from the panel, but a save was refused since
     TZNGroupbox* gb_Club;
     std::array<TZNGroupbox*, AdressCount> gb_Adressen{};
     TPanelFelder club_;

@@ -75,6 +75,30 @@ QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& k
     return lines.join('\n');
 }
 
+bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katNr) {
+    const TRaceKat* const kat = stand.Race.Kat(katNr); // null when it is a new one
+    return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
+               const int leg = runner.Leg();
+               const auto* const bahn = stand.BahnOf(*team.Kat, leg);
+               if (!bahn || !bahn->HasKombi(runner)) return false;
+               return !kat || (leg <= kat->AnzL && stand.BahnOf(*kat, leg) != bahn);
+           });
+}
+
+QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
+                   const std::function<bool(int)>& teams) {
+    const TWettkampfStand stand = ReadWettkampfStand(wk, katNrVon);
+    const auto count = std::ranges::count_if(stand.Race.Teams, [&](const auto& entry) {
+        return teams(entry.first) && HasAndereBahn(stand, entry.second, katNrNach);
+    });
+    if (count == 0) return {};
+    return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "
+                               "gelten nicht.")
+                      : MLText("%1 Staffeln laufen dort eine andere Bahn, und ihre gedruckten "
+                               "Karten gelten nicht.")
+                            .arg(count);
+}
+
 void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRaceKat& kat) {
     TOwnTable &teams = staffeln.Teiln, &runners = staffeln.TeilnSt;
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();

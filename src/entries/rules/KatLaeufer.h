@@ -4,6 +4,7 @@
 
 #include "data/race/RaceKat.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/Verluste.h"
 
 #include <set>
@@ -19,6 +20,14 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 
 // starts, mass starts and restarts; translated. Empty without any.
 QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                        const TKarteiTable& katDB);
+
+// Whether that class has another course on a leg for which the team has a combination. stand has
+// the team in its former class.
+bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katNr);
+// Before these teams of a class get another one: that the maps which are printed for them don't
+// count there; translated. Empty when all do.
+QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
+                   const std::function<bool(int team)>& teams);
 
 // Of the team that staffeln.Teiln stands on, when it has come from the one class to the other. Its
 // handovers count again where the former had a restart, and in a restart here it has no start until

@@ -62,18 +62,6 @@ bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
            });
 }
 
-// The other class runs another course on a leg for which the team has a variant.
-bool HasAndereBahn(const TQVWKDaten& wk, int katNr, int idNr) {
-    const TWettkampfStand stand = ReadWettkampfStand(wk);
-    const TRaceTeam* const team = stand.Race.Team(idNr);
-    const TRaceKat* const kat = stand.Race.Kat(katNr);
-    return team && kat && std::ranges::any_of(team->Runners, [&](const TRaceRunner& runner) {
-               const auto* const bahn = stand.BahnOf(*team->Kat, runner.Leg());
-               return bahn && bahn->HasKombi(runner) && runner.Leg() <= kat->AnzL &&
-                      stand.BahnOf(*kat, runner.Leg()) != bahn;
-           });
-}
-
 bool HasKategorie(const TKarteiTable& katDB) {
     TStored kats(katDB);
     kats.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
@@ -153,6 +141,12 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
     if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
 }
 
+void ErneuereStartNr(TKarteiTable& teilnDB) {
+    TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
+    if (startNr.IsNull() || !IsStartNrTaken(teilnDB)) return;
+    startNr.SetValue(GetNextIdNr(teilnDB, Teiln::StartNr, 1));
+}
+
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB) {
     const TField& clubNr = teilnDB.FieldByName(Teiln::ClubNr);
     if (!clubNr.IsNull() && !IsIn(clubDB, Club::ClubNr, clubNr.AsInteger())) {
@@ -162,30 +156,22 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
 }
 
 void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
-                     const TKarteiTable& katDB, const TUrWKDaten& wk) {
+                     const TKarteiTable& katDB, const TQVWKDaten& wk) {
     const int katNr = NrOf(teilnDB, Teiln::KatNr);
     TStored kat(katDB);
     if (alt.KatNr == -1 || katNr == alt.KatNr || !kat.Locate(Kat::KatNr, katNr)) return;
-    const int idNr = NrOf(teilnDB, Teiln::IdNr);
-    const TVerluste verluste =
-        KatLaeuferVerluste(wk, kat, [idNr](int team) { return team == idNr; });
-    const QString ergebnisse =
-        ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB);
-    const auto* const daten = dynamic_cast<const TQVWKDaten*>(&wk); // makeshift
-    QStringList texts;
-    if (!ergebnisse.isEmpty()) texts += ergebnisse;
-    if (daten && HasAndereBahn(*daten, katNr, idNr)) {
-        texts += MLText("Dort laeuft sie eine andere Bahn: Ihre gedruckten Karten gelten nicht.");
-    }
+    const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
+    const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt);
+    QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB),
+                      KartenText(wk, alt.KatNr, katNr, isIt)};
+    texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =
         verluste.IsEmpty() ? "Soll die Staffel die Kategorie trotzdem wechseln?"
                            : "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
                              "Kategorie trotzdem wechseln?";
-    const QString text = VerlustText(question, verluste.Text());
-    if (!check.FrageNein({}, (texts << text).join('\n'))) {
-        check.AbortAt(Teiln::KatNr);
-    }
+    texts += VerlustText(question, verluste.Text());
+    if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Teiln::KatNr);
 }
 
 bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,

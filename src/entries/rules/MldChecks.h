@@ -45,10 +45,13 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there 
 // needn't exist yet.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
+// For the number that a new team was proposed: another PC may have taken it since.
+void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// When the team gets another class, and loses runners by it or has results already.
+// When the team gets another class, and loses runners by it, has results already or runs another
+// course there.
 void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
-                     const TKarteiTable& katDB, const TUrWKDaten& wk);
+                     const TKarteiTable& katDB, const TQVWKDaten& wk);
 // When a team with forks gets another number: maps are printed for the former one. True when it
 // has asked.
 bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,

@@ -132,16 +132,14 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
-// By the legs of the team.
+// By the LNr. Courses and sexes are those of the class's legs.
 static std::map<int, QVariantList> KombisOf(TOwnTable& runners, const QVariant& team) {
     std::map<int, QVariantList> kombis;
-    TRecordReader runner(runners,
-                         QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr, TeilnSt::Var});
+    TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr,
+                                              TeilnSt::Var, TeilnSt::Maennlich});
     while (runner.Next()) {
-        const int lNr = runner.Value(1).toInt();
-        if (runner.Value(0) == team && lNr <= MaxLegs) {
-            kombis[lNr] = {runner.Value(2), runner.Value(3)};
-        }
+        if (runner.Value(0) != team) continue;
+        kombis[runner.Value(1).toInt()] = {runner.Value(2), runner.Value(3), runner.Value(4)};
     }
     return kombis;
 }
@@ -152,9 +150,11 @@ static void PutKombis(TOwnTable& runners, const QVariant& team,
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        const auto kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
+        auto kombi = kombis.find(LNrOf(runners));
+        if (kombi == kombis.end()) kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
         if (kombi == kombis.end()) continue;
-        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var)), kombi->second);
+        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var, TeilnSt::Maennlich)),
+                          kombi->second);
     }
 }
 

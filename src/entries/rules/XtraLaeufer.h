@@ -28,7 +28,8 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 // --- Order ---
 
 // He and the runner of leg lNr change places. Courses and read cards stay with the leg, and so do
-// the chips as soon as one of the two has been read: false then.
+// the chips as soon as one of the two has run: false then. Who has only tried his card takes it
+// along.
 bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---

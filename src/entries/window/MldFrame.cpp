@@ -223,6 +223,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
 
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
+        if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor
@@ -262,6 +263,10 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         text = isStored ? WriteNumber(GetClubBezahlt(clubNr.toInt()),
                                       GetUserLocale().CurrencyDecimals, true)
                         : QString();
+    };
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        changed(column);
+        if (column.FieldName() == Club::ClubNr) istNrVorgeschlagen_ = false;
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
     SortClubsByOrtAbk(view);

@@ -17,22 +17,20 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
-        const TVerluste verluste =
-            KatLaeuferVerluste(*AktWK(), kat, StaffelnOf(WorkDB, dialog->KatNrVon));
+        const auto isMoved = StaffelnOf(WorkDB, dialog->KatNrVon);
+        const TVerluste verluste = KatLaeuferVerluste(*AktWK(), kat, isMoved);
         const int count = StaffelnMitZiel(
             *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
-        const QString ergebnisse =
-            ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB);
+        QStringList texts{ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB),
+                          KartenText(*AktWK(), dialog->KatNrVon, dialog->KatNrNach, isMoved)};
+        texts.removeAll(QString());
         const char* const question =
             verluste.IsEmpty() ? "Sollen die Staffeln trotzdem verschoben werden?"
                                : "Die neue Kategorie hat weniger Laeufer.\\\\nSollen die Staffeln "
                                  "trotzdem verschoben werden?";
-        const QString text = VerlustText(question, verluste.Text());
-        const bool isHarmless = verluste.IsEmpty() && ergebnisse.isEmpty();
-        if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen",
-                                      ergebnisse.isEmpty() ? text : ergebnisse + '\n' + text)) {
-            return;
-        }
+        const bool isHarmless = verluste.IsEmpty() && texts.isEmpty();
+        texts += VerlustText(question, verluste.Text());
+        if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
     bezahlteVorher_ = ReadBezahlte(*AktWK());

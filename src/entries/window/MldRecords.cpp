@@ -11,6 +11,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
+#include "entries/rules/Zahlungen.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -34,7 +35,13 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
         katStartgeld_ = alt.Startgeld;
         hatPlatz_ = false;
     };
-    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreBezahlt(store); };
+    WorkDB.OnStore = [this](const std::function<void()>& store) {
+        StoreBezahlt([&] {
+            const auto storeTeiln = [&] { StoreTeiln(store); };
+            const bool isClubChanged = StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK());
+            if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+        });
+    };
     ClClubDB.AfterEdit = [this](TDataSet&) {
         alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
     };
@@ -64,6 +71,9 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
         return ClClubDB.Refresh();
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
+        TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
+        const bool isNeu = ClClubDB.State() == dsInsert && istNrVorgeschlagen_;
+        if (isNeu && !IsFieldUnique(clubNr)) clubNr.SetValue(NextClubNr());
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }
@@ -94,17 +104,24 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
-    TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
-    if (withStartNr && WorkDB.State() == dsInsert && startNr.Value() == neuStartNr) {
-        // Another PC may have taken the proposed one meanwhile.
-        startNr.SetValue(std::max(neuStartNr, GetNextIdNr(WorkDB, Teiln::StartNr, 1)));
-    }
-    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
+    const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !istNrVorgeschlagen_);
+    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
     katWechsel_.reset();
     const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
     if (isOther) katWechsel_.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
+}
+
+// Of two PCs that were proposed the same number the second one gets another, also when both save
+// at the same moment.
+void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
+    if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
+    TOwnTable teams(WorkDB);
+    TTableTransaction transaction({&teams});
+    ErneuereStartNr(WorkDB);
+    store();
+    transaction.Commit();
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -199,6 +216,10 @@ void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
 
 // --- New records ---
 
+int TQVMldTeilnehmerForm::NextClubNr() {
+    return std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
+}
+
 void TQVMldTeilnehmerForm::BeforeInsert() {
     const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
     const auto present = [&](const char* field) {
@@ -211,7 +232,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         alt = {};
         break;
     case vwClub:
-        neuClubNr = std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
+        neuClubNr = NextClubNr();
         break;
     case vwKat:
         neuKatNr = FreeKatNr(KlKatDB, 0);
@@ -228,6 +249,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
 void TQVMldTeilnehmerForm::InitNewRecord() {
     alt = {};
     altKl = {};
+    istNrVorgeschlagen_ = true;
     switch (View()) {
     case vwTeiln:
         InitTeilnRec(WorkDB);
@@ -236,8 +258,7 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
                            {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
         SetStartgeld();
         if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
-            neuStartNr = GetNextIdNr(WorkDB, Teiln::StartNr, 1);
-            WorkDB.FieldByName(Teiln::StartNr).SetValue(neuStartNr);
+            WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
         }
         break;
     case vwClub:

@@ -200,6 +200,8 @@ protected:
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
+    void StoreTeiln(const std::function<void()>& store);
+    int NextClubNr();
     void AdjustSavedTeiln();
     std::optional<TKatStartChange> katWechsel_; // of the team that is saved with another class
     void RefreshLists(const TDataSet& changed);
@@ -211,8 +213,8 @@ protected:
     TKatAlt altKl;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
-    int neuStartNr = 0;
     QString neuKatKurz, neuKatLang;
+    bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,

@@ -123,7 +123,8 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
     stored.IsTrial = WasOnlyTried(db, card);
-    if (!stored.IsTrial) stored.Clocks = ClockErrorsOf(card);
+    // Last week's run on a tried card would tell of wrong clocks.
+    if (!stored.IsTrial || IsEmptyCard(card)) stored.Clocks = ClockErrorsOf(card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;

@@ -79,16 +79,13 @@ int FindRun(TCardTables& db, const TChipSatz& card) {
     int found = -1;
     std::size_t punches = 0;
     for (const int idNr : holders) {
-        TChipSatz stored(db.WK, idNr);
-        if (!db.Locate(idNr) || db.IsReserve() || !IsChipRead(idNr, db.Chip) ||
-            !stored.ReadFromDB(db.Chip) || !IsSameRun(stored, card)) {
-            continue;
-        }
+        const std::optional<TChipSatz> stored = db.LoadCard(idNr);
+        if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRun(db, *stored)) continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
         if (isXtra && LocateOtherRecord(db.TeilnSt)) continue; // he has the leg's record too
-        if (found >= 0 && stored.Stempel.size() >= punches) continue;
+        if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
-        punches = stored.Stempel.size();
+        punches = stored->Stempel.size();
     }
     return found;
 }

@@ -102,11 +102,17 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
         const int last = LastPunch(card);
         return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
     }
-    if (isWaiting && HasFewControls(card)) return true;
+    constexpr int SoonestReturn = 15 * 60, SlowestPC = 65 * 60;
     const QDateTime first = race.MomentAt(start);
-    const QDateTime last = LastMoment(card);
+    // A class may start later than it was to, and nobody has entered that yet.
     const bool wasReadBehind = card.LeseZeit >= first;
-    return last.isValid() ? wasReadBehind + (last >= first) + IsOfCourse(card) < 2 : !wasReadBehind;
+    const bool isSoon =
+        start == katStart && wasReadBehind && card.LeseZeit < first.addSecs(SoonestReturn);
+    if ((isWaiting || isSoon) && HasFewControls(card)) return true;
+    if (!LastMoment(card).isValid()) return !wasReadBehind;
+    // What is later than the reading is of another week, unless the clock of the PC is slow.
+    const bool wasPunchedBehind = LastMoment(card, card.LeseZeit.addSecs(SlowestPC)) >= first;
+    return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {

@@ -36,8 +36,9 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 // Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
 // to know asks here. Each sign may deceive: the clock of the PC that has read it, those of the
 // stations, and controls that other races had too. So two of three have to agree: it was read after
-// his start, it was punched after his start, and what was punched is his course. While his start
-// isn't known, that of his class counts; and whoever waits for a mate must have half of the course.
+// his start, it was punched between the two, and what was punched is his course. While his start
+// isn't known, that of his class counts. Whoever waits for a mate must have half of the course, and
+// so must everybody soon after the start of his class.
 //
 // A card that was only tried gives neither a finish nor a result code. When his start comes or
 // changes it is looked at again (CardRecheck.h). On a day before the race's all are tried. When the

@@ -99,13 +99,14 @@ bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }
 
-QDateTime LastMoment(const TChipSatz& card) {
+QDateTime LastMoment(const TChipSatz& card, const QDateTime& latest) {
     std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
     punches.push_back(card.ZielStempel);
     QDateTime last;
     for (const TStempelRec& punch : punches) {
         const QDateTime moment = punch.CodeZeit < Zeit::Keine ? card.GetMoment(punch) : QDateTime();
-        if (moment.isValid() && (!last.isValid() || moment > last)) last = moment;
+        if (!moment.isValid() || (latest.isValid() && moment > latest)) continue;
+        if (!last.isValid() || moment > last) last = moment;
     }
     return last;
 }

@@ -25,8 +25,8 @@ bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 // The competition times of its first and last punch; Zeit::Keine when there is none.
 int FirstPunch(const TChipSatz& card);
 int LastPunch(const TChipSatz& card);
-// When that was; invalid where the card can't tell.
-QDateTime LastMoment(const TChipSatz& card);
+// When that was, or the last one up to then; invalid where the card can't tell.
+QDateTime LastMoment(const TChipSatz& card, const QDateTime& latest = {});
 
 // Two cards may have been carried together: neither begins after the finish of the other.
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);

@@ -10,10 +10,24 @@
 static constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
 static constexpr int ManyErrors = 5;
 static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+static constexpr int ReaderNr = -2;  // this PC, among the codes of the stations
 
 QString OtherDateText(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+}
+
+// Nothing is read before it was punched. Who only tries his card has been at the check.
+static std::optional<int> ReaderError(const TChipSatz& card) {
+    const auto isDue = [](const TTeilnStempel& punch) {
+        return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), isDue);
+    const QDateTime punched =
+        card.GetMoment(last == card.Stempel.rend() ? card.CheckStempel : TStempelRec(*last));
+    if (!punched.isValid()) return {};
+    const auto since = static_cast<int>(punched.msecsTo(card.LeseZeit) / 10);
+    return since < -Drift ? since : 0;
 }
 
 TClockErrors ClockErrorsOf(const TChipSatz& card) {
@@ -37,6 +51,7 @@ TClockErrors ClockErrorsOf(const TChipSatz& card) {
         const bool fits = zeit >= before - Drift && zeit <= behind + Drift;
         errors[codeNr] = fits ? 0 : zeit - (before + behind) / 2;
     }
+    if (const std::optional<int> error = ReaderError(card)) errors[ReaderNr] = *error;
     return errors;
 }
 
@@ -55,11 +70,16 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
             continue;
         station.IsTold = true;
         const QString text =
-            codeNr == ZielCodeNr
+            codeNr == ReaderNr ? MLText("Die Uhr dieses PCs geht nach:")
+            : codeNr == ZielCodeNr
                 ? MLText("Die Uhr im Ziel geht falsch:")
                 : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +
                       ' ' + QString::number(codeNr);
         lines += text + QString(" (%1 min)").arg(station.Sum / station.Wrong / Zeit::Minute);
+        if (codeNr == ReaderNr) {
+            lines += MLText("Stellen Sie sie, und lesen Sie danach noch einmal, was \"Vor dem Lauf "
+                            "gelesen\" ist.");
+        }
     }
     // Before the race people rehearse. Once it is over each card may change a result.
     const TRaceDay race(*AktWK());

@@ -1,5 +1,6 @@
-// What the cards tell together: a station whose clock is plainly wrong, and a competition that has
-// another date than today. Nobody loses a control to either, so each is only named, and once.
+// What the cards tell together: a clock that is plainly wrong, of a station or of the PC that reads
+// them, and a competition that has another date than today. Nobody loses a control to either, so
+// each is only named, and once.
 //
 //     for (const QString& text : clocks.Note(storedCard)) …
 #pragma once

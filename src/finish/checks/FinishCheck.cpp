@@ -235,14 +235,8 @@ bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
     });
 }
 
-// Nobody knows when he was sent off, so his finish punch may be that of the run after all.
 bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
-    if (IsRead(laeufer) || IsZielOfRace(laeufer)) return true;
-    const bool hasZiel = laeufer.IsChipRead && laeufer.ChipZiel < Zeit::Keine;
-    if (!hasZiel || SureStartOf(laeufer) < Zeit::Keine) return false;
-    const TRaceKat* const kat = laeufer.Staffel->Kat;
-    return kat && punches_.IsOfRace(laeufer.LeseZeit) &&
-           ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= kat->StartZ1;
+    return IsRead(laeufer) || IsZielOfRace(laeufer);
 }
 
 bool TFinishCheck::IsStillToCome(const TZielLaeufer& laeufer) const {

@@ -11,8 +11,8 @@ static const QString ServerSection = "Server";
 static const QString ServerListSection = "ServerList";
 static const QString StatusHint = "Status der Transfer-Verbindung";
 
-TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
-    : TZNGroupbox(caption), noneText_(noneText) {
+TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText, int usualPort)
+    : TZNGroupbox(caption), noneText_(noneText), usualPort_(usualPort) {
     fld_ServernameExt = AddControl<TZNCombobox>(this, "fld_ServernameExt");
     fld_ServernameExt->setToolTip("Empfaenger auswaehlen");
     fld_ServernameExt->setEditable(true);
@@ -23,7 +23,7 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
     fld_PortExt->MaxLength = 5;
     fld_PortExt->MinValue = 1;
     fld_PortExt->MaxValue = 0xFFFF;
-    fld_PortExt->SetValue(UsualPort);
+    fld_PortExt->SetValue(usualPort_);
 
     auto* const buttons = new QHBoxLayout;
     Items->addLayout(buttons);
@@ -92,14 +92,14 @@ void TTransferGroup::FillServerList(const QStringList& names, const QString& cho
 }
 
 int TTransferGroup::Port() const {
-    return fld_PortExt->IsNull() ? UsualPort : fld_PortExt->Value().toInt();
+    return fld_PortExt->IsNull() ? usualPort_ : fld_PortExt->Value().toInt();
 }
 
 void TTransferGroup::ReadSettings(const IniFile& ini) {
     QStringList names;
     ReadIniStringList(ini, ServerListSection, names);
     FillServerList(names, ini.ReadString(ServerSection, "Name"));
-    fld_PortExt->SetValue(ini.ReadInteger(ServerSection, "Port", UsualPort));
+    fld_PortExt->SetValue(ini.ReadInteger(ServerSection, "Port", usualPort_));
     chosen_ = Receiver();
 }
 
@@ -135,7 +135,10 @@ void TTransferGroup::ConnectExt() {
 void TTransferGroup::Test(bool isAsked) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();
-    OnTesting();
+    if (const QString objection = Objection ? Objection() : QString(); !objection.isEmpty()) {
+        if (isAsked) ShowFehlerAbort(this, objection);
+        return ShowStatusText(MLText(objection), false);
+    }
     isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
     sender_.Test([this, isAsked](bool ok) {
@@ -155,13 +158,16 @@ void TTransferGroup::Test(bool isAsked) {
 
 void TTransferGroup::ShowServerStatus(TStatus status) {
     const QString host = sender_.Host();
-    const QString text =
-        GetTimeText() + ' ' +
-        (status == stConnected  ? MLText("Verbindung aktiv") + ' ' + host
-         : status == stNotFound ? host + ": " + MLText("Empfaenger/Port nicht gefunden.")
-                                : MLText("Verbindung unterbrochen") + ' ' + host);
+    ShowStatusText(status == stConnected  ? MLText("Verbindung aktiv") + ' ' + host
+                   : status == stNotFound ? host + ": " + MLText("Empfaenger/Port nicht gefunden.")
+                                          : MLText("Verbindung unterbrochen") + ' ' + host,
+                   status == stConnected);
+}
+
+void TTransferGroup::ShowStatusText(const QString& what, bool isGood) {
+    const QString text = GetTimeText() + ' ' + what;
     QPalette colors = fld_ServerStatusExt->palette();
-    colors.setColor(QPalette::WindowText, status == stConnected ? Qt::darkGreen : Qt::red);
+    colors.setColor(QPalette::WindowText, isGood ? Qt::darkGreen : Qt::red);
     fld_ServerStatusExt->setPalette(colors);
     fld_ServerStatusExt->setText(text);
     fld_ServerStatusExt->setToolTip(text);

@@ -16,13 +16,13 @@ public:
     static constexpr int UsualPort = 10000;
 
     // Native texts; noneText is the first entry of the list.
-    explicit TTransferGroup(const QString& caption,
-                            const QString& noneText = "- Nicht verwendet -");
+    explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
+                            int usualPort = UsualPort);
 
     // For windows that send by themselves while a name is half typed: the receiver of the last test
     // holds, and another one is tested when its field is left.
     bool ChangesWithTest = false;
-    TEvent<> OnTesting; // may abort
+    std::function<QString()> Objection; // to the receiver that is to be tested; native
     TEvent<bool /*ok*/, bool /*isAsked: by the button*/> OnTested;
     TEvent<> OnChosen; // another receiver, or none
 
@@ -57,8 +57,10 @@ private:
     void Test(bool isAsked);
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
+    void ShowStatusText(const QString& what, bool isGood); // translated
 
     const QString noneText_;
+    const int usualPort_;
     TRecordSender sender_;
     bool isEnded_ = false;
     QString chosen_; // Receiver

@@ -5,6 +5,7 @@
 #include "framework/basics/ErrorBox.h"
 #include "framework/basics/ZNML.h"
 #include "platform/Files.h"
+#include "platform/SilentFolder.h"
 
 #include <QDir>
 #include <QFile>
@@ -30,8 +31,13 @@ bool DeleteOne(const QString& fileName) {
 } // namespace
 
 bool IsFolder(const QString& path) {
-    return !path.isEmpty() && DoesFolderAnswer(WithSlash(path).toStdString()) &&
-           QFileInfo(FindPath(path)).isDir();
+    if (path.isEmpty() || !DoesFolderAnswer(WithSlash(path).toStdString())) return false;
+    return QFileInfo(FindPath(path)).isDir();
+}
+
+const char* NoFolderText(const QString& path) {
+    return DoesFolderAnswer(WithSlash(path).toStdString()) ? "Ordner nicht gefunden"
+                                                           : ESilentFolder::Message;
 }
 
 bool FileVerzExists(const QString& fileName) {

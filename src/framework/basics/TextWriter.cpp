@@ -1,4 +1,3 @@
-#include "base/FolderAnswer.h"
 #include "framework/basics/TextWriter.h"
 
 #include "base/Text.h"
@@ -45,7 +44,7 @@ void TTextWriter::Save() const {
         ReplaceFile(FileName, Encode(Text, Encoding));
     } catch (const EFileError& error) {
         qWarning() << error.what();
-        const bool canBeMade = DoesFolderAnswer(error.FileName.toStdString()) && QSaveFile(error.FileName).open(QIODevice::WriteOnly);
+        const bool canBeMade = QSaveFile(FindPath(error.FileName)).open(QIODevice::WriteOnly);
         throw EFileError(canBeMade ? "Laufwerk nicht bereit"
                                    : "Datei konnte nicht geoeffnet werden",
                          error.FileName, error.Reason);

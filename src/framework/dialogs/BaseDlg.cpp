@@ -9,6 +9,7 @@
 #include "framework/controls/forms/LeaveCheck.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/SavedTogether.h"
+#include "platform/SilentFolder.h"
 #include "platform/System.h"
 
 namespace {
@@ -108,6 +109,8 @@ void TBaseDlgForm::Construct() {
     } catch (const EAbort&) {
         if (!boxes.HasSeen) ShowNotCreated();
         throw;
+    } catch (const ESilentFolder&) {
+        throw; // it says more
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
         ShowNotCreated();

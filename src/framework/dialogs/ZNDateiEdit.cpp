@@ -73,7 +73,7 @@ void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     } else if (IsFolder(dateiname)) {
         dialog.SetFehler(this, "Geben Sie bitte einen Dateinamen an!");
     } else if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) {
-        dialog.SetFehler(this, "Ordner nicht gefunden");
+        dialog.SetFehler(this, NoFolderText(QFileInfo(dateiname).path()));
     }
     dialog.CheckFehler();
 }

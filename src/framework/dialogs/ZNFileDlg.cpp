@@ -1,6 +1,7 @@
 #include "framework/dialogs/ZNFileDlg.h"
 
 #include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNFileList.h"
@@ -100,8 +101,8 @@ bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, b
     fld_DateiSelect->Read();
     fld_Dateiname->setPlaceholderText(masks.join(", ")); // why the list lacks a file
 
-    const QString path = FindPath(fileName);
-    const bool isFolder = QFileInfo(path).isDir();
+    const QString path = FileVerzExists(fileName) ? FindPath(fileName) : NormalizePath(fileName);
+    const bool isFolder = IsFolder(path);
     const qsizetype slash = path.lastIndexOf('/') + 1;
     fld_Dateiname->setText(isFolder ? QString() : path.mid(slash));
     Open(isFolder ? path : path.left(slash));
@@ -129,7 +130,7 @@ void TZNFileForm::ValidateData() {
     const bool completes = !isAllowed && aktExt.size() == 1;
     if (completes) fld_Dateiname->setText(name + aktExt.front());
     const QString path = Verz() + fld_Dateiname->text();
-    if (QFileInfo(path).isDir()) GoInto(path);
+    if (IsFolder(path)) GoInto(path);
     if (!isAllowed && !completes) {
         SetFehler(
             fld_Dateiname,
@@ -150,13 +151,13 @@ void TZNFileForm::FollowTypedPath() {
     const QString typed = NormalizePath(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;
     if (slash == 0) return;
-    const QString path = FindPath(QDir(Verz()).absoluteFilePath(typed));
-    if (QFileInfo(path).isDir()) GoInto(path);
+    const QString path = QDir(Verz()).absoluteFilePath(typed);
+    if (IsFolder(path)) GoInto(FindPath(path));
     const QString verz = path.left(path.lastIndexOf('/') + 1);
-    if (!QFileInfo(verz).isDir()) {
-        SetFehler(fld_Dateiname, "Ordner nicht gefunden");
+    if (!IsFolder(verz)) {
+        SetFehler(fld_Dateiname, NoFolderText(verz));
         CheckFehler();
     }
-    SetVerz(QDir::cleanPath(verz));
+    SetVerz(QDir::cleanPath(FindPath(verz)));
     fld_Dateiname->setText(typed.mid(slash));
 }

@@ -19,8 +19,7 @@ QString SizeText(qint64 bytes) {
 // Between Qt's model and the list: leaves files out and writes as people here do.
 class TZNFileList::TShownFiles : public QSortFilterProxyModel {
 public:
-    TShownFiles(TZNFileList* list, TZNFileModel* model)
-        : QSortFilterProxyModel(model), list_(list) {
+    TShownFiles(TZNFileList* list, TZNFileModel* model) : QSortFilterProxyModel(list), list_(list) {
         setSourceModel(model);
     }
 
@@ -73,13 +72,12 @@ void TZNFileList::SetFilter(const QStringList& masks, std::function<bool(const Q
 
 void TZNFileList::Read() {
     const QScopedValueRollback following(following_, true);
-    auto* old = model_;
-    model_ = new TZNFileModel(this, QDir::AllDirs | QDir::Files);
+    const std::unique_ptr<TShownFiles> former(shown_);
+    model_ = TZNFileModel::New(QDir::AllDirs | QDir::Files);
     model_->setNameFilters(masks_);
     model_->setNameFilterDisables(false);
     shown_ = new TShownFiles(this, model_);
     setModel(shown_);
-    delete old;
     hideColumn(TypeColumn);
     header()->setStretchLastSection(false);
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);

@@ -1,5 +1,7 @@
 #include "framework/dialogs/ZNPathBar.h"
 
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/EnterKey.h"
 #include "platform/Files.h"
 
@@ -34,12 +36,19 @@ void TZNPathBar::ShowValue() {
     ShowValueText(ForPeople(path_));
 }
 
+QString TZNPathBar::TypedPath() const {
+    return QDir(path_).absoluteFilePath(WithSlash(text()));
+}
+
 bool TZNPathBar::CheckText() {
-    const QString typed = QDir(path_).absoluteFilePath(WithSlash(text()));
-    const QString found = WithSlash(QDir::cleanPath(FindPath(typed)));
-    if (!QFileInfo(found).isDir()) return false;
-    path_ = found;
+    const QString typed = TypedPath();
+    if (!IsFolder(typed)) return false;
+    path_ = WithSlash(QDir::cleanPath(FindPath(typed)));
     return true;
+}
+
+QString TZNPathBar::TextError() const {
+    return MLText(NoFolderText(TypedPath()));
 }
 
 bool TZNPathBar::CanLeave() {

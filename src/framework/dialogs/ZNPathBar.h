@@ -19,6 +19,7 @@ public:
 
 protected:
     bool CheckText() override;
+    QString TextError() const override;
     void PaintEvent(QPaintEvent* e) override;
     void MousePressEvent(QMouseEvent* e) override;
     void MouseMoveEvent(QMouseEvent* e) override;
@@ -33,6 +34,7 @@ private:
     std::vector<TPart> Parts() const;
     const TPart* PartAt(QPoint place, const std::vector<TPart>& parts) const;
     void SetHot(const QString& path);
+    QString TypedPath() const;
 
     QString path_;
     QString hot_; // the path of the part under the mouse

@@ -85,20 +85,20 @@ bool TZNVerzForm::SelectVerz(QString& verz) {
 }
 
 void TZNVerzForm::Open(const QString& verz) {
-    const QString wanted = verz.isEmpty() ? DocumentsFolder() : FindPath(WithSlash(verz));
+    const QString wanted = verz.isEmpty() ? DocumentsFolder() : WithSlash(verz);
     QString found = GetExistingVerz(wanted);
     if (found != wanted) {
-        ShowMeldung(Owner(), "Warnung",
-                    MLText("Ordner nicht gefunden") + ":\n" + ForPeople(wanted));
+        ShowMeldung(Owner(), "Warnung", MLText(NoFolderText(wanted)) + ":\n" + ForPeople(wanted));
     }
     if (found.isEmpty()) found = QDir::homePath(); // the disk itself is gone
     fld_Places->Read();
     fld_Verz->Read();
     fld_AktVerz->SetPath({});
-    SetVerz(QFileInfo(found).absoluteFilePath());
+    SetVerz(QFileInfo(FindPath(found)).absoluteFilePath());
 }
 
 void TZNVerzForm::SetVerz(const QString& verz) {
+    FindPath(WithSlash(verz)); // Qt's model would wait for one that hangs
     fld_AktVerz->SetPath(verz);
     fld_Verz->SetVerz(Verz());
     VerzChanged();

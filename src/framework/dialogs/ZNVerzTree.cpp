@@ -22,7 +22,12 @@ private:
 
 } // namespace
 
-TZNFileModel::TZNFileModel(QObject* parent, QDir::Filters filter) : QFileSystemModel(parent) {
+TZNFileModel* TZNFileModel::New(QDir::Filters filter) {
+    static auto* const models = new std::vector<TZNFileModel*>;
+    return models->emplace_back(new TZNFileModel(filter));
+}
+
+TZNFileModel::TZNFileModel(QDir::Filters filter) {
     static TFileIcons* icons = new TFileIcons; // outlives the reading in the background
     setOptions(DontWatchForChanges);
     setIconProvider(icons);
@@ -60,10 +65,8 @@ TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
 
 void TZNVerzTree::Read() {
     const QScopedValueRollback following(following_, true);
-    auto* old = model_;
-    model_ = new TZNFileModel(this, QDir::AllDirs | QDir::Drives);
+    model_ = TZNFileModel::New(QDir::AllDirs | QDir::Drives);
     setModel(model_);
-    delete old;
     for (int column = 1; column < model_->columnCount(); ++column) hideColumn(column);
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!following_) OnSelect();
@@ -114,7 +117,9 @@ bool TZNVerzTree::NeuVerz() {
     if (!parent.isValid()) return false;
     const QString usual = MLText("Neuer Ordner");
     QString name = usual;
-    for (int i = 2; QFileInfo::exists(Verz() + name); ++i) name = usual + QString(" (%1)").arg(i);
+    for (int i = 2; QFileInfo::exists(FindPath(Verz() + name)); ++i) {
+        name = usual + QString(" (%1)").arg(i);
+    }
     const QModelIndex created = model_->mkdir(parent, name);
     if (!created.isValid()) return false;
     expand(parent);
@@ -135,7 +140,7 @@ void TZNVerzTree::Rename(const QString& verz, const QString& name) {
     if (name.isEmpty() || name == folder.fileName()) return;
     const QString renamed = WithSlash(folder.path()) + name;
     const bool isName = !name.contains('/') && !name.contains('\\');
-    if (!isName || !QDir().rename(verz, renamed)) return OnRenameFailed(verz);
+    if (!isName || !QDir().rename(FindPath(verz), renamed)) return OnRenameFailed(verz);
     Read();
     SetVerz(WithSlash(renamed));
     OnSelect();

@@ -9,10 +9,14 @@
 
 #include <QFileSystemModel>
 
-// Qt's model of files and folders, as both choosers use it.
+// Qt's model of files and folders, as both choosers use it. None is ever deleted: a thread of its
+// own reads the folders, and its end would wait for a share that hangs.
 class TZNFileModel : public QFileSystemModel {
 public:
-    TZNFileModel(QObject* parent, QDir::Filters filter);
+    static TZNFileModel* New(QDir::Filters filter);
+
+private:
+    explicit TZNFileModel(QDir::Filters filter);
 };
 
 class TZNVerzTree : public TGuardedArea<QTreeView> {

@@ -32,7 +32,8 @@ TGridTable::TGridTable(TZNGridView& view)
       header_(new TGridHeader(view, this)),
       indicator_(new TGridStrip(this)),
       footer_(new TGridStrip(this)),
-      filterBar_(new TGridStrip(this)) {
+      filterBar_(new TGridStrip(this)),
+      seen_(view) {
     selection_ = new TGridSelection(&model_, [this](const QModelIndex& index) {
         view_.FocusCell(index.row(), &view_.Columns(index.column()));
         moved_ = true;
@@ -237,10 +238,13 @@ void TGridTable::RowsChanged() {
 }
 
 void TGridTable::FocusChanged() {
-    isTypedIn_ = false;
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
-    shownFocus_ = row;
+    if (std::exchange(shownFocus_, row) != row) {
+        isTypedIn_ = false;
+        seen_.Moved();
+        if (hold_ != thDetails) hold_ = thNone;
+    }
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ShowRow(row);
     if (column) ShowColumn(*column);

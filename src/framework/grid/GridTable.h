@@ -8,6 +8,7 @@
 #include "framework/grid/GridDelegate.h"
 #include "framework/grid/GridHeader.h"
 #include "framework/grid/GridModel.h"
+#include "framework/grid/GridSeenRows.h"
 
 class TGridFilterPopup;
 
@@ -60,10 +61,10 @@ public:
     // anew means what had stood there.
     bool EnterSeen();
     QElapsedTimer Unseen; // since that, or since a key was refused because of it
-    // What is typed next was meant for a row that people couldn't go to.
-    void HoldTyping() { refused_.start(); }
-    bool IsKey = false; // people go to another row with it
-    QSet<TBookmark> Elsewhere; // records that don't follow any more on whom they followed
+
+    void HoldTyping(TTypingHold hold); // thNone: it goes on
+    // People see what there is now.
+    void Look();
 
     // --- What Qt asks of an item view ---
     QRect visualRect(const QModelIndex& index) const override;
@@ -105,6 +106,7 @@ private:
 
     // Mouse and keys
     bool Focus(int row, TZNGridColumn* column);
+    void Clicked(int row, const TZNGridColumn* column);
     bool ClickRow(int row, TZNGridColumn* column);
     void PressCell(const TGridHit& hit, QMouseEvent* e);
     void SetHot(const TGridHit& hit);
@@ -112,6 +114,7 @@ private:
     enum TSelectBy { sbMove, sbToggle };
     void Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
     int AnchorRow() const;
+    void NoteKey(const QKeyEvent& e);
     bool Key(QKeyEvent* e, bool inEditor);
     bool MoveKey(const QKeyEvent& e);
     bool GroupKey(const QKeyEvent& e);
@@ -147,9 +150,13 @@ private:
     int marker_ = -1;
     bool arranging_ = false;
     bool closingEditor_ = false;
-    bool moved_ = false;                     // the focus, at the last try
+    bool moved_ = false; // the focus, at the last try
+    TSeenRows seen_;
+    TTypingHold hold_ = thNone;
+    bool isClickRefused_ = false;            // the hold began with one
     bool isTypedIn_ = false;                 // the focused row, since people came to it
-    QElapsedTimer refused_;                  // since that, or since a key was refused
+    bool isBehind_ = false;                  // the cursor is, of where people take themselves to be
+    QElapsedTimer lastKey_;                  // since a key, or what began the hold
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again
     TGridHit pressed_;

@@ -20,6 +20,17 @@ bool CanEdit(const TZNGridView& view) {
            std::ranges::any_of(view.VisibleColumns(), &TZNGridColumn::Editing);
 }
 
+bool IsModifier(const QKeyEvent& e) {
+    return (e.key() >= Qt::Key_Shift && e.key() <= Qt::Key_ScrollLock) || e.key() == Qt::Key_AltGr;
+}
+
+// A character, or a key that clears a cell or pastes into it.
+bool IsTyping(const QKeyEvent& e) {
+    const bool clears = (e.key() == Qt::Key_Delete || e.key() == Qt::Key_Backspace) &&
+                        !(e.modifiers() & ~Qt::KeypadModifier);
+    return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
+}
+
 } // namespace
 
 // --- The focus ---
@@ -28,7 +39,6 @@ bool CanEdit(const TZNGridView& view) {
 bool TGridTable::Focus(int row, TZNGridColumn* column) {
     moved_ = false;
     if (!column) column = view_.FocusedColumn(); // beside the last one
-    refused_.invalidate();
     selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
     return moved_;
 }
@@ -36,11 +46,56 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
 // The same with the mouse. People are told when the row isn't what they have clicked on, and choose
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
+    Clicked(row, column);
     view_.Enter();
-    Elsewhere.clear();
     if (!Focus(row, column)) return false;
     if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
     return true;
+}
+
+// --- Typing without a look ---
+
+void TGridTable::HoldTyping(TTypingHold hold) {
+    hold_ = hold;
+    isClickRefused_ = hold != thNone && QGuiApplication::mouseButtons() != Qt::NoButton;
+    lastKey_.start();
+}
+
+void TGridTable::Look() {
+    hold_ = thNone;
+    isClickRefused_ = isBehind_ = false;
+    seen_.Forget();
+}
+
+// Behind a refused click on another row, one on the cell that waits is mostly meant for that row
+// too, and so is one on another of its details.
+void TGridTable::Clicked(int row, const TZNGridColumn* column) {
+    const bool isHere = row == view_.FocusedRow();
+    const bool isSameCell = isHere && column == view_.FocusedColumn();
+    if ((isSameCell && isClickRefused_) || (!isHere && hold_ == thDetails)) {
+        lastKey_.start();
+    } else {
+        Look();
+    }
+}
+
+// Who stops for a moment has looked, and so has who goes back.
+void TGridTable::NoteKey(const QKeyEvent& e) {
+    if (IsModifier(e)) return;
+    const bool isPause = lastKey_.isValid() && lastKey_.hasExpired(LookPause);
+    if (isPause) {
+        isBehind_ = false;
+        seen_.Forget();
+    }
+    if (hold_ == thSaved) {
+        if (!TypedChar(e)) hold_ = thNone;
+    } else if (isPause || e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) {
+        Look();
+    }
+    lastKey_.start();
+    if (!IsTyping(e) || !CanEdit(view_)) return;
+    seen_.Keep();
+    isTypedIn_ = true;
 }
 
 bool TGridTable::EnterSeen() {
@@ -57,6 +112,7 @@ void TGridTable::TakeFocusBack() {
 void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
+    if (!closingEditor_) seen_.Forget();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.Enter();
     // A click opens the editor where it has gone.
@@ -130,7 +186,6 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
-    if (hit.Row == view_.FocusedRow()) refused_.invalidate(); // another cell of the same row
     if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // After a post the rows may have changed places.
     if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
@@ -237,6 +292,14 @@ bool TGridTable::Event(QEvent* e) {
 
 bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
+    if (isEditor && e->type() == QEvent::MouseButtonPress) {
+        Clicked(view_.FocusedRow(), view_.FocusedColumn());
+    }
+    if (isEditor && e->type() == QEvent::InputMethod && hold_ != thNone) {
+        const bool isTyped = !static_cast<QInputMethodEvent*>(e)->commitString().isEmpty();
+        if (isTyped) SystemBeep(); // as a letter with an accent is
+        return true;
+    }
     if (isEditor && e->type() == QEvent::KeyPress) {
         return !passingKey_ && Key(static_cast<QKeyEvent*>(e), true);
     }
@@ -262,15 +325,14 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 // False: the key is none of the grid's.
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     bool handled = false;
-    if (e->key() == Qt::Key_Escape || IsEnter(*e)) refused_.invalidate(); // the row is dealt with
+    NoteKey(*e);
     view_.OnKeyDown(e, handled);
     if (handled) return true;
-    if (TypedChar(*e) && refused_.isValid() && !refused_.hasExpired(LookPause)) {
-        refused_.start();
+    if (hold_ != thNone && IsTyping(*e)) {
+        isBehind_ |= hold_ != thSaved && !seen_.IsMissing();
         SystemBeep();
         return true;
     }
-    isTypedIn_ |= TypedChar(*e).has_value();
     if (inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -312,7 +374,12 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         wanted = row - 1;
         break;
     case Qt::Key_Down:
-        wanted = row + 1;
+        wanted = seen_.Below();
+        if (wanted < 0) {
+            SystemBeep();
+            HoldTyping(thRow);
+            return true;
+        }
         break;
     case Qt::Key_PageUp:
         wanted = row - FullRows();
@@ -339,17 +406,19 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
     default:
         return false;
     }
-    if (e.key() == Qt::Key_Down && wanted >= count && view_.Options.Appending && view_.DataSet()) {
-        view_.LeaveRecord();
-        view_.DataSet()->Append();
-        return true;
+    if (e.key() == Qt::Key_Down && wanted >= count) {
+        // Who goes on typing would replace what he has just typed in the last row.
+        if (isTypedIn_) HoldTyping(thRow);
+        if (view_.Options.Appending && view_.DataSet()) {
+            view_.LeaveRecord();
+            view_.DataSet()->Append();
+            return true;
+        }
     }
-    // Who goes on typing behind the last row would replace what he has just typed there.
-    if (e.key() == Qt::Key_Down && wanted >= count && isTypedIn_) refused_.start();
     wanted = std::clamp(wanted, 0, std::max(0, count - 1));
-    const QScopedValueRollback byKey(IsKey, true);
     if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
+        if (isBehind_) HoldTyping(thRow);
     }
     return true;
 }
@@ -453,10 +522,8 @@ bool TGridTable::RecordKey(const QKeyEvent& e) {
 // A character opens the editor and is the first one in it; where nothing can be typed it searches.
 // Keys that clear a cell or paste into it open the editor too.
 bool TGridTable::TypeKey(QKeyEvent* e) {
+    if (!IsTyping(*e)) return false;
     const auto typed = TypedChar(*e);
-    const bool clears = (e->key() == Qt::Key_Delete || e->key() == Qt::Key_Backspace) &&
-                        !(e->modifiers() & ~Qt::KeypadModifier);
-    if (!typed && !clears && !e->matches(QKeySequence::Paste)) return false;
     // A search would go from the heading into a cell, and take the next letters as its new text.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && CanEdit(view_)) {
         SystemBeep();

@@ -311,6 +311,7 @@ void TZNGridView::LeaveHidden() {
 }
 
 void TZNGridView::FilterChanged() {
+    table_->Look();
     records_->LeavePlaces();
     LeaveHidden();
     table_->LayoutChanged();
@@ -363,6 +364,10 @@ bool TZNGridView::CloseEditor() {
     if (!editing_->Commit()) return false;
     editing_->Close();
     return true;
+}
+
+void TZNGridView::HoldTyping(TTypingHold hold) {
+    table_->HoldTyping(hold);
 }
 
 void TZNGridView::CancelEditor() {

@@ -34,8 +34,8 @@ constexpr char Unreachable[] =
 constexpr char Reconnected[] =
     "Die Verbindung zu den Daten war unterbrochen und ist jetzt wieder da."
     "\\\\nBitte geben Sie ein, was noch nicht gespeichert war.";
-constexpr char HeldUp[] = "Die Verbindung zu den Daten wird erneuert, sobald die offene Eingabe "
-                          "gespeichert oder zurueckgesetzt ist.";
+constexpr char HeldUp[] = "In '%1' ist etwas nicht gespeichert. Die Verbindung zu den Daten wird "
+                          "erneuert, sobald es gespeichert oder zurueckgesetzt ist.";
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
@@ -145,7 +145,7 @@ static void ShowOutage(QWidget* owner, const QString& record, const QString& tab
     if (heldUpBy.isEmpty()) {
         ShowDBFehler(owner, WithRecord(isBack ? Reconnected : Unreachable, record), tableName);
     } else {
-        ShowDBFehler(owner, HeldUp, heldUpBy);
+        ShowDBFehler(owner, MLText(HeldUp).arg(heldUpBy), {});
     }
     isBack ? RestartSession() : WatchOutage();
 }

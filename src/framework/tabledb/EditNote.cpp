@@ -1,6 +1,7 @@
 #include "framework/tabledb/EditNote.h"
 
 #include "base/FolderAnswer.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/tabledb/EditNotes.h"
 
 #include <QDateTime>
@@ -19,16 +20,16 @@ QString RecordOf(TKarteiTable& table) {
 
 // The newest first.
 QFileInfoList NotesOf(const QString& verz, const QString& start) {
-    if (verz.isEmpty()) return {}; // its tables have no files here
+    if (!IsFolder(verz)) return {}; // its tables have no files here
     return QDir(verz).entryInfoList({start + '*' + Suffix}, QDir::Files, QDir::Time);
 }
 
 } // namespace
 
 TEditNote::TEditNote(TKarteiTable& table) {
-    const QDir folder(table.DatabaseName());
-    if (table.DatabaseName().isEmpty() || !folder.exists()) return;
-    fileName_ = folder.filePath(RecordOf(table) + QSysInfo::machineHostName() + Suffix);
+    if (!IsFolder(table.DatabaseName())) return;
+    fileName_ =
+        QDir(table.DatabaseName()).filePath(RecordOf(table) + QSysInfo::machineHostName() + Suffix);
     (void)QFile(fileName_).open(QIODevice::WriteOnly);
 }
 

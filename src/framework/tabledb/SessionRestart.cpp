@@ -3,6 +3,7 @@
 #include "engine/session/EngineManager.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
+#include "framework/grid/GridView.h"
 #include "framework/tabledb/DBEngine.h"
 #include "tables/engine/KarteiDataSet.h"
 
@@ -84,12 +85,21 @@ bool HasInput(const TDataSet& table) {
            (table.State() == dsInsert && (table.Modified() || IsTyping()));
 }
 
-QString TableWithInput() {
-    QString name;
+// People type into grids, or beside the grid that has the record.
+QString WindowOf(const TDataSet& table) {
+    for (const QWidget* const widget : QApplication::allWidgets()) {
+        const auto* const view = dynamic_cast<const TZNGridView*>(widget);
+        if (view && view->DataSet() == &table) return view->window()->windowTitle();
+    }
+    return table.TableName();
+}
+
+QString WindowWithInput() {
+    QString window;
     ForOpenTables([&](const TDataSet& table) {
-        if (HasInput(table)) name = table.TableName();
+        if (window.isEmpty() && HasInput(table)) window = WindowOf(table);
     });
-    return name;
+    return window;
 }
 
 // --- The watch ---
@@ -97,17 +107,17 @@ QString TableWithInput() {
 bool isWatching = false;
 QString waitsFor;
 
-void Look() {
+void LookAtFiles() {
     waitsFor.clear();
     const TFile::TState files = StateOfFiles();
     isWatching = files != TFile::Fine;
     if (!isWatching) return;
     const bool isBusy = QGuiApplication::overrideCursor(); // a command lets events through
     if (files == TFile::Dead && !isBusy) {
-        waitsFor = TableWithInput();
+        waitsFor = WindowWithInput();
         if (waitsFor.isEmpty()) RestartSession();
     }
-    PostCallAfter(qApp, LookPause, Look);
+    PostCallAfter(qApp, LookPause, LookAtFiles);
 }
 
 } // namespace
@@ -135,7 +145,7 @@ bool HasDeadFiles() {
 }
 
 void WatchOutage() {
-    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, Look);
+    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, LookAtFiles);
 }
 
 QString RestartWaitsFor() {

@@ -19,7 +19,7 @@ bool HasDeadFiles();
 // Somebody has met data that is out of reach. From now on the event loop looks once a second, and
 // starts the session anew if its files have died; but not while a record is being edited.
 void WatchOutage();
-// The table whose record holds that up; empty when none does.
+// The window whose unsaved record holds that up, as people call it; empty when none does.
 QString RestartWaitsFor();
 
 // Runs the code each time after all tables have been closed: windows open theirs again. It runs

@@ -270,9 +270,10 @@ private:
     void WorkDBNewRecord(TDataSet& table);
     void WorkDBBeforePost(TDataSet& table);
     void WorkSrcUpdateData();
-    TDataSet* ActiveDataSet() const;                   // of the active view; null without one
-    TZNGridView* ViewOf(const TDataSet& table) const;  // null without one
-    bool IsRecordEdited() const;                       // in any attached table
+    TDataSet* ActiveDataSet() const;                  // of the active view; null without one
+    TZNGridView* ViewOf(const TDataSet& table) const; // null without one
+    bool IsRecordEdited() const;                      // in any attached table
+    void HoldTyping(TTypingHold hold, TTypingHold inDetails);
     void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
     bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // another one begins behind it, not by the user

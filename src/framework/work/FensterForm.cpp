@@ -13,6 +13,7 @@
 #include "framework/tabledb/SessionRestart.h"
 #include "platform/IniFile.h"
 #include "platform/SavedTogether.h"
+#include "platform/SilentFolder.h"
 
 static const QString SettingsSection = "Settings";
 
@@ -24,6 +25,8 @@ void TFensterForm::Construct() {
         Create();
     } catch (const EAbort&) {
         throw; // the user knows already
+    } catch (const ESilentFolder&) {
+        throw; // it says more
     } catch (const EAbstractError& error) {
         qWarning() << objectName() << error.what();
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");

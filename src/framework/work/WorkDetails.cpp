@@ -81,6 +81,7 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
+    if (isOther) detailView_->HoldTyping(thNone);
     // Those of another master replace nothing, unless nobody has gone to that one either.
     if (isOther && !tvWorkGridDB->IsReplaced()) detailView_->Enter();
     return true;
@@ -98,12 +99,14 @@ bool TBaseWorkForm::EnableDetails() {
 // --- Keys and focus ---
 
 bool TBaseWorkForm::IsNextLeer() const {
-    return isNext_ && WorkDB.State() == dsInsert && !WorkDB.Modified();
+    const TDataSet* const table = ActiveDataSet();
+    return isNext_ && table && table->State() == dsInsert && !table->Modified();
 }
 
 bool TBaseWorkForm::LeaveNext() {
-    if (WorkDB.State() != dsInsert) return true;
-    if (!tvWorkGridDB->CloseEditor() || !IsNextLeer()) return false;
+    const TDataSet* const table = ActiveDataSet();
+    if (!table || table->State() != dsInsert) return true;
+    if (!WorkGrid->ActiveView()->CloseEditor() || !IsNextLeer()) return false;
     miCancelClick();
     return true;
 }

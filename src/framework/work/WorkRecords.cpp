@@ -8,8 +8,8 @@
 //
 // A record is only saved while PostPressed is set, which is as long as a wanted save lasts. Any
 // other attempt, such as a click on another row, is refused and the user asked for one of the two.
+// What he types on without reading that reaches no record.
 #include "framework/work/BaseWork.h"
-#include "framework/grid/GridTable.h"
 
 #include "base/Abort.h"
 #include "framework/controls/edits/InputControl.h"
@@ -149,14 +149,17 @@ bool TBaseWorkForm::CheckGeaendert() {
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
-        for (auto* each : view.findChildren<QAbstractItemView*>()) {
-            if (auto* table = dynamic_cast<TGridTable*>(each)) table->HoldTyping();
-        }
+        HoldTyping(thRow, thDetails);
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
     }
     return false;
+}
+
+void TBaseWorkForm::HoldTyping(TTypingHold hold, TTypingHold inDetails) {
+    if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
+    if (detailView_) detailView_->HoldTyping(inDetails);
 }
 
 // What was typed since the last question is worth another one.
@@ -226,6 +229,9 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
         void (TBaseWorkForm::*Run)();
         bool IsTaken = false; // from the editor in any case
     };
+    const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
+    const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
+    if (isNew) (void)LeaveNext();
     const bool changed = Geaendert();
     const TCommand commands[] = {
         {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
@@ -236,12 +242,11 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
          true},
         {Qt::Key_F5, {}, miRefresh, true, &TBaseWorkForm::miRefreshClick},
     };
-    const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     for (const TCommand& command : commands) {
         if (e->key() != command.Key || modifiers != command.Modifiers) continue;
         const bool runs = command.IsAllowed && IsAllowed(command.Item);
         handled = runs || command.IsTaken;
-        if (e->key() == Qt::Key_Insert && changed) CheckGeaendert(); // tells why nothing begins
+        if (isNew && changed) CheckGeaendert(); // tells why nothing begins
         // A key that is held down isn't meant once more.
         if (runs && !e->isAutoRepeat()) (this->*command.Run)();
         return;
@@ -266,11 +271,13 @@ void TBaseWorkForm::miInsertClick() {
 }
 
 void TBaseWorkForm::miPostClick() {
+    HoldTyping(thNone, thNone);
     const QScopedValueRollback wanted(PostPressed, true);
     PostRecord();
 }
 
 void TBaseWorkForm::miCancelClick() {
+    HoldTyping(thNone, thNone);
     ClearFehler();
     CancelRecord();
     EnableControls();

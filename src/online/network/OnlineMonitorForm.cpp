@@ -22,7 +22,8 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
     : TLogForm(owner, name, info) {
     resize(1280, 700);
     HideLabels(*this);
-    gb_Transfer = Named("gb_Transfer", new TTransferGroup(texts.TransferCaption, texts.NoReceiver));
+    gb_Transfer = Named("gb_Transfer", new TTransferGroup(texts.TransferCaption, texts.NoReceiver,
+                                                          texts.ReceiverPort));
     gb_Transfer->ChangesWithTest = true;
     tbReportLeft->Items->addWidget(gb_Transfer);
 
@@ -40,10 +41,13 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
 void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     gb_Listener = Named("gb_Listener", new TListenerGroup(kind));
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
-    gb_Listener->OnStarting = [this] { CheckPorts(gb_Transfer->IsConnected()); };
+    gb_Listener->OnStarting = [this] {
+        const QString objection = PortObjection(gb_Transfer->IsConnected());
+        if (!objection.isEmpty()) ShowFehlerAbort(this, objection);
+    };
     // A crash must not lose the port.
     gb_Listener->OnStarted = [this] { (void)RunUnattended({}, [this] { WriteSettings(); }); };
-    gb_Transfer->OnTesting = [this] { CheckPorts(gb_Listener->Listener.IsRunning()); };
+    gb_Transfer->Objection = [this] { return PortObjection(gb_Listener->Listener.IsRunning()); };
     gb_Listener->Listener.OnError = [this](const QString& text) { ReceiveFailed(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {
         SilentPeer(MLText("Verbindung ohne Daten (Test) von") + ' ' + address);
@@ -51,9 +55,9 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
 }
 
 // The window might send to itself, round and round.
-void TOnlineMonitorForm::CheckPorts(bool isOtherInUse) {
-    if (!isOtherInUse || gb_Listener->Port() != gb_Transfer->Port()) return;
-    ShowFehlerAbort(this, "Die beiden Winsock-Ports muessen unterschiedlich sein!");
+QString TOnlineMonitorForm::PortObjection(bool isOtherInUse) const {
+    const bool isSame = isOtherInUse && gb_Listener->Port() == gb_Transfer->Port();
+    return isSame ? "Die beiden Winsock-Ports muessen unterschiedlich sein!" : QString();
 }
 
 // --- Life cycle ---

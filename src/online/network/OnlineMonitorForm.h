@@ -20,6 +20,7 @@ protected:
     // Native.
     struct TTexts {
         QString TransferCaption, NoReceiver, PunchesHint;
+        int ReceiverPort = TTransferGroup::UsualPort;
     };
     TOnlineMonitorForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TTexts& texts);
@@ -46,7 +47,7 @@ protected:
     void BeforeClose() override;
 
 private:
-    void CheckPorts(bool isOtherInUse);
+    QString PortObjection(bool isOtherInUse) const;
 
     QTimer tick_;
 };

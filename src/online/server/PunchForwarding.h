@@ -6,6 +6,10 @@
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
+// Where its receivers listen unless people say otherwise. The server itself has 10000, and all may
+// run on one PC.
+inline constexpr int ForwardingPort = 10001;
+
 class TPunchForwarding {
     const TQVWKDaten& wk_;
     TKarteiTable spPunchDB_, teilnDB_;

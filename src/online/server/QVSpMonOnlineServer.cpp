@@ -36,7 +36,8 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
                          {.Title = "Online-Monitor Server", .ReportId = 6050001, .Help = 6050},
                          {.TransferCaption = "Online-Transfer (extern)",
                           .NoReceiver = "- Nicht verwendet -",
-                          .PunchesHint = "Anzahl Stempel gesamt"}),
+                          .PunchesHint = "Anzahl Stempel gesamt",
+                          .ReceiverPort = ForwardingPort}),
       intake_(*AktWK()),
       forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TReport report) {
           gb_Transfer->Send(record, std::move(report));

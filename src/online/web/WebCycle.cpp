@@ -7,7 +7,6 @@
 #include "online/web/IPClientDaze.h"
 #include "online/web/QVSpMonOnlineClientIP.h"
 #include "platform/Files.h"
-#include "base/FolderAnswer.h"
 #include "platform/IniFile.h"
 
 namespace {
@@ -224,7 +223,7 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
 
 // The folder may be out of reach for a while. Punches go on then; a restart would take some twice.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
-    if (written_ == cfg_ || !DoesFolderAnswer(CfgFileName().toStdString())) return;
+    if (written_ == cfg_) return;
     try {
         IniFile ini(CfgFileName());
         Service().WriteCfg(ini, cfg_);

@@ -219,7 +219,7 @@ void TZNLabelPrintBase::DrawPicture(const TGrafikFeld& feld, const QImage& pictu
 }
 
 void TZNLabelPrintBase::DrawDazePicture(const QString& dateiname) {
-    const auto remove = qScopeGuard([&] { QFile::remove(FindPath(dateiname)); });
+    const auto remove = qScopeGuard([&] { QFile::remove(dateiname); });
     for (const TGrafikFeld& feld : PrintLabelLayout.GrafikListe) {
         if (feld.IsDazeLabel && feld.XPos >= 0) DrawPicture(feld, LoadPicture(dateiname));
     }

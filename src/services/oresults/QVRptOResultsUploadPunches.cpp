@@ -6,6 +6,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
+#include "online/server/PunchForwarding.h"
 #include "online/server/SplitLines.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -21,7 +22,7 @@ constexpr std::chrono::milliseconds NameLockWait{20}; // other punches may be wa
 
 constexpr TListenerGroup::TKind Receiver{
     .Section = "Receiver",
-    .UsualPort = 10000,
+    .UsualPort = ForwardingPort,
     .IsEnciphered = false,
     .Caption = "Online-Transfer",
     .StartHint = "Online-Transfer starten",

@@ -85,7 +85,7 @@ bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
 void TQVSpDisplayForm::CheckOutputFolder() {
     if (fld_CSVVerz->Exists()) return;
     const QString folder = fld_CSVVerz->Verz();
-    ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(folder));
+    ShowMeldung(this, "Warnung", MLText(NoFolderText(folder)) + ":\n" + ForPeople(folder));
     const QString parent = GetExistingVerz(folder);
     const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
     fld_CSVVerz->SetVerz(isUsable ? parent : ListsVerz());
@@ -240,7 +240,7 @@ void TQVSpDisplayForm::AfterTick() {
     const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), false);
     if (fileName.isEmpty()) return;
     isListDue_ = !WriteListFile(fileName);
-    DisplayShowCurrentList(fileName, Mode());
+    if (!isListDue_) DisplayShowCurrentList(fileName, Mode());
 }
 
 void TQVSpDisplayForm::ClearBoardFields() {
@@ -290,10 +290,9 @@ bool TQVSpDisplayForm::WriteListFile(const QString& fileName) {
 
 void TQVSpDisplayForm::ShowList() {
     const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), true);
+    if (!fileName.isEmpty() && !WriteListFile(fileName)) return; // the board would wait for it too
     DisplayClearList(Mode());
-    if (fileName.isEmpty()) return;
-    WriteListFile(fileName);
-    DisplayShowList(fileName, Mode());
+    if (!fileName.isEmpty()) DisplayShowList(fileName, Mode());
 }
 
 // --- Clocks ---

@@ -21,7 +21,8 @@ static void Check(bool done, const QString& fileName) {
 }
 
 bool DeleteFreeFile(const QString& fileName) {
-    return SysDeleteFile(fileName.toStdString());
+    const std::string name = fileName.toStdString();
+    return DoesFolderAnswer(name) && SysDeleteFile(name);
 }
 
 void RenameFreeFile(const QString& fileName, const QString& newName) {

@@ -175,6 +175,31 @@ TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
     EXPECT_EQ(Karten(), "");
 }
 
+TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
+    const int kat =
+        AddKat("H21", {AddBahn("Lang", 2, 2), AddBahn("Kurz", 0, 4)}, {{"Xtra2", true}});
+    for (const char* kombi : {"AB", "BA"}) {
+        const int team = AddStaffel(kat, {kombi, "#1"});
+        AddLaeufer(team, 201, "#1");
+        AddLaeufer(team, 202, "#2");
+    }
+    AddStaffel(kat, {"", ""});
+    const auto import = [&](const QByteArray& lines, bool isKurz) {
+        ImportVerteilung(CSV((isKurz ? "QV0022;\n" : "QV0020;\n") + lines),
+                         {.IsKurzFormat = isKurz});
+        return Genannt("Laeufer, die eine andere Kombination").join(", ");
+    };
+    const QByteArray file = ";1;AB;#1\n;2;BA;#1\n";
+    EXPECT_EQ(import(file + ";3;AB;#1", true), ""); // the third one had none yet
+    EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
+    EXPECT_EQ(import(";1;BA;#1\n;2;AB;#1\n", true), "Lang AB: 2/1, Lang BA: 1/1");
+    EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
+    // With him another one who had the same map.
+    EXPECT_EQ(import(";1;AB;#3", true), "Kurz #3: 1/2, Lang AB: 1/1");
+    EXPECT_EQ(import(";2;;;;;;X;2;3;;;;;;;#1\n;2;;;;;;X;2;1;;;;;;;#2", false),
+              "Kurz #1: 2/*2, Kurz #2: 2/2");
+}
+
 TEST_F(CorrectedCourses, TheTextExportNamesOnlyWhoHasAnotherVariant) {
     const int kat = AddKat("H21", {0, 0});
     for (int team = 0; team < 2; ++team) AddStaffel(kat, {"", ""});

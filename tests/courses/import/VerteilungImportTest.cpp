@@ -55,8 +55,7 @@ TEST_F(VerteilungImport, WhatWasExportedComesBack) {
         ImportVerteilung(file, {.IsKurzFormat = isKurz});
         EXPECT_EQ(Records("TeilnSt"), before);
         EXPECT_THAT(Protokoll(),
-                    IsSupersetOf({isKurz ? "Kombinationen|0|2|0" : "Kombinationen|0|8|0",
-                                  "Fehlerhafte Bahnverteilung|0||"}));
+                    IsSupersetOf({"Kombinationen|0|8|0", "Fehlerhafte Bahnverteilung|0||"}));
     }
 }
 
@@ -86,6 +85,35 @@ TEST_F(VerteilungImport, StandardLines) {
            {"1,3,1,ABA", "Bahn nicht gefunden"}},
           run);
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
+}
+
+// Who isn't named gets what his leg gets, until he has a combination of his own.
+TEST_F(VerteilungImport, ExtraRunnersHaveTheirOwn) {
+    const struct {
+        QByteArrayList Lines; // "runner,combination" of leg 2
+        const char* Kombis;
+    } cases[]{
+        {{"1,1", "2,2", "3,3"}, "- #1 - #2 #3"}, {{"3,3", "2,2", "1,1"}, "- #1 - #2 #3"},
+        {{"1,1", "3,3"}, "- #1 - #1 #3"},        {{"3,3", "1,1"}, "- #1 - #1 #3"},
+        {{"2,2", "1,1"}, "- #1 - #2 #1"},
+    };
+    AddTeam();
+    const auto import = [&](const QByteArrayList& lines) {
+        QByteArray file = "QV0020;\n";
+        for (const QByteArray& line : lines) {
+            const QByteArrayList f = line.split(',');
+            file += ";1;;;;;;X;2;" + f[0] + ";;;;;;;" + f[1] + '\n';
+        }
+        ImportVerteilung(CSV(file));
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Lines.join(' ').toStdString());
+        ClearKombis();
+        import(c.Lines);
+        EXPECT_EQ(Kombis(), c.Kombis);
+        import({"1,4"});
+        EXPECT_EQ(Kombis(), QString(c.Kombis).replace("#1", "#4"));
+    }
 }
 
 TEST_F(VerteilungImport, ShortLinesWithImportedNames) {

@@ -1,6 +1,7 @@
 // A morning at the entry desk: what each customer does, and what his club owes and has paid then.
 #include "data/rules/VakantClub.h"
 #include "entries/rules/Rechnung.h"
+#include "entries/rules/Zahlungen.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "support/entries/EntryWindow.h"
 
@@ -197,6 +198,23 @@ TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     View().FocusRow(0);
     Settle();
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+}
+
+// A portal has a part of the fee, which stands at the club. The rest is paid here.
+TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
+    const int team = AddTeam(36, false);
+    wk.Set("Club", 2, {{"SG1", 10.0}});
+    TLastLines zahlungen = ReadZahlungen(wk.Daten());
+    KeepZahlung(zahlungen, team, {.Liste = 1000, .Gezahlt = 1000, .Verein = 1000, .ClubNr = 2});
+    zahlungen.Save();
+    Open();
+    View().FocusRow(1);
+    EXPECT_EQ(Account(2), "36 10");
+    for (const char* account : {"36 36", "36 10"}) {
+        Type("Bezahlt", "Space", "Enter");
+        View().FocusRow(1);
+        EXPECT_EQ(Account(2), account);
+    }
 }
 
 TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {

@@ -721,6 +721,26 @@ TEST_F(EntryImport, ExchangedNumbersKeepTheirMaps) {
     EXPECT_EQ(WK.Value("TeilnSt", 3, "Var"), "A");
 }
 
+TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
+    for (const char* bahn : {"Lang", "Kurz"}) {
+        WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});
+    }
+    WK.Set("Kat", 1, {{"BahnNr1", 1}});
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"BahnNr1", 2}});
+    WK.Add("Kat", {{"KatKurz", "H35"}, {"AnzL", 2}, {"BahnNr1", 1}});
+    for (const int i : {1, 2, 3}) {
+        WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 10 + i}, {"EntryIdNr", 900 + i}});
+        WK.Add("TeilnSt", {{"StIdNr", i}, {"LNr", 1}, {"Var", i == 3 ? "" : "B"}});
+    }
+    Import(Lines(Line({{3, "901"}, {21, "D21"}}) + Line({{3, "902"}, {21, "H35"}}) +
+                 Line({{3, "903"}, {21, "D21"}})),
+           iaUpdate, "EntryIdNr");
+    const QString all = Protokoll().join('\n');
+    EXPECT_TRUE(
+        all.contains("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten|1"));
+    EXPECT_TRUE(all.contains(QRegularExpression("     11\\b.*: H21 -> D21")));
+}
+
 TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
     WK.Set("Kat", 1, {{"StartZ1", 0}});
     WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"StartZ1", 5 * Zeit::Minute}});

@@ -34,19 +34,19 @@ TEST_F(EntryReader, IgnoresUnknownElementsToTheirOwnEnd) {
     EXPECT_THAT(ignored, ElementsAre("Extensions", "Race"));
 }
 
-TEST_F(EntryReader, TeamIsPaidOnlyAboveZero) {
+TEST_F(EntryReader, WhatIsPaidTellsAFeeThatIsMissing) {
     const auto paid = [&](const QByteArray& amount) {
         return Read(Team("<AssignedFee><PaidAmount>" + amount + "</PaidAmount></AssignedFee>"))[1];
     };
-    EXPECT_EQ(paid("0.00"), "23=0 30=0.00 31=0");
-    EXPECT_EQ(paid("0.5"), "23=0 30=0.5 31=X");
+    EXPECT_EQ(paid("0.00"), "23=0 31=0.00");
+    EXPECT_EQ(paid("0.5"), "23=0 30=0.5 31=0.5");
 }
 
 TEST_F(EntryReader, AddsUpSeveralFees) {
     EXPECT_EQ(
         Read(Team("<AssignedFee><Fee><Amount>30</Amount></Fee></AssignedFee><AssignedFee><Fee>"
                   "<Amount>12.5</Amount></Fee><PaidAmount>10</PaidAmount></AssignedFee>"))[1],
-        "23=0 30=42.50 31=0"); // a part of it
+        "23=0 30=42.50 31=10");
 }
 
 TEST_F(EntryReader, KnowsTheExtensionsOfServices) {

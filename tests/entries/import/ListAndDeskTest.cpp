@@ -327,14 +327,11 @@ TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
 TEST_F(ListAndDesk, RegroupedTeamsStay) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     const TEntry other{.Id = 7, .Club = "Cham", .Runners = {{"Moos", "Mia"}}};
-    const TEntry third{.Id = 8, .Club = "Elm", .Runners = {{"Lang", "Lea"}}};
-    Import(
-        {{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}, other, third});
+    Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}, other});
     Import({{.Runners = {gil, kai, Runners[2]}},
             {.Id = 46, .Kat = "D21", .Runners = {Runners[0], Runners[1], ida}},
-            other,
-            third});
-    EXPECT_EQ(WK.Count("Teiln"), 4);
+            other});
+    EXPECT_EQ(WK.Count("Teiln"), 3);
     EXPECT_EQ(Team(1), "Gil, Kai, Zoe 503");
     EXPECT_EQ(Team(2), "Willi 501, Petra 502, Ida");
 }
@@ -384,6 +381,20 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
         Import({first, late});
         EXPECT_EQ(Team(), "Gil, Han, Ida");
         EXPECT_EQ(WK.Count("Teiln"), 1);
+    }
+}
+
+// A portal that numbers its lines gives a new team the number of the one that has withdrawn.
+TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
+    const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
+    const TEntry elm{.Id = 2, .Club = "Elm", .Runners = {{"Iten", "Ida"}, {"Kern", "Kai"}}};
+    TEntry altdorf{.Id = 3, .Runners = Runners};
+    Import({cham, elm, altdorf});
+    Withdraw(3);
+    altdorf.Runners = {{"Lang", "Lea"}, {"Moos", "Mia"}, {"Nef", "Nik"}};
+    for (int i = 0; i < 2; ++i) {
+        Import({cham, elm, altdorf});
+        EXPECT_EQ(Teams().rbegin()->second, "Lea, Mia, Nik");
     }
 }
 

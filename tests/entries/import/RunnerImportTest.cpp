@@ -123,6 +123,21 @@ TEST_F(NameImport, AddressesAndReadCardsFollowTheirRunner) {
                                            "Doppelte Chipnummern|1||"}));
 }
 
+TEST_F(NameImport, WhoeverIsNewHasNothingOfTheFormerOne) {
+    WK.Set("TeilnSt", 4, {{"DBIdNr", "77"}, {"IOFIdNr", "88"}, {"MietChip", false}});
+    const auto runner = [this] {
+        return Records("TeilnSt", {"Name", "DBIdNr", "IOFIdNr", "ChipNr", "AdressIdNr"})[3];
+    };
+    Import(Lines({";21;;;2;;Roth;Rita"})); // says nothing else
+    EXPECT_EQ(runner(), "Roth|77|88|502|2");
+    Import(Lines({";21;;;2;;Neu;Nina"}));
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername, 1 Chipnummer"))
+        << ShownBoxes().last().toStdString();
+    EXPECT_EQ(runner(), "Neu||||");
+    EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Altdorf"));
+    EXPECT_THAT(Protokoll(), Contains("     Roth Rita"));
+}
+
 // --- Chips ---
 
 class ChipImport : public RoundTripTest {

@@ -388,6 +388,21 @@ TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
+// It is postponed, and nobody has entered that yet.
+TEST_F(Uncleared, NobodyIsBackSoonAfterTheStart) {
+    ReadDay("21 Sun 31=9:58 read=10:10");
+    EXPECT_EQ(Legs(B, 1), "-");
+    ReadDay("21 Sun 31=10:05 33=10:10 finish=10:12 read=10:13");
+    EXPECT_EQ(Legs(B, 1), "12/3");
+}
+
+TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
+    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
+    EXPECT_EQ(Legs(B, 1), "-/4");
+    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:20 read=10:25"); // the station is fast
+    EXPECT_EQ(Legs(A, 1), "80");
+}
+
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
     ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
     CreditCards(Db, std::vector{1}, 32);
@@ -401,6 +416,20 @@ TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
     ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=9:25");
     EXPECT_TRUE(ReadDay("21 Sun 31=10:06 32=10:12 33=10:18 finish=10:30 read=9:35").IsReserve);
     EXPECT_EQ(Legs(B, 1), "20");
+}
+
+TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
+    TStationClocks clocks;
+    QStringList told;
+    for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:30 read=8:35"));
+    EXPECT_EQ(told.join('|'),
+              "Die Uhr dieses PCs geht nach: (-55 min)|Stellen Sie sie, und lesen Sie danach noch "
+              "einmal, was \"Vor dem Lauf gelesen\" ist.");
+    const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
+    ReadDay(otherFork + "9:22");
+    EXPECT_EQ(Legs(A, 1), "-");
+    ReadDay(otherFork + "10:27");
+    EXPECT_EQ(Legs(A, 1), "20/3");
 }
 
 // It was set to the day before.

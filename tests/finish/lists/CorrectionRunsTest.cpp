@@ -300,6 +300,8 @@ TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
     PutStationPunch(99, 10, "0");
     Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("20")}});
     Wk.Set("SIPunch", 1, {{"Boardnumber", 4711}});
+    const QDateTime raceDay(QDate(2024, 5, 12), QTime(12, 0)); // the other one is of a Wednesday
+    Wk.Add("SIStation", {{"SILesezeit", raceDay}});
     Wk.Add("SIPunch", {{"ChipNr", 8000012},
                        {"ModeId", 10},
                        {"ChipStempelTag", 3},

@@ -275,7 +275,7 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
     } cases[]{
         {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
-        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@125 160 12@165",
+        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@119 160 12@165",
          "11=0 12=160 21=80"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
@@ -283,9 +283,9 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
-        {"a station far behind the line", "0 11@25 60 21@85 120 31@145", "11=0 21=60 31=120"},
-        {"a test of the beam, and a station far behind the line", "0 50 11@75 110 21@135",
-         "21=110"},
+        {"a station far behind the line", "0 11@25 60 21@85 107 31@132", "11=0 21=60 31=107"},
+        {"a test of the beam, and a station far behind the line",
+         "0 50 11@75 110 21@135 151 31@176", "11=50 21=110 31=151"},
         {"two who come together to a station far behind the line",
          "0 5 11@30 21@35 60 31@90 100 12@130", "12=100 31=60"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
@@ -294,6 +294,11 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
         SCOPED_TRACE(c.Case);
         TKarteiTable rows = Wk.Table("FinishLog");
         for (rows.Open(); !rows.Eof();) rows.Delete();
+        for (int team = 1; team <= 3; ++team) {
+            for (int leg = 1; leg <= 3; ++leg) {
+                Wk.Set("Teiln", team, {{Teiln::Ziel(leg), Zeit::Keine}});
+            }
+        }
         TFinishLog log(Wk.Daten());
         for (const QString& event : QString(c.Events).split(' ')) {
             const QStringList punch = event.split('@');
@@ -318,6 +323,22 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
     }
 }
 
+// Who presses the space bar sits at another PC, whose clock is 20 seconds ahead. The beam
+// misses 31.
+TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
+    const auto take = [&](double second, int ahead, int flags) {
+        const int zeit = 30 * Min + qRound(second * 100) + ahead * Zeit::Sekunde;
+        Log.AppendFinishLog({zeit, flags, -1, -1, Moment((second + ahead) / 60)});
+    };
+    for (const auto& [second, chipNr] : {std::pair(0, 11), {8, 21}, {16, 31}, {24, 12}}) {
+        if (chipNr != 31) take(second, 0, LogFlag::Device);
+        take(second + 0.3, 20, LogFlag::PCUhr);
+        const int punch = 630 * Min + (second + 5) * Zeit::Sekunde;
+        Log.MergeChipPunch({chipNr, 10, 0, punch, false, Moment((second + 5) / 60.0)});
+    }
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 -, 30:24 - -");
+}
+
 TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     std::vector<int> told;
     Log.OnClockDifference = [&](int ahead) { told.push_back(ahead / Min); };
@@ -334,6 +355,84 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     pair(60, 12, 0); // the clock has been set
     EXPECT_EQ(Times("Ziel2"), "60 - -");
     EXPECT_EQ(told, (std::vector{60, 0}));
+}
+
+// 1 was typed for 2, whose punch finds no time. Later 1 comes.
+TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothing) {
+    const auto texts = [&] {
+        QStringList marked;
+        for (const auto& [idNr, row] : Log.Rows()) {
+            if (!Log.FehlerText(row).isEmpty()) marked += QString::number(idNr);
+        }
+        return marked.join(' ');
+    };
+    const int mistyped = Take(30, 1, 1);
+    Punch(21, 30);
+    Take(39);
+    Punch(11, 39);
+    EXPECT_EQ(Rows(), "30 1/1 @39, - 2/1 @30, 39");
+    EXPECT_EQ(texts(), "1");
+    Log.Assign(Seen(mistyped), 2, 1);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 39 1/1 @39");
+    EXPECT_EQ(Times(), "39 30 -");
+    EXPECT_EQ(texts(), "");
+
+    // Who was only sent back to punch keeps his time once people have said so.
+    const int sentBack = Take(50, 3, 1);
+    Take(54);
+    Punch(31, 54);
+    EXPECT_EQ(texts(), QString::number(sentBack));
+    Log.Assign(Seen(sentBack), 3, 1);
+    EXPECT_EQ(texts(), "");
+    EXPECT_EQ(Times(), "39 30 50");
+}
+
+TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
+    const auto correct = [&](int runner, int chipNr) {
+        Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr}});
+        Log.CatchUp();
+    };
+    Take(30);
+    Punch(99, 30);
+    Punch(98, 31);
+    Take(40, 2, 1);
+    Log.CatchUp();
+    EXPECT_EQ(Rows(), "30 @30 !4, - @31 !4, 40 2/1");
+    correct(1, 99);
+    EXPECT_EQ(Rows(), "30 1/1 @30, - @31 !4, 40 2/1");
+    correct(4, 98); // he has a finish
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @31, 40 2/1");
+    EXPECT_EQ(Times(), "30 40 -");
+
+    // A rented one of somebody who had run before that class.
+    Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}});
+    Take(50);
+    Punch(97, 50);
+    correct(7, 97);
+    EXPECT_EQ(Times(), "30 40 -");
+}
+
+// 11 is entered for 2 by mistake.
+TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
+    for (const int minutes : {30, 40}) Take(minutes);
+    Punch(11, 30);
+    Punch(11, 30); // once more
+    EXPECT_EQ(Rows(), "30 @30 !4, 40");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Doppelte Chipnummer: 1, 2");
+
+    // The other one comes after the first has got his number.
+    Log.Assign(Seen(1), 2, 1);
+    Punch(11, 40);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40");
+
+    Wk.Set("TeilnSt", 7, {{"ChipNr", 12}}); // as the second leg of 1
+    Take(70);
+    Punch(12, 70);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40, 70 @70 !4");
+    Wk.Set("TeilnSt", 7, {{"ChipNr", 31}});
+    Log.CatchUp();
+    EXPECT_EQ(Times("Ziel2"), "70 - -");
 }
 
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
@@ -513,7 +612,7 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
 
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     TWaitingTimes waiting(Wk.Daten());
-    waiting.Add(TTakenTime{30 * Min, 0, 1, 1});
+    waiting.Add(TTakenTime{20 * Min, 0, 1, 1});
     waiting.Add(TTakenTime{31 * Min});
     waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
     std::vector<TFinishLog::TStored> stored;
@@ -524,7 +623,7 @@ TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     EXPECT_EQ(waiting.TimeCount(), 2);
     EXPECT_EQ(waiting.PunchCount(), 1);
     waiting.Store(Log, stored);
-    EXPECT_EQ(Rows(), "30 1/1, 31 2/1 @31");
+    EXPECT_EQ(Rows(), "20 1/1, 31 2/1 @31");
 }
 
 TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) {

@@ -244,6 +244,28 @@ TEST_F(Zeitnahme, NumbersTypedDownASortedLogReachTheirTimes) {
     EXPECT_EQ(Grid({"StartNr"}), ", , , 1, 2, 3");
 }
 
+TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
+    OpenWithStation(SIMode::Ziel);
+    for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    ClickCell(0, "StartNr");
+    // There is no third time.
+    for (const char* startNr : {"3", "2", "1"}) {
+        Press(Window, startNr, "Enter", "1", "Enter", "Down", "Home");
+    }
+    EXPECT_EQ(Finishes(), "- 31 30");
+
+    // This row has its leg already, so the first Enter saves.
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter", "2", "Enter");
+    EXPECT_EQ(Finishes(), "30 31 -");
+
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "3");
+    ClickCell(1, "StartNr"); // without Enter
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Finishes(), "- 31 30");
+}
+
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     const QTime zero = QTime::currentTime().addSecs(-3600);
     Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
@@ -351,9 +373,11 @@ TEST_F(Zeitnahme, TypingInTheGrid) {
     Press(Window, "2", "Enter"); // the leg is still missing
     ClickCell(1, "LNr");
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
+    ClickCell(0, "LNr"); // it may still be meant for the other row
+    Press(Window, "2");
     EXPECT_EQ(Finishes(), "- - -");
-    ClickCell(0, "LNr");
-    Press(Window, "1", "Enter");
+    ClickCell(0, "StartNr");
+    Press(Window, "Tab", "1", "Enter");
     EXPECT_EQ(Finishes(), "- 30 -");
 
     ClickCell(0, "StartNr");
@@ -433,6 +457,7 @@ TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
         TypeTime("10:30:00");
         Click(Window->btn_StartNotfallModus);
     }
+    EXPECT_EQ(Window->focusWidget(), Window->fld_StartNr);
     EXPECT_EQ(Grid(), "10:30:00 2");
     EXPECT_EQ(Window->fld_AnzNotfallZeiten->Caption(), "1");
     EXPECT_FALSE(Window->btn_StartNotfallModus->isEnabled());
@@ -587,14 +612,14 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     Open<TQVZielZeitnahmeDazeForm>();
     Picture(Window, "zeitnahme-daze");
 
-    timing.Time(SimTime("10:30:00"), 3, 1);
+    timing.Time(SimTime("10:20:00"), 3, 1);
     timing.Time(SimTime("10:31:00"));
     ASSERT_TRUE(HasRows(2));
     for (int i = 0; i < 2; ++i) punching.Punch(8000021, SimTime("10:31:05") + i * 100);
     for (int i = 0; i < 2; ++i) punching.Punch(0, SimTime("10:32:00") + i * 100);
     ASSERT_TRUE(HasRows(4));
     EXPECT_EQ(Grid({"StartNr", "ChipStempelZeit"}), "3, 2 10:31:05, , ");
-    EXPECT_EQ(Finishes(), "- 31 30");
+    EXPECT_EQ(Finishes(), "- 31 20");
 
     Click(Window->btn_StopCS);
     timing.Time(SimTime("10:33:00"));
@@ -605,5 +630,5 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     EXPECT_EQ(Wk.Count("FinishLog"), 4);
     Close();
     EXPECT_EQ(Wk.Count("FinishLog"), 5);
-    EXPECT_EQ(Finishes(), "33 31 30");
+    EXPECT_EQ(Finishes(), "33 31 20");
 }

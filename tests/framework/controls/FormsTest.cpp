@@ -103,11 +103,11 @@ TEST_F(Forms, ModalResults) {
     InNextDialog([&](TZNForm* dialog) {
         dialog->SetModalResult(mrOk);
         dialog->SetModalResult(mrNone);
-        PostCallAfter(dialog, 10, [&] {
+        PostCallAfter(dialog, 10, [&, dialog] {
             EXPECT_TRUE(form->isVisible());
             form->MayClose = false;
             form->SetModalResult(mrYes);
-            PostCallAfter(dialog, 10, [&] {
+            PostCallAfter(dialog, 10, [&, dialog] {
                 EXPECT_TRUE(form->isVisible());
                 EXPECT_EQ(form->ModalResult(), mrNone);
                 form->MayClose = true;

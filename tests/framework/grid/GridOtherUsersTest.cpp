@@ -2,6 +2,7 @@
 #include "framework/grid/ZNGrid.h"
 
 #include "framework/controls/look/ZNStyle.h"
+#include "platform/System.h"
 #include "support/engine/TempFolder.h"
 #include "support/framework/Windows.h"
 #include "tables/engine/KarteiTable.h"
@@ -155,6 +156,33 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
     Press(&Window, "Up", "Up", "Emil", "Enter");
     Teams.Post();
     EXPECT_EQ(Stored(50), "Emil");
+}
+
+// Each save reads all records again.
+TEST_F(SharedGrid, WhoTypesDownAListMeansTheRowsThatHeSaw) {
+    Teams.AfterPost = [](TDataSet& teams) { teams.Refresh(); };
+    const auto type = [&](const QString& name) {
+        Press(&Window, name, "Enter");
+        if (Teams.State() == dsEdit) Teams.Post();
+        Press(&Window, "Down");
+    };
+    Press(&Window, "A");
+    for (const int gone : {60, 70}) {
+        ASSERT_TRUE(Others.Locate("IdNr", gone));
+        Others.Delete();
+    }
+    Others.Append();
+    Others.FieldByName("IdNr").SetValue(45);
+    Others.Post();
+    const int beeps = BeepCount();
+    type({});
+    EXPECT_EQ(BeepCount(), beeps);
+    for (const char* name : {"B", "C", "D", "E"}) type(name);
+    EXPECT_EQ(BeepCount(), beeps + 4) << "for both rows and what was typed there";
+    QStringList names;
+    for (const int idNr : {40, 45, 50, 80, 90}) names += Stored(idNr);
+    EXPECT_EQ(names.join(','), "A,,B,E,Team 9");
+    Teams.AfterPost = nullptr;
 }
 
 // As a runner's second record follows the first.

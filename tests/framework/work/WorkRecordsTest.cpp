@@ -80,9 +80,9 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
         {"Enter", dsBrowse, browsing, ""},
         {"Esc", dsBrowse, browsing, ""},
         {"9", dsEdit, changed, "Geaendert"},
-        {"Ins", dsEdit, changed, "Geaendert"},
         {"Ctrl+Del", dsEdit, changed, "Geaendert"},
         {"F5", dsEdit, changed, "Geaendert"},
+        {"Ins", dsEdit, changed, "Geaendert", {SaveOrReset}},
         {"Up", dsEdit, changed, "Geaendert", {SaveOrReset}},
         {"Right", dsEdit, changed, "Geaendert", {SaveOrReset}}, // within the record
         {"Esc", dsBrowse, browsing, ""},
@@ -119,6 +119,9 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
 TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     Open();
     Press(window, "Ins", "4", "Tab", "Cham", "Enter");
+    const int beeps = BeepCount();
+    Press(window, "Ins"); // it has begun already
+    EXPECT_EQ(BeepCount(), beeps);
     EXPECT_EQ(window->WorkDB.State(), dsInsert);
     EXPECT_EQ(window->tvWorkGridDB->FocusedColumn(), &window->tvWorkGridDB->Column("IdNr"));
     Press(window, "5", "Esc");
@@ -191,6 +194,49 @@ TEST_F(WorkRecords, ChangedRecordIsOnlyLeftBySaveOrCancel) {
         EXPECT_EQ(window->WorkDB.State(), dsEdit);
     }
     EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Altdorf 2 D21 200");
+}
+
+// He takes himself to be in another row.
+TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
+    Open();
+    const auto stored = [this] { return Stored("Teiln").section(", ", 1, 1); };
+    const auto isHeld = [this] {
+        const int beeps = BeepCount();
+        Press(window, "xy", "Backspace");
+        return BeepCount() == beeps + 3;
+    };
+    for (const char* key : {"Down", "Ins"}) {
+        SCOPED_TRACE(key);
+        ClickCell(1, "Name");
+        Press(window, "Ctrl+A", "Neu", key);
+        EXPECT_TRUE(isHeld());
+        Press(window, "Enter");
+        EXPECT_EQ(stored(), "2 Neu D21 200");
+        Press(window, "Ctrl+A", "Alt", key);
+        EXPECT_TRUE(isHeld());
+        ClickCell(1, "Name");
+        Press(window, "Ctrl+A", "Jung", "Enter");
+        EXPECT_EQ(stored(), "2 Jung D21 200");
+    }
+
+    // The next row would get what is meant for the one behind it.
+    ClickCell(0, "Kat");
+    Press(window, "Ctrl+A", "H35", "Down", "D50", "Enter", "Down", "H50", "Enter");
+    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D21 200, 3 Burgstadt H21 300");
+
+    ClickCell(1, "Name");
+    Press(window, "Ctrl+A", "Neu");
+    ClickCell(0, "Name");
+    EXPECT_TRUE(isHeld());
+    ClickCell(1, "Name"); // meant for the row that he has clicked on before
+    EXPECT_TRUE(isHeld());
+    ClickCell(1, "Kat");
+    Press(window, "Ctrl+A", "D35");
+    ClickCell(0, "Name");
+    Click(window->miPost);
+    EXPECT_EQ(stored(), "2 Neu D35 200");
+    Press(window, "Ctrl+A", "Alt", "Enter");
+    EXPECT_EQ(stored(), "2 Alt D35 200");
 }
 
 // A refused Save is no permission for the click that follows it.

@@ -1,4 +1,5 @@
 // The downloads from their dialogs to the tables.
+#include "entries/import/QVRptMldImport.h"
 #include "framework/formats/RptFontStyle.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/eventor/EventorDownloads.h"
@@ -139,6 +140,24 @@ TEST_F(EventorDownload, NothingIsDeletedForDaysWithoutEntries) {
     EXPECT_EQ(EntryIds(), "1");
 }
 
+// Whether the list is downloaded or read from a file.
+TEST_F(EventorDownload, WhatTheDeskHasChangedStays) {
+    const QByteArray list = IOFList("EntryList", TeamEntry(1, {}, "Moser"));
+    Server.Answer(EntriesPath, list);
+    ASSERT_TRUE(Entries());
+    WK.Set("TeilnSt", 1, {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}});
+    const QStringList before = Records("TeilnSt");
+    TImportHandler settings = Settings(TQVRptMldImportForm::Command, XML(list));
+    settings.ImportAction = iaAddUpdate;
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(Records("TeilnSt"), before);
+    ASSERT_TRUE(Names());
+    EXPECT_EQ(Records("TeilnSt"), before);
+    ASSERT_TRUE(Entries());
+    EXPECT_EQ(Records("TeilnSt"), before);
+}
+
 TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
     Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1)));
     ASSERT_TRUE(Entries());
@@ -172,6 +191,24 @@ TEST_F(EventorDownload, TheNextEntriesLeaveAloneWhatTheDeskHasDone) {
     EXPECT_EQ(stored(), before);
     ASSERT_TRUE(Names());
     EXPECT_EQ(stored(), before);
+}
+
+TEST_F(EventorDownload, APaymentIsTheSameInDownloadsAndFiles) {
+    const auto list =
+        IOFList("EntryList",
+                TeamEntry(1).replace("</TeamEntry>",
+                                     "<AssignedFee><Fee><Amount>36</Amount></Fee><PaidAmount>10"
+                                     "</PaidAmount></AssignedFee></TeamEntry>"));
+    Server.Answer(EntriesPath, list);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Entries());
+        EXPECT_EQ(WK.Value("Club", 7, "SG1"), 10.0);
+    }
+    TImportHandler settings = Settings(2010015, XML(list));
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(WK.Value("Club", 7, "SG1"), 10.0);
+    EXPECT_EQ(Records("Teiln", {"IstStartgeld", "Bezahlt"}), QStringList("36|false"));
 }
 
 TEST_F(EventorDownload, ClubsAndRunnersComeIntoTheArchiveOrReplaceIt) {

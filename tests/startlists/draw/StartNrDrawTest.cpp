@@ -320,6 +320,29 @@ TEST_F(Karten, FewChangeAfterALateEntry) {
     EXPECT_EQ(KartenOf(e), "106=B 107=A");
 }
 
+// Also those of several runners of one leg.
+TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
+    const int h = AddForked("H", "11=A 12=B", 11), d = AddForked("D", "21=A 22=B", 21);
+    for (int team = 1; team <= 4; ++team) {
+        wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},
+                                {TeilnSt::LNr, 101},
+                                {TeilnSt::Xtra, true},
+                                {TeilnSt::Var, QString(QChar('P' + team))}});
+    }
+    const auto extras = [&] {
+        QString maps;
+        for (int team = 1; team <= 4; ++team)
+            maps += wk.Value(TeilnSt::Table, 4 + team, "Var").toString();
+        return maps;
+    };
+    EXPECT_EQ(Make().NeueKarten([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
+    Make().VerschiebenKategorie(d, 31);
+    EXPECT_EQ(extras(), "QRST");
+    EXPECT_TRUE(Make().Umnummerieren({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_EQ(KartenOf(h), "11=A 12=B");
+    EXPECT_EQ(extras(), "RQST");
+}
+
 // Whoever was out with the map has run its controls.
 TEST_F(Karten, StayWithTheTeamsOnceCardsAreRead) {
     const int kat = AddForked("H", "11=A 12=B", 11);

@@ -90,6 +90,7 @@ void TFinishLog::Open() {
 }
 
 void TFinishLog::Reload() {
+    runnersMark_.reset();
     TryTeams([this] { Teams.ReadAll(); });
     WithLog([this] { TakeIn(); });
     changed_.clear();
@@ -99,6 +100,7 @@ void TFinishLog::Reload() {
 void TFinishLog::CatchUp() {
     WithLog([this] { TakeIn(); });
     TellNews();
+    if (!isNotfall_) FindRunners();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -193,10 +195,7 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
         }
-        // Whose number was typed by mistake punches when he really comes.
-        const bool isPair = row.HasZeit() && row.ChipStempel < Zeit::Keine;
-        if (isPair && !(row.ChipCnt & LogFlag::Merged) &&
-            std::abs(WayBetween(row, row, LastClockDifference())) >= ToldDifference) {
+        if (row.ChipCnt & LogFlag::Late) {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
@@ -205,6 +204,11 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
+    }
+    const QStringList holders =
+        row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
+    if (holders.size() > 1) {
+        return "*** " + MLText("Doppelte Chipnummer:") + ' ' + holders.join(", ");
     }
     return GetZeitnahmeFehlerTextQV(row.FCode);
 }
@@ -235,7 +239,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         if (const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr) {
             row = *taken;
-        } else if (const std::optional<TLogRow> punch = FindWaitingPunch(row)) {
+        } else if (const std::optional<TLogRow> punch = LastTimes().PunchOf(row)) {
             row = WithTime(*punch, row);
             WriteRow(row);
         } else {

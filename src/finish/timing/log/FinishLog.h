@@ -25,6 +25,7 @@
 #pragma once
 
 #include "finish/timing/log/LogTeams.h"
+#include "finish/timing/log/PunchTimes.h"
 #include "framework/controls/forms/Event.h"
 #include "tables/engine/ChangeMark.h"
 
@@ -73,8 +74,10 @@ public:
 
     void Open(); // the log and the teams
     void Close() noexcept;
-    void Reload();  // the rows; the teams too if they can be reached
-    void CatchUp(); // what others have changed; one short file call when it is nothing
+    void Reload(); // the rows; the teams too if they can be reached
+    // What others have changed; one short file call when it is nothing. Punches whose runners
+    // weren't known go to them once the entries say who they are.
+    void CatchUp();
     // Times that were before the start go to their teams once that has been corrected. After
     // Reload.
     void GiveRefused();
@@ -102,8 +105,8 @@ public:
     };
     // Without a start number it goes to a punch that waits for its time, if one came before it.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else to the free time that was taken as long before
-    // it as is usual between the line and the station, else into a row of its own.
+    // The punch goes to the row of its runner, else to its free time (PunchTimes.h), else into a
+    // row of its own, where it waits until it is clear which time that is.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
@@ -136,7 +139,7 @@ public:
 
 private:
     struct TChange {
-        TLogRow Before;
+        TLogRow Before;               // without a number: it is new
         std::optional<TLogRow> After; // none: it is deleted
         bool IsChosen = false;
         bool CountsAgain = false;
@@ -166,31 +169,26 @@ private:
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
+    void GiveBackPunch(TChanges& changes) const;
+    void TakeWaitingPunch(TChanges& changes) const;
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
-    int WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const;
-    std::optional<int> ClockAhead(const TLogRow& punch) const;
-    int LastClockDifference() const;
-    int ZeitOf(const TLogRow& punch) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    struct TUsualWay { // to a station
-        int CodeNr;
-        int Difference; // of the clocks, with the way
-        int Slack;
-    };
-    std::vector<TLogRow> LastRows() const;
-    std::optional<TUsualWay> UsualWay(const std::vector<TLogRow>& last, const TLogRow& punch) const;
-    bool Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const;
-    std::optional<TLogRow> FindFreeTime(const TLogRow& punch) const;
-    std::optional<TLogRow> FindWaitingPunch(const TLogRow& time) const;
-    void TellClockDifference(const TLogRow& pair);
+    TPunchTimes LastTimes() const;
+    int ZeitOf(const TLogRow& punch) const;
+    int WayOf(const TLogRow& pair) const;
+    void TellClockDifference(int way, int ahead);
+    static TChange Join(const TLogRow& punch, const TLogRow& time);
+    void GiveTimes();
+    void FindRunners();
 
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
-    std::optional<TChangeMark> mark_; // of the table when they were read
-    std::set<int> changed_, deleted_; // IdNrs; not yet told
+    std::optional<TChangeMark> mark_;        // of the table when they were read
+    std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
+    std::set<int> changed_, deleted_;        // IdNrs; not yet told
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

@@ -89,7 +89,7 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     const auto writeRows = [&] {
         for (TChange& change : changes) {
             if (change.After) {
-                WriteRow(*change.After);
+                change.After->IdNr > 0 ? WriteRow(*change.After) : AppendRow(*change.After);
             } else if (logDB_.Locate(FinishLog::IdNr, change.Before.IdNr)) {
                 logDB_.Delete();
             }
@@ -204,7 +204,7 @@ void InstallRefusedTimes() {
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
-    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~LogFlag::Sent;
+    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Sent | LogFlag::Late);
     row.FCode = LogFehler::Unchecked;
     return row;
 }
@@ -220,6 +220,39 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
+// Who has punched since his number was typed for that time keeps the punch, and gets the time that
+// was taken before it, or none.
+void TFinishLog::GiveBackPunch(TChanges& changes) const {
+    const TLogRow former = changes.front().Before;
+    const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
+    if (!hasPunch || former.ChipCnt & LogFlag::Merged) return;
+    TLogRow& left = *changes.front().After;
+    left.CodeNr = -1;
+    left.ChipStempel = Zeit::Keine;
+    left.ChipStempelTag.reset();
+
+    TLogRow punch;
+    punch.Assignment() = former;
+    punch.Lesezeit = former.Lesezeit.addMSecs(10 * WayOf(former)); // if the two clocks agree
+    const std::optional<TLogRow> time = LastTimes().TimeOf(punch);
+    changes.push_back(time ? Join(punch, *time) : TChange{.After = punch});
+}
+
+// Who has punched, and had no time so far, doesn't need two rows.
+void TFinishLog::TakeWaitingPunch(TChanges& changes) const {
+    TLogRow& time = *changes.front().After;
+    if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return;
+    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
+        return !entry.second.HasZeit() && entry.second.IsOfRunner(time) && IsOfRace(entry.second);
+    });
+    if (punch == rows_.end()) return;
+    const auto& [idNr, row] = *punch;
+    time.CodeNr = row.CodeNr;
+    time.ChipStempel = row.ChipStempel;
+    time.ChipStempelTag = row.ChipStempelTag;
+    changes.push_back({row, std::nullopt});
+}
+
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
@@ -229,10 +262,10 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
-        if (row->HasZeit() && !row->IsOfRunner(after) && !(row->ChipCnt & LogFlag::Merged)) {
-            after.ChipStempel = Zeit::Keine; // the punch was of whom it had by mistake
-        }
-        return {{*row, after, isChosen}};
+        TChanges changes{{*row, after, isChosen}};
+        if (!row->IsOfRunner(after)) GiveBackPunch(changes);
+        TakeWaitingPunch(changes);
+        return changes;
     });
 }
 
@@ -240,7 +273,9 @@ bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
-        return {{*row, Reassigned(*row, {})}};
+        TChanges changes{{*row, Reassigned(*row, {})}};
+        GiveBackPunch(changes);
+        return changes;
     });
 }
 

@@ -18,6 +18,7 @@ constexpr int Merged = 0x80;     // time and punch found each other
 constexpr int Numbered = 0x100;  // the time came with its start number
 constexpr int Corrected = 0x200; // by hand
 constexpr int Sent = 0x400;      // as it is now, to the receiver PC
+constexpr int Late = 0x800;      // the typed number's runner punched too late for that time
 } // namespace LogFlag
 
 // FCode; the texts are those of GetZeitnahmeFehlerTextQV.

@@ -11,6 +11,7 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/RecordReader.h"
 
 TLogTeams::TLogTeams(const TQVWKDaten& wk)
     : wk_(wk),
@@ -82,6 +83,22 @@ void TLogTeams::Read(int startNr) {
     ShowRunnersOfTeam();
     ReadTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_}, {.NameLayout = NameLayout});
     idNrs_.insert(startNr, teilnDB_.FieldByName(Teiln::IdNr).AsInteger());
+}
+
+QStringList TLogTeams::StartNrsOf(int chipNr) const {
+    QStringList startNrs;
+    for (const auto& [idNr, team] : race_.Teams) {
+        const bool hasIt = std::ranges::count(team.Runners, chipNr, &TRaceRunner::ChipNr) > 0;
+        if (hasIt && !team.IsReserve()) startNrs += team.StartNr.toString();
+    }
+    return startNrs;
+}
+
+std::set<int> TLogTeams::ChipNrs() {
+    std::set<int> chipNrs;
+    TRecordReader runner(teilnStDB_, {TeilnSt::ChipNr});
+    while (runner.Next()) chipNrs.insert(runner.Value(0).toInt());
+    return chipNrs;
 }
 
 // --- Results ---
@@ -164,10 +181,22 @@ bool TChipOwner::Has(const TLogRow& row) const {
 }
 
 const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit) {
+    // Somebody who starts later than that may have the card of one who never came.
+    constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
     const std::optional<std::size_t> runner = WhoRan(holders);
-    return runner ? &owners[*runner] : nullptr;
+    if (!runner) return nullptr;
+    const TChipOwner& found = owners[*runner];
+    const auto isUnderWay = [zeit](const TCardHolder& one) {
+        return !one.IsOut && one.Start <= zeit &&
+               (one.Ziel >= Zeit::Keine || zeit < one.Ziel + SameRun);
+    };
+    const bool isDoubtful = std::ranges::any_of(owners, [&](const TChipOwner& other) {
+        return other.StartNr != found.StartNr && isUnderWay(other.Run) && isUnderWay(found.Run) &&
+               std::abs(other.Run.KatStart - found.Run.KatStart) < sameStart;
+    });
+    return isDoubtful ? nullptr : &found;
 }
 
 std::vector<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag) {

@@ -12,6 +12,8 @@
 
 #include <QHash>
 
+#include <set>
+
 // Somebody who is entered with a chip.
 struct TChipOwner {
     int StartNr = -1;
@@ -21,7 +23,8 @@ struct TChipOwner {
 
     bool Has(const TLogRow& row) const; // it is his, or of an extra runner of his leg
 };
-// Who was running at that competition time; null when there is nobody.
+// Who was running at that competition time; null when there is nobody, or when runners of two teams
+// were out with that number, since one of them has another card.
 const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // One of those who may have run a leg that has extra runners.
@@ -45,6 +48,7 @@ public:
     int Check(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const; // that its runner has
     bool MatchesLegFinish(const TLogRow& row) const;
+    QStringList StartNrsOf(int chipNr) const; // of all who are entered with it
 
     // --- With the tables open ---
 
@@ -72,6 +76,7 @@ public:
 
     // All who are entered with it, by their legs. With byDazetag it may also be their Num2.
     std::vector<TChipOwner> FindChip(int chipNr, bool byDazetag = false);
+    std::set<int> ChipNrs(); // of all runners
     // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 

@@ -276,6 +276,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     gb_NotfallModus->setToolTip(hint);
     lbl_NotfallInfo->setToolTip(hint);
     BlinkTimer.start();
+    fld_StartNr->setFocus();
     EnableControls();
 
     // Until that is settled no punch may be paired with a time of another day.

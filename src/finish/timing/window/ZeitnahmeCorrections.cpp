@@ -238,6 +238,9 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
                                               bool isChosen) {
+    // The cursor stays where it is, and what is typed there next would make the time another
+    // team's: most rows have their leg already.
+    tvFinishLog->HoldTyping(thSaved);
     if (!Correct([&] { return log_.Assign(seen, startNr, lNr, isChosen); })) return;
     CancelRecord(); // the cells show what is stored
     SendZeitExt(seen.IdNr);

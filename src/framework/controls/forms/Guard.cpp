@@ -1,8 +1,10 @@
 #include "framework/controls/forms/Guard.h"
 
 #include "base/Abort.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBErrors.h"
+#include "platform/Files.h"
 
 #include <QDebug>
 #include <QScopedValueRollback>
@@ -40,6 +42,8 @@ QString ErrorText(std::exception_ptr error) {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& e) {
         return KarteiErrorText(e);
+    } catch (const EFileError& e) {
+        return MLText(e.Text) + QString::fromUtf8(e.what()).mid(e.Text.size());
     } catch (const std::exception& e) {
         return QString::fromUtf8(e.what());
     } catch (...) {

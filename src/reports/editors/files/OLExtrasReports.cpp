@@ -163,7 +163,7 @@ QString TOLExtrasReportsForm::ReadVerz(const char* key) {
     const QString verz = IniFile(GetFormIniName()).ReadString(objectName(), key);
     if (verz.isEmpty() || IsFolder(verz)) return verz;
     const TWaitCursor usual(false);
-    ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(verz));
+    ShowMeldung(this, "Warnung", MLText(NoFolderText(verz)) + ":\n" + ForPeople(verz));
     return {};
 }
 
@@ -304,7 +304,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) CheckEingabe(edit);
     CheckFehler();
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) {
-        if (!edit->Exists()) SetFehler(edit, "Ordner nicht gefunden");
+        if (!edit->Exists()) SetFehler(edit, NoFolderText(edit->Verz()));
     }
     CheckFehler();
     const QString zielVerz = fld_ZielVerz->Verz();

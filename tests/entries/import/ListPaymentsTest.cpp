@@ -1,0 +1,187 @@
+// What a portal has as paid comes with its list again each day, and the desk takes money meanwhile.
+#include "entries/import/QVRptMldImport.h"
+#include "entries/rules/Rechnung.h"
+#include "support/imports/ImportRun.h"
+
+namespace {
+
+struct TDay {
+    const char* Kat;     // in the list
+    double Paid;         // none below 0
+    const char* Account; // what the club owes and has paid then, with the team's mark
+    bool IsClicked =
+        false; // the desk has set or taken the mark before: the club's sum is right at once
+};
+
+class ListPayments : public ImportTest {
+protected:
+    ListPayments() {
+        for (const auto& [kat, fee] : Fees) {
+            WK.Add("Kat", {{"KatKurz", kat}, {"AnzL", 2}, {"Startgeld", fee}});
+        }
+    }
+
+    static QString Entry(int id, const char* kat, double paid) {
+        const QString amount =
+            paid < 0 ? QString() : QString("<PaidAmount>%1</PaidAmount>").arg(paid);
+        return QString("<TeamEntry><Id>%1</Id><Organisation><Id>%1</Id><Name>Club %1</Name>"
+                       "</Organisation><TeamEntryPerson><Person><Name><Family>Meier %1</Family>"
+                       "<Given>Anna</Given></Name></Person><Leg>1</Leg></TeamEntryPerson><Class>"
+                       "<Name>%2</Name></Class><AssignedFee><Fee><Amount>%3</Amount></Fee>%4"
+                       "</AssignedFee></TeamEntry>")
+            .arg(id)
+            .arg(kat)
+            .arg(Fees.at(kat))
+            .arg(amount);
+    }
+    void Import(const QString& entries, int action = iaAddUpdate) {
+        TImportHandler settings = Settings(
+            2010015, XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8()));
+        settings.ImportAction = action;
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportForm>(settings);
+    }
+    // The team 1 in the layout of our own lists.
+    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate) {
+        QByteArrayList fields(31);
+        const QByteArray fee = QByteArray::number(Fees.at(kat));
+        for (const auto& [field, text] : std::map<int, QByteArray>{
+                 {3, "1"}, {14, "1"}, {16, "Club 1"}, {21, kat}, {30, fee}, {31, mark}}) {
+            fields[field - 1] = text;
+        }
+        TImportHandler settings =
+            Settings(2010015, CSV("QV0001_V12;\r\n" + fields.join(';') + ";\r\n"), "QV0001_V12");
+        settings.ImportAction = action;
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportForm>(settings);
+    }
+    void ClickPaid(int team) {
+        TKarteiTable teams = WK.Table("Teiln"), clubs = WK.Table("Club");
+        for (TKarteiTable* table : {&teams, &clubs}) table->Open();
+        teams.OnStore = [&](const std::function<void()>& store) {
+            StoreMark(store, teams, clubs, WK.Daten());
+        };
+        teams.Locate("IdNr", team);
+        teams.Edit();
+        TField& mark = teams.FieldByName("Bezahlt");
+        mark.SetValue(!mark.AsBoolean());
+        teams.Post();
+    }
+    QString Account(int clubNr) {
+        TKarteiTable kats = WK.Table("Kat"), clubs = WK.Table("Club"), teams = WK.Table("Teiln");
+        for (TKarteiTable* table : {&kats, &clubs, &teams}) table->Open();
+        const TMeldungen meldungen(kats, clubs, teams, nullptr);
+        const TMldClub& club = *meldungen.FindClub(clubNr);
+        const TRechnung bill = ClubRechnung(club, WK.Daten());
+        return QString("%1 %2%3")
+            .arg(FromCents(bill.Summe()))
+            .arg(FromCents(bill.Bezahlt))
+            .arg(club.Staffeln.front()->Bezahlt ? " X" : "");
+    }
+
+    inline static const std::map<QString, int> Fees{{"H21", 36}, {"D21", 30}};
+};
+
+} // namespace
+
+TEST_F(ListPayments, OnlyTheNewsAreBooked) {
+    const std::vector<std::pair<const char*, std::vector<TDay>>> cases{
+        {"in parts", {{"H21", 10, "36 10"}, {"H21", 25, "36 25"}, {"H21", 36, "36 36 X"}}},
+        {"with the first list", {{"H21", 36, "36 36 X"}}},
+        {"too much", {{"H21", 40, "36 40 X"}, {"H21", 36, "36 36 X"}}},
+        {"the rest for a dearer class",
+         {{"D21", 30, "30 30 X"}, {"H21", 30, "36 30 X"}, {"H21", 36, "36 36 X"}}},
+        {"at once with the dearer class", {{"D21", 30, "30 30 X"}, {"H21", 36, "36 36 X"}}},
+        {"for a class that is cheaper now, and some of it back",
+         {{"H21", 36, "36 36 X"}, {"D21", 36, "30 36 X"}, {"D21", 30, "30 30 X"}}},
+        {"a part that is enough in a cheaper class",
+         {{"H21", 30, "36 30"}, {"D21", 30, "30 30 X"}, {"H21", 36, "36 36 X"}}},
+        {"the rest at the desk",
+         {{"H21", 10, "36 10"}, {"H21", 10, "36 36 X", true}, {"H21", 36, "36 36 X"}}},
+        {"the rest at the desk, by mistake",
+         {{"H21", 10, "36 10"}, {"H21", 10, "36 36 X", true}, {"H21", 10, "36 10", true}}},
+        {"at the desk, and the portal hears of it",
+         {{"H21", 0, "36 0"}, {"H21", 0, "36 36 X", true}, {"H21", 36, "36 36 X"}}},
+        {"at the desk, and the rest for a dearer class in the portal",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H21", 0, "36 30 X"},
+          {"H21", 6, "36 36 X"}}},
+        {"in the portal, which the desk denies",
+         {{"H21", 36, "36 36 X"}, {"H21", 36, "36 0", true}, {"H21", 36, "36 0"}}},
+        {"and then the portal is silent", {{"H21", 10, "36 10"}, {"H21", -1, "36 10"}}},
+    };
+    const int teams = static_cast<int>(cases.size());
+    for (std::size_t day = 0; day < 4; ++day) {
+        const auto of = [&](int team) {
+            const std::vector<TDay>& days = cases[team - 1].second;
+            return days[std::min(day, days.size() - 1)];
+        };
+        QString entries;
+        for (int team = 1; team <= teams; ++team) {
+            const TDay today = of(team);
+            entries += Entry(team, today.Kat, today.Paid);
+            if (!today.IsClicked || day >= cases[team - 1].second.size()) continue;
+            ClickPaid(team);
+            EXPECT_EQ(Account(team), today.Account) << cases[team - 1].first << ", at the desk";
+        }
+        for (const char* time : {"first", "second"}) {
+            Import(entries);
+            for (int team = 1; team <= teams; ++team) {
+                EXPECT_EQ(Account(team), of(team).Account)
+                    << cases[team - 1].first << ", day " << day << ", the " << time << " time";
+            }
+        }
+    }
+}
+
+// The same in the layout of our own lists, which have only the mark.
+TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
+    const auto import = [this](const char* kat, const char* mark) {
+        ImportOwn(kat, mark);
+        return Account(1);
+    };
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 30 X");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "0"), "36 30 X");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "X"), "36 36 X");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 36 X");
+
+    // The list that the program itself has written, after a change at the desk that wasn't paid.
+    WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
+    WK.Set("Club", 1, {{"SG1", 0}});
+    EXPECT_EQ(Account(1), "36 36 X");
+    WK.Set("Club", 1, {{"SG1", -6}});
+    EXPECT_EQ(import("H21", "X"), "36 30 X");
+}
+
+TEST_F(ListPayments, MoneyGoesWithItsTeam) {
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
+    EXPECT_EQ(Account(1), "36 10");
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 36), iaNeu);
+    EXPECT_EQ(Account(1), "36 10");
+    EXPECT_EQ(Account(2), "36 36 X");
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 36), iaUpdate);
+    EXPECT_EQ(Account(1), "36 10");
+    WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", 1), {{"ClubNr", 2}});
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
+    EXPECT_EQ(Account(2), "72 46");
+    EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+// The same list makes them anew, or one of ours and then the next from the portal.
+TEST_F(ListPayments, TeamsThatAreMadeAnewHavePaidOnce) {
+    const auto import = [this](int action) {
+        Import(Entry(1, "H21", 10) + Entry(2, "H21", 30) + Entry(3, "D21", 36), action);
+        EXPECT_EQ(Account(1) + ", " + Account(2) + ", " + Account(3), "36 10, 36 30 X, 30 36 X");
+    };
+    Import(Entry(1, "H21", 10) + Entry(2, "D21", 30) + Entry(3, "H21", 36));
+    import(iaAddUpdate);
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 30) + Entry(3, "D21", 36), iaNeu);
+    EXPECT_EQ(Account(1) + ", " + Account(2) + ", " + Account(3), "36 10, 36 30, 30 36 X");
+    ImportOwn("H21", "0", iaNeu);
+    EXPECT_EQ(Account(1), "36 10");
+    Import(Entry(1, "H21", 10));
+    EXPECT_EQ(Account(1), "36 10");
+    Import(Entry(1, "H21", 36));
+    EXPECT_EQ(Account(1), "36 36 X");
+}

@@ -1,0 +1,66 @@
+// Files on a share that hangs: whatever the program does there fails instead of waiting.
+
+#include "base/FolderAnswer.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/TextWriter.h"
+#include "framework/controls/forms/Guard.h"
+#include "platform/IniFile.h"
+#include "platform/SilentFolder.h"
+#include "support/engine/SilentFolder.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QThread>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class SilentFolder : public testing::Test {
+protected:
+    SilentFolder() { TFolderAnswer::Patience = 300ms; }
+    ~SilentFolder() override { TFolderAnswer::Patience = 3s; }
+
+    // What people are told.
+    static QString FailureOf(const std::function<void()>& work) {
+        try {
+            work();
+        } catch (...) {
+            return ErrorText(std::current_exception());
+        }
+        return {};
+    }
+
+    QTemporaryDir Share;
+    const QString Folder = Share.path() + '/';
+    const QString File = Folder + "Ergebnis.txt";
+};
+
+TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
+    TTextWriter list(File, teAnsi);
+    list.WriteLine("old");
+    list.Save();
+    list.Text = "new";
+    QThread::msleep(TFolderAnswer::RecentTime.count());
+    {
+        const TSilentFolder silent(Folder.toStdString());
+        QElapsedTimer clock;
+        clock.start();
+        const QString text = "Der Ordner antwortet nicht: ";
+        EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
+        EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
+        EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path()); // no slash
+        EXPECT_FALSE(IsFolder(Share.path()));
+        EXPECT_STREQ(NoFolderText(Share.path()), ESilentFolder::Message);
+        EXPECT_LT(clock.elapsed(), 2000); // it is waited for once
+    }
+    for (int i = 0; i < 100 && !IsFolder(Share.path()); ++i) QThread::msleep(50);
+    EXPECT_EQ(ReadWholeFile(File), "old\r\n");
+    list.Save();
+    EXPECT_EQ(ReadWholeFile(File), "new");
+    EXPECT_STREQ(NoFolderText(Folder + "fehlt"), "Ordner nicht gefunden");
+}
+
+} // namespace

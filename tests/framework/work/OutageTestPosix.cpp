@@ -1,0 +1,54 @@
+// A share that was away has closed the files that were open there.
+
+#include "SampleWork.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/tabledb/SessionRestart.h"
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+namespace {
+
+// They keep their numbers, but nothing can be read any more.
+void CloseFilesOf(const QString& folder) {
+    const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    for (const QFileInfo& file : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System)) {
+        if (!file.symLinkTarget().startsWith(folder)) continue;
+        dup3(dead, file.fileName().toInt(), O_CLOEXEC);
+    }
+    close(dead);
+}
+
+bool Eventually(const std::function<bool()>& done) {
+    for (int i = 0; i < 100 && !done(); ++i) {
+        QThread::msleep(50);
+        Settle();
+    }
+    return done();
+}
+
+TEST_F(WorkTest, AfterAnOutageOthersHearWhichWindowHoldsThemUp) {
+    AddTeams();
+    Open();
+    Press(window, "7");
+    TKarteiTable other(Path(), "Teiln");
+    other.Open();
+    CloseFilesOf(Path());
+    const auto read = [&] {
+        return RunUnattended(LockWait, [&] {
+            other.Close();
+            OpenTable(other);
+        });
+    };
+    EXPECT_FALSE(read());
+    ASSERT_TRUE(Eventually([] { return !RestartWaitsFor().isEmpty(); }));
+    EXPECT_THAT(read().Error.toStdString(),
+                testing::StartsWith("In 'Staffeln' ist etwas nicht gespeichert."));
+
+    Press(window, "Esc");
+    EXPECT_TRUE(Eventually([&] { return window->WorkDB.Active() && read(); }));
+    EXPECT_EQ(RestartWaitsFor(), "");
+}
+
+} // namespace
