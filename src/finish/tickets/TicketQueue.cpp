@@ -76,10 +76,11 @@ void TTicketQueue::FindRunners() {
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
         const int idNr = FollowRunner(ticket.Laeufer, ticket.IdNr, runners);
-        if (idNr >= 0) found.append({idNr, TLaeufer(runners)});
+        if (idNr < 0) continue;
+        const TTicket now{idNr, TLaeufer(runners)};
+        if (!found.contains(now)) found.append(now);
     }
-    SchnellwListe.clear();
-    for (const TTicket& ticket : std::as_const(found)) AddSchnellwertung(ticket);
+    SchnellwListe = found;
 }
 
 int TTicketQueue::Count() const {
