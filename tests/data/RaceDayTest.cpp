@@ -93,8 +93,10 @@ TEST(RaceDay, APCsClockCountsMoments) {
     EXPECT_EQ(at(shortRace, 30, 21), 23); // a time before the zero time is the next day's
     EXPECT_EQ(at(shortRace, 10, 4), 6);   // on any other day it is the time of day
     EXPECT_EQ(shortRace.MomentAt(5 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(4, 0)));
+    // The second day of a long race is planned by the clock.
     const TRaceDay longRace(QDate(2024, 3, 30), night, true);
-    EXPECT_EQ(at(longRace, 31, 23), 24);
+    EXPECT_EQ(at(longRace, 31, 23), 25);
+    EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
     // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
     for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {
@@ -117,6 +119,32 @@ TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
     EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, Moment("13 12:00")), typed);
     EXPECT_EQ(Race("10:00+").WithDay(typed, 30 * Zeit::Stunde, Moment("20 12:00")),
               typed + 2 * Zeit::Tag);
+}
+
+TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
+    const struct {
+        const char* Nullzeit;
+        double Typed, Former, Expected; // hours behind the zero time
+    } cases[] = {
+        {"10:00+", 0.25, 24, 24.25},
+        {"10:00+", 23.5, 24, 23.5}, // Sunday 10:00 to 10:15 and 9:30
+        {"10:00+", 0.5, 23.5, 24.5},
+        {"10:00+", 0, 36, 24}, // 9:30 to 10:30, 22:00 to 10:00
+        {"10:00+", 0.5, 0.25, 0.5},
+        {"10:00+", 23.5, 2, 23.5},
+        {"20:00+", 4.25, 3.75, 4.25},
+        {"20:00+", 3.75, 4.25, 3.75}, // over midnight
+        {"20:00+", 4.25, 27.75, 28.25},
+        {"10:00", 0.5, 23.5, 0.5},
+        {"10:00", 0.25, 24, 24.25}, // typed before the setting
+    };
+    const auto zeit = [](double hours) { return int(hours * Zeit::Stunde); };
+    for (const auto& [nullzeit, typed, former, expected] : cases) {
+        EXPECT_EQ(Race(nullzeit).InPlaceOf(zeit(typed), zeit(former)), zeit(expected))
+            << nullzeit << ' ' << typed << " for " << former;
+    }
+    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
+    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Keine, zeit(24)), Zeit::Keine);
 }
 
 TEST(RaceDay, WhatHasNoDateCounts) {

@@ -90,6 +90,11 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
          D21,
          {{"StartZ1", 23 * Zeit::Stunde}},
          "D21: Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"},
+        {"Kat",
+         H21,
+         {{"NotStartZ12", 24 * Zeit::Stunde}},
+         "H21, Strecke 2: Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des "
+         "Wettkampfs\""},
         {"Teiln", 3, {{"StartNr", 1}}, "1  Cham: Die Startnummer hat auch Altdorf H21"},
         {"SpKat", 1, {{"CodeNr", 99}}, "H21, Strecke 2: Der Funkposten 99 ist nicht auf der Bahn"},
     };
@@ -117,6 +122,8 @@ TEST_F(Unstimmigkeiten, ATeamThatWasEnteredTwice) {
 // In a race that goes on over the night classes may start then.
 TEST_F(Unstimmigkeiten, LongRacesStartWhenTheyLike) {
     wk.Set("Kat", D21, {{"StartZ1", 23 * Zeit::Stunde}});
+    wk.Set("Kat", H21, {{"RestartZ2", 23 * Zeit::Stunde}, {"NotStartZ12", 24 * Zeit::Stunde}});
+    EXPECT_EQ(Found().size(), 2);
     wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     EXPECT_THAT(Found(), IsEmpty());
 }
@@ -136,7 +143,9 @@ TEST_F(Unstimmigkeiten, OnlyWhatIsNewIsNamed) {
                     EXPECT_THAT(news([&] { wk.Set("Kat", H21, {{"BahnNr2", {}}}); }), IsEmpty());
                 }),
                 ElementsAre("H21, Strecke 2: Keine Bahn (Zuordnung Kategorie - Bahn)"));
-    EXPECT_THAT(news([&] { wk.Set("Teiln", 3, {{"StartNr", 2}}); }),
+    EXPECT_THAT(news([&] {
+                    wk.Set("Teiln", 3, {{"StartNr", 2}});
+                }),
                 ElementsAre("2  Cham: Die Startnummer hat auch Bern H21 (Startliste erstellen)"));
 }
 

@@ -20,7 +20,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
-    goesByClock_ = null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
+    goesByClock_ = isLong || null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
 }
 
 // What a clock shows, as a moment that no change of clocks moves.
@@ -50,6 +50,16 @@ int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
     };
     if (start < Zeit::Keine) return behind(start + 1, zeit);
     return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
+}
+
+int TRaceDay::InPlaceOf(int zeit, int former) const {
+    if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
+    constexpr int AroundMidnight = 18 * Zeit::Stunde; // apart, had they the same date
+    const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
+    int same = zeit + (day(former) - day(zeit)) * Zeit::Tag;
+    if (same - former > AroundMidnight) same -= Zeit::Tag;
+    if (former - same > AroundMidnight) same += Zeit::Tag;
+    return same < 0 ? same + Zeit::Tag : same;
 }
 
 bool TRaceDay::IsRaceTime(const QDateTime& read) const {

@@ -16,6 +16,10 @@
 
 class TQVWKDaten;
 
+// Of a race that isn't long and should be.
+inline constexpr char WKDauerFehler[] =
+    "Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des Wettkampfs\"";
+
 class TRaceDay {
 public:
     explicit TRaceDay(const TQVWKDaten& wk);
@@ -30,11 +34,11 @@ public:
 
     const QDateTime& Nullzeit() const { return null_; } // invalid without a day
 
-    // The competition time of a moment at which a PC has taken something. A race that runs through
-    // the night of the clock change counts what has gone by, as the clocks of stations do. One that
-    // has its zero time on the day of the change goes by the clock: nobody starts before it. A long
-    // race has days; else, and on another day than the race's, it is the first such time of day
-    // behind the zero time.
+    // The competition time of a moment at which a PC has taken something. It goes by the clock, as
+    // the starts that people plan do, also those of later days. Only a race of up to 24 hours that
+    // runs through the night of the clock change counts what has gone by: nobody sets the stations
+    // meanwhile. A long race has days; else, and on another day than the race's, it is the first
+    // such time of day behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
@@ -42,6 +46,10 @@ public:
     // one before now, or the first one behind that start.
     int WithDay(int zeit, int start = Zeit::Keine,
                 const QDateTime& now = QDateTime::currentDateTime()) const;
+    // A time of day that people type in place of another planned time: it is of the same date,
+    // unless the two lie close together around midnight. Times of a race of up to 24 hours have no
+    // other day.
+    int InPlaceOf(int zeit, int former) const;
 
     // The first moment that counts for what is read then.
     QDateTime Begin(const QDateTime& read) const;

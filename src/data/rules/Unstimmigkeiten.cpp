@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -71,7 +72,9 @@ TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katN
 
 namespace {
 
-constexpr int LatestStart = 12 * Zeit::Stunde; // after the zero time, in a race of up to 24 hours
+// After the zero time, in a race of up to 24 hours.
+constexpr int LatestStart = 12 * Zeit::Stunde;
+constexpr int LatestLeg = 22 * Zeit::Stunde; // somebody may need two hours for it
 
 // Takes what a rule finds.
 class TFunde {
@@ -182,6 +185,18 @@ void StartsSindAmRenntag(const TWettkampfStand& stand, TFunde& funde) {
     }
 }
 
+void ZieleSindInDerDauer(const TWettkampfStand& stand, TFunde& funde) {
+    if (stand.IsLong) return;
+    for (const TRaceKat& kat : stand.Race.Kats) {
+        for (int leg = 2; leg <= kat.AnzL; ++leg) {
+            const auto isLate = [](int zeit) { return zeit > LatestLeg && zeit < Zeit::Keine; };
+            if (isLate(kat.Notstart[leg]) || isLate(kat.RestartZ[leg])) {
+                funde.OfKat(kat, leg, MLText(WKDauerFehler));
+            }
+        }
+    }
+}
+
 void StartNrsSindEinmalig(const TWettkampfStand& stand, TFunde& funde) {
     std::map<int, const TRaceTeam*> first;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
@@ -233,7 +248,8 @@ constexpr TZeile Regeln[] = {
     {KombisGibtEs, "Bahnen, Bahnverteilung"},
     {StreckenHabenBahnen, "Zuordnung Kategorie - Bahn"},
     {StartsFolgenEinander, "Notstart, Neustart"},
-    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit"},
+    {StartsSindAmRenntag, "Startlisten-Organisation, Nullzeit, Dauer des Wettkampfs"},
+    {ZieleSindInDerDauer, "Chip-System"},
     {StartNrsSindEinmalig, "Startliste erstellen"},
     {StaffelnSindVerschieden, "Meldungen"},
     {FunkpostenSindAufDerBahn, "Funkpostens"},

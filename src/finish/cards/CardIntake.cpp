@@ -2,6 +2,7 @@
 
 #include "chips/card/MergeChips.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/StaffelTexte.h"
@@ -55,7 +56,9 @@ QStringList TStoredCard::Remarks() const {
     QStringList lines;
     const auto good = [&](const QString& text) { lines += "     +++++ " + text; };
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
-    if (IsTrial) {
+    if (IsTrial && IsTooLong) {
+        bad(MLText(WKDauerFehler));
+    } else if (IsTrial) {
         good(MLText("Vor dem Lauf gelesen"));
     } else {
         if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
@@ -68,7 +71,7 @@ QStringList TStoredCard::Remarks() const {
     }
     if (IsBeforeStart) {
         bad(MLText("Zeit frueher als Startzeit") +
-            (IsDayOff ? ": " + MLText(WrongDay) : QString()));
+            (IsDayOff ? ": " + MLText(IsTooLong ? WKDauerFehler : WrongDay) : QString()));
     }
     if (MovesRun) {
         bad(MLText("Ein frueherer Lauf mit diesem Chip ist jetzt auf einem Reserveplatz"));
@@ -110,6 +113,15 @@ TStempelRec EarlyStempelOf(TCardTables& db, const TChipSatz& card) {
     return isEarly ? TStempelRec(*first) : TStempelRec();
 }
 
+// By the clock of the PC that has read the card he was on the course when the race's day ended.
+bool WasOutBehindLastDay(const TQVWKDaten& wk, const TChipSatz& card) {
+    const TRaceDay race(wk);
+    return wk.ChipOptions.WKDauerSI != WKDauerUeber24h && race.Nullzeit().isValid() &&
+           card.Start < Zeit::Keine &&
+           card.LeseZeit >= race.MomentAt(std::max(card.Start, Zeit::Tag)) &&
+           card.LeseZeit < race.MomentAt(card.Start + Zeit::Tag / 2);
+}
+
 // Of a checked card, before anything is changed.
 TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
@@ -131,6 +143,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
     stored.IsDayOff =
         stored.IsBeforeStart && IsInRange(card.Ziel + Zeit::Tag - card.Start, 1, Zeit::Tag / 2);
+    stored.IsTooLong = (stored.IsTrial || stored.IsDayOff) && WasOutBehindLastDay(db.WK, card);
     if (!stored.IsTrial) stored.EarlyStempel = EarlyStempelOf(db, card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
         stored.ZielStempel = card.GetRealZeit(card.ZielStempel);

@@ -34,6 +34,7 @@ struct TStoredCard {
     bool LacksZiel = false;        // the finish punch, where that counts and nothing stands for it
     bool IsBeforeStart = false;    // the finish
     bool IsDayOff = false;         // by a day: date or zero time of the race are wrong
+    bool IsTooLong = false;        // only the duration of the race is wrong
     TStempelRec EarlyStempel;      // the first control, when that was before the start of his leg
     int ZielStempel = Zeit::Keine; // the finish punch of this run, whatever counts
 

@@ -48,6 +48,8 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
              MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
                  QString::number(card.ChipNr),
              card.IsUncleared ? card.FormerRun : MLText(card.Text()));
+    } else if (card.IsTooLong) {
+        Show(Attention, MLText("Dauer des Wettkampfs falsch!"), runner);
     } else if (card.IsTrial) {
         Show(Attention, MLText("Vor dem Lauf gelesen"), runner);
     } else if (!card.Missing.empty()) {

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
@@ -362,9 +363,27 @@ void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
     if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
 }
 
+void TTimeBoardForm::AskFollowing(TBoardKey key, int from, int to) {
+    Following = TFollowingStarts::Stay;
+    if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
+    const QStringList starts = FollowingStarts(key, from, to);
+    if (starts.isEmpty()) return;
+    const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
+                                    "werden?")
+                                 .arg(starts.join(", "));
+    SystemBeep();
+    const int answer = ZNMsgDlg(this, mdtFrageAbbruch, windowTitle(), question);
+    if (answer == mrCancel) Abort();
+    if (answer == mrYes) Following = TFollowingStarts::Move;
+}
+
+int TTimeBoardForm::ZeitIn(const TZNWKZeitEdit& edit, int replaced) {
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).InPlaceOf(edit.Wert(), replaced) : edit.Wert();
+}
+
 std::optional<int> TTimeBoardForm::ChangedLeg() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (!time || time->IsNull() || time->Wert() == panelCell_.Zeit) return {};
+    if (!time || time->IsNull() || ZeitIn(*time, panelCell_.Zeit) == panelCell_.Zeit) return {};
     return panelCell_.Key.LNr;
 }
 
@@ -377,7 +396,7 @@ void TTimeBoardForm::PostRecord() {
     if (const std::optional<int> lNr = ChangedLeg()) {
         AskErgebnisse({key.KatNr, *lNr});
         const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-        if (time) AskFollowing(key, panelCell_.Zeit, time->Wert());
+        if (time) AskFollowing(key, panelCell_.Zeit, ZeitIn(*time, panelCell_.Zeit));
     }
     const TChangeWatch watch;
     ChangeTables([&] {

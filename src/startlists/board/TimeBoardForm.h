@@ -13,6 +13,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridDrag.h"
 #include "startlists/board/BoardForm.h"
+#include "startlists/rules/StartPlan.h"
 
 struct TTimeBoardInfo { // texts are native
     QString Title;
@@ -76,8 +77,8 @@ protected:
     virtual QString TextOfRemoval(TBoardKey key) { return {}; }  // what else that costs, translated
     virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
     virtual void AfterDrop() {}                                  // the panel shows the cell again
-    // Before a time becomes another one, for a question about what could go along. It may abort.
-    virtual void AskFollowing(TBoardKey key, int from, int to) {}
+    // Before a time becomes another one: the starts that could go along, "H21 (12:30:00)".
+    virtual QStringList FollowingStarts(TBoardKey key, int from, int to) { return {}; }
     virtual void BeginDrag() {} // may refuse by raising
     virtual void EndDrag() {}   // on every way out, before errors are told; maybe more than once
     virtual QString DragText() { return fld_KatKurz->text(); }
@@ -97,6 +98,11 @@ protected:
     private:
         TKarteiTable& table_;
     };
+
+    // What people want with the starts that could go along with the change.
+    TFollowingStarts Following = TFollowingStarts::Stay;
+    // What the edit holds. A typed time of day is on the day of the time that it replaces.
+    static int ZeitIn(const TZNWKZeitEdit& edit, int replaced);
 
     int altMoveStartZ1 = Zeit::Keine; // the time that is being moved
     bool KatOrgUpdating = false;      // the program fills the panel
@@ -139,6 +145,7 @@ private:
     // Before a start changes on which results hang; aborts unless the user agrees. In move mode it
     // changes in all classes that have it. The text, if any, comes first, and is reason to ask.
     void AskErgebnisse(TBoardKey key, const QString& before = {});
+    void AskFollowing(TBoardKey key, int from, int to); // aborts when people want no change at all
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();

@@ -122,8 +122,9 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
 
 std::optional<int> TQVStlNotstartForm::ChangedLeg() {
     if (IsMoving()) return TTimeBoardForm::ChangedLeg();
-    for (int lNr = 2; lNr <= shownKat_.AnzL; ++lNr) {
-        if (fld_NotstartZ1[lNr]->Wert() != shownKat_.Notstart[lNr]) return lNr;
+    const TRaceKat typed = WithTyped(shownKat_);
+    for (int lNr = 2; lNr <= typed.AnzL; ++lNr) {
+        if (typed.Notstart[lNr] != shownKat_.Notstart[lNr]) return lNr;
     }
     return {};
 }
@@ -147,14 +148,16 @@ int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
 
 // --- What is stored ---
 
-TRaceKat TQVStlNotstartForm::PanelKat() {
-    TRaceKat kat = ReadKat(KatDB);
-    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) kat.Notstart[lNr] = fld_NotstartZ1[lNr]->Wert();
+TRaceKat TQVStlNotstartForm::WithTyped(TRaceKat kat) const {
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        const int replaced = ReplacedStart(kat, &TRaceKat::Notstart, lNr);
+        kat.Notstart[lNr] = ZeitIn(*fld_NotstartZ1[lNr], replaced);
+    }
     return kat;
 }
 
 void TQVStlNotstartForm::PruefeNotstart() {
-    const TRaceKat kat = PanelKat(), stored = ReadKat(KatDB);
+    const TRaceKat stored = ReadKat(KatDB), kat = WithTyped(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
     // They would have no start any more, and their team no time. The lists of a restart name those
     // whom its calculation has put in.
@@ -174,9 +177,9 @@ void TQVStlNotstartForm::ValidateRecord() {
 }
 
 void TQVStlNotstartForm::WriteKatPanel() {
-    if (!IsMoving()) return StoreNotstarts(KatDB, PanelKat());
+    if (!IsMoving()) return StoreNotstarts(KatDB, WithTyped(ReadKat(KatDB)));
     TZNWKZeitEdit* const edit = fld_NotstartZ1[PanelCell().Key.LNr];
-    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, edit->Wert())) {
+    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, ZeitIn(*edit, altMoveStartZ1))) {
         SetFehler(edit, MLText(fehler->Text) + ": " + fehler->KatKurz);
         CheckFehler();
     }

@@ -48,7 +48,7 @@ private:
 
     void BuildPanel();
     void PruefeNotstart();
-    TRaceKat PanelKat(); // as it is stored, with the times that were typed
+    TRaceKat WithTyped(TRaceKat kat) const; // the class, with the times that were typed
 
     // NotstartLaeufer.cpp
     void BuildTeilnView();

@@ -6,8 +6,6 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
-#include "startlists/rules/StartPlan.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -144,9 +142,7 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
 }
 
 // The mass starts and restarts of each class that gets another start now.
-void TQVStlOrganisationKatForm::AskFollowing(TBoardKey key, int from, int to) {
-    laterStarts_ = TFollowingStarts::Stay;
-    if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
+QStringList TQVStlOrganisationKatForm::FollowingStarts(TBoardKey key, int from, int) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         const bool isMoved = kat.KatNr == key.KatNr || (IsMoving() && kat.StartZ1 == from);
@@ -155,16 +151,13 @@ void TQVStlOrganisationKatForm::AskFollowing(TBoardKey key, int from, int to) {
         for (const int zeit : zeiten) texts += ZeitText(zeit);
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
     }
-    if (kats.isEmpty()) return;
-    const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
-                                    "werden?")
-                                 .arg(kats.join(", "));
-    if (FrageJaNein(this, windowTitle(), question)) laterStarts_ = TFollowingStarts::Move;
+    return kats;
 }
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {
-    SetStartZ1(KatDB, fld_StartZ1->Wert(), fld_Vakant->Value().toInt(), laterStarts_);
-    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, fld_StartZ1->Wert(), laterStarts_);
+    const int startZ1 = ZeitIn(*fld_StartZ1, ReadKat(KatDB).StartZ1);
+    SetStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), Following);
+    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, Following);
 }
 
 void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
@@ -176,7 +169,7 @@ void TQVStlOrganisationKatForm::BeginDrag() {
 }
 
 void TQVStlOrganisationKatForm::DropCell(const TBoardCell&, int zeit) {
-    SetStartZ1(KatDB, zeit, PlannedVakant(), laterStarts_);
+    SetStartZ1(KatDB, zeit, PlannedVakant(), Following);
 }
 
 void TQVStlOrganisationKatForm::EndDrag() {

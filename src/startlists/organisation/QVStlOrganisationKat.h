@@ -4,7 +4,6 @@
 
 #include "startlists/board/TimeBoardForm.h"
 #include "startlists/rules/StartField.h"
-#include "startlists/rules/StartPlan.h"
 
 class TQVStlOrganisationKatForm : public TTimeBoardForm {
 public:
@@ -32,7 +31,7 @@ protected:
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    void AskFollowing(TBoardKey key, int from, int to) override;
+    QStringList FollowingStarts(TBoardKey key, int from, int to) override;
     void RemoveTime(TBoardKey key) override;
     void DropCell(const TBoardCell& cell, int zeit) override;
     void BeginDrag() override;
@@ -46,5 +45,4 @@ private:
     QHash<int, int> KatAnzListe;      // entered teams by class
     std::pair<int, int> shownVakant_; // the default and its unit, as they were stored last
     std::optional<TKatLock> dragLock_;
-    TFollowingStarts laterStarts_ = TFollowingStarts::Stay; // as people have answered last
 };

@@ -77,7 +77,10 @@ static QString LogText(const TNeustartResult& result) {
     if (result.Restarted + result.ImNotstart == 0) {
         return MLText("Keine Staffel in dieser Kategorie");
     }
-    return MLText("OK") + QString("  %1/%2").arg(result.Restarted).arg(result.ImNotstart);
+    return MLText("OK") + "  " +
+           MLText("%1 mit ihrem Rueckstand, %2 im Notstart")
+               .arg(result.Restarted)
+               .arg(result.ImNotstart);
 }
 
 QStringList TQVRptStlRestartBerechnenForm::NamesOf(const std::map<int, QString>& teams) {

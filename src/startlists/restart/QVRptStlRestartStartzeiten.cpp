@@ -1,5 +1,7 @@
 #include "startlists/restart/QVRptStlRestartStartzeiten.h"
 
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 
@@ -46,12 +48,18 @@ void TQVRptStlRestartStartzeitenForm::RefreshReport() {
 }
 
 void TQVRptStlRestartStartzeitenForm::WriteAll() {
-    const int from = fld_StartZVon->IsNull() ? 0 : fld_StartZVon->Wert();
-    const int to = std::min(fld_StartZbis->Wert(), Zeit::Max);
+    // Times of day are those of each day.
+    const auto limit = [race = TRaceDay(*AktWK())](const TZNWKZeitEdit& edit, int start) {
+        return edit.WKZeitAbs() ? race.InPlaceOf(edit.Wert(), start) : edit.Wert();
+    };
+    const auto isChosen = [&](int start) {
+        const int from = fld_StartZVon->IsNull() ? 0 : limit(*fld_StartZVon, start);
+        return start < Zeit::Keine && start >= from && start <= limit(*fld_StartZbis, start);
+    };
     const auto zeit = [](const TStlStart& start) { return start.Strecke().Start; };
     const std::vector<TStlStart> all = TStartliste::RestartLaeufer(Liste().Staffeln());
     std::vector<TStlStart> starts = all;
-    std::erase_if(starts, [&](const TStlStart& s) { return zeit(s) < from || zeit(s) > to; });
+    std::erase_if(starts, [&](const TStlStart& start) { return !isChosen(zeit(start)); });
     std::ranges::stable_sort(starts, {}, [&](const TStlStart& start) {
         return std::tuple(zeit(start), start.Staffel->Kat->KatNr, start.Staffel->StartNr.toInt());
     });

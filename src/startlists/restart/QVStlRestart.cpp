@@ -5,7 +5,6 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "startlists/board/LegChoice.h"
 #include "startlists/rules/Neustart.h"
-#include "startlists/rules/Notstart.h"
 #include "tables/dataset/DatasetGuards.h"
 
 namespace {
@@ -151,18 +150,17 @@ int TQVStlRestartForm::StoredZeit(TBoardKey key) {
 
 // --- What is stored ---
 
-// A clock time has no day: on the second one it is that of the time which it replaces.
-static int TypedTime(const TZNWKZeitEdit& edit, int stored) {
-    const int zeit = edit.Wert();
-    if (!edit.WKZeitAbs() || zeit >= Zeit::Keine || stored >= Zeit::Keine) return zeit;
-    return zeit + qRound(double(stored - zeit) / Zeit::Tag) * Zeit::Tag;
+TRaceKat TQVStlRestartForm::WithTyped(TRaceKat kat) const {
+    const int lNr = PanelCell().Key.LNr;
+    const int replaced = ReplacedStart(kat, &TRaceKat::RestartZ, lNr);
+    MoveNeustart(kat, lNr, ZeitIn(*fld_RestartZ, replaced), Following);
+    kat.RestartL[lNr] = fld_RestartL->Wert();
+    return kat;
 }
 
 void TQVStlRestartForm::PruefeNeustart() {
     const int lNr = PanelCell().Key.LNr;
-    TRaceKat kat = ReadKat(KatDB);
-    kat.RestartZ[lNr] = TypedTime(*fld_RestartZ, kat.RestartZ[lNr]);
-    kat.RestartL[lNr] = fld_RestartL->Wert();
+    const TRaceKat kat = WithTyped(ReadKat(KatDB));
     if (fld_RestartZ->IsNull()) {
         CheckEingabe(fld_RestartZ);
     } else if (kat.HasStart() && kat.RestartZ[lNr] <= kat.StartZ1) {
@@ -179,47 +177,35 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsMoving() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
-// Whoever is too far behind starts after the others, also when they are put off. And nobody starts
-// after the mass start of his leg.
-void TQVStlRestartForm::AskFollowing(TBoardKey key, int from, int to) {
-    notstarts_.clear();
-    if (from >= Zeit::Keine || to >= Zeit::Keine) return;
+// Whoever is too far behind starts after the others, also when they are put off.
+QStringList TQVStlRestartForm::FollowingStarts(TBoardKey key, int from, int to) {
     QStringList texts;
-    for (TRaceKat& kat : ReadKats(KatDB)) {
-        const auto legs = IsMoving() ? kat.LegsAt(kat.RestartZ, from) : std::vector{key.LNr};
-        if (!IsMoving() && kat.KatNr != key.KatNr) continue;
-        const QStringList former = texts;
-        for (const int lNr : legs) {
-            if (kat.Notstart[lNr] >= Zeit::Keine) continue;
-            texts += LegName(kat.KatKurz, lNr) + " (" + ZeitText(kat.Notstart[lNr]) + ')';
-            kat.Notstart[lNr] += to - from;
+    for (const TRaceKat& kat : ReadKats(KatDB)) {
+        TRaceKat moved = kat;
+        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+            const bool isMoved =
+                IsMoving() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
+            if (isMoved) MoveNeustart(moved, lNr, to, TFollowingStarts::Move);
         }
-        if (texts != former) notstarts_.push_back(kat);
+        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+            if (moved.Notstart[lNr] == kat.Notstart[lNr]) continue;
+            texts += LegName(kat.KatKurz, lNr) + " (" + ZeitText(kat.Notstart[lNr]) + ')';
+        }
     }
-    const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
-                                    "werden?")
-                                 .arg(texts.join(", "));
-    if (texts.isEmpty() || !FrageJaNein(this, windowTitle(), question)) notstarts_.clear();
+    return texts;
 }
 
 void TQVStlRestartForm::ValidateRecord() {
     PruefeNeustart();
 }
 
-void TQVStlRestartForm::StoreFollowing(int katNr) {
-    for (const TRaceKat& kat : std::exchange(notstarts_, {})) {
-        if (KatDB.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(KatDB, kat);
-    }
-    KatDB.Locate(Kat::KatNr, katNr);
-}
-
 void TQVStlRestartForm::WriteKatPanel() {
-    StoreFollowing(PanelCell().Key.KatNr);
+    const int lNr = PanelCell().Key.LNr;
+    const TRaceKat kat = WithTyped(ReadKat(KatDB));
     if (IsMoving()) {
-        MoveNeustart(KatDB, altMoveStartZ1, TypedTime(*fld_RestartZ, altMoveStartZ1));
+        MoveNeustart(KatDB, altMoveStartZ1, kat.RestartZ[lNr], Following);
     } else {
-        const int zeit = TypedTime(*fld_RestartZ, StoredZeit(PanelCell().Key));
-        StoreNeustart(KatDB, PanelCell().Key.LNr, zeit, fld_RestartL->Wert());
+        StoreNeustart(KatDB, lNr, kat.RestartZ[lNr], kat.RestartL[lNr], Following);
     }
     LastRestartL = fld_RestartL->Wert();
 }
@@ -233,9 +219,8 @@ void TQVStlRestartForm::RemoveTime(TBoardKey key) {
 }
 
 void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {
-    StoreFollowing(cell.Key.KatNr);
     const int gap = ReadKat(KatDB).RestartL[cell.Key.LNr];
-    StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL);
+    StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL, Following);
 }
 
 void TQVStlRestartForm::AfterDrop() {

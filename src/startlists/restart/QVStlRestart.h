@@ -30,7 +30,7 @@ protected:
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
-    void AskFollowing(TBoardKey key, int from, int to) override;
+    QStringList FollowingStarts(TBoardKey key, int from, int to) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
@@ -41,10 +41,9 @@ protected:
 
 private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
-    void PruefeNeustart(); // of what the panel shows; aborts at a fault
+    TRaceKat WithTyped(TRaceKat kat) const; // the class, with what was typed for the leg
+    void PruefeNeustart();                  // of what the panel shows; aborts at a fault
 
-    TRaceKats notstarts_; // that go with the restart which is stored
-    void StoreFollowing(int katNr); // and goes back to that class
     int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
     bool isInOrder_ = true;         // all classes
 };

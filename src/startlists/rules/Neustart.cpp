@@ -4,6 +4,7 @@
 #include "data/rules/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
+#include "startlists/rules/Notstart.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <map>
@@ -116,12 +117,24 @@ static void RestoreHandovers(TStartTables& tables, const TRestartTeams& teams, i
 
 // --- The restarts of a class ---
 
-void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
+void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart) {
+    const int former = std::exchange(kat.RestartZ[lNr], restartZ), zeit = kat.Notstart[lNr];
+    if (notstart == TFollowingStarts::Stay || std::max({former, restartZ, zeit}) >= Zeit::Keine) {
+        return;
+    }
+    ShiftNotstart(kat, std::vector{lNr}, zeit + restartZ - former);
+}
+
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
+                   TFollowingStarts notstart) {
     TStartTables tables(katDB);
     TTableTransaction transaction(katDB, {&tables.Teams, &tables.Runners});
     const TKatStartChange change(katDB);
     const TRaceKat kat = ReadKat(katDB);
     const TRestartTeams teams = ReadRestartTeams(katDB, lNr);
+    TRaceKat moved = kat;
+    MoveNeustart(moved, lNr, restartZ, notstart);
+    if (moved.Notstart != kat.Notstart) StoreNotstarts(katDB, moved);
     katDB.Edit();
     katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
     katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
@@ -148,14 +161,14 @@ void ShiftNeustarts(TKarteiTable& katDB, int by) {
     transaction.Commit();
 }
 
-void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
+void MoveNeustart(const TKarteiTable& katDB, int from, int to, TFollowingStarts notstart) {
     TOwnTable kats(katDB);
     TStartTables tables(katDB);
     TTableTransaction transaction({&kats, &tables.Teams, &tables.Runners});
     for (const TRaceKat& kat : ReadKats(kats)) {
         for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
             if (!kats.Locate(Kat::KatNr, kat.KatNr)) continue;
-            StoreNeustart(kats, lNr, to, kat.RestartL[lNr]);
+            StoreNeustart(kats, lNr, to, kat.RestartL[lNr], notstart);
         }
     }
     transaction.Commit();
@@ -215,10 +228,11 @@ private:
             isIncomplete_ |= team.IsOut();
             changes_.push_back({&team, start, berechnet});
         }
-        result_.Restarted += start < Zeit::Keine;
-        if (start != Zeit::Notstart) return;
-        ++result_.ImNotstart;
-        if (kat_.Notstart[lNr_] >= Zeit::Keine) result_.OhneStart.push_back(team.IdNr);
+        if (start == Zeit::Keine) return;
+        // The mark stands above every time, and also above "no mass start".
+        const int notstart = kat_.Notstart[lNr_];
+        ++(start > notstart ? result_.ImNotstart : result_.Restarted);
+        if (start > notstart && notstart == Zeit::Keine) result_.OhneStart.push_back(team.IdNr);
     }
 
     struct TChange {

@@ -9,6 +9,7 @@
 
 #include "data/rules/TableChanges.h"
 #include "startlists/rules/RestartTeams.h"
+#include "startlists/rules/StartPlan.h"
 
 #include <optional>
 
@@ -24,17 +25,23 @@ inline constexpr char OhneNotstartText[] =
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
+// Nobody starts after the mass start of his leg. So that one can keep its distance from a restart
+// that is moved, and takes along the mass starts that it would overtake.
+void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
+
 // Of the class that the table stands on; Zeit::Keine for none. The starts of its teams move along
 // with the time, as in a mass start.
 //
 // A leg that had no restart loses its handovers: nobody who could restart has a start there until
 // it is calculated. One that has none any more gets them back, but once a team has finished it,
 // starts that were calculated stay.
-void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL);
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
+                   TFollowingStarts notstart = TFollowingStarts::Stay);
 // The same for all restarts of that class, by so many hundredths: when its first start is moved.
 void ShiftNeustarts(TKarteiTable& katDB, int by);
 // In every leg of every class; their order isn't mended.
-void MoveNeustart(const TKarteiTable& katDB, int from, int to);
+void MoveNeustart(const TKarteiTable& katDB, int from, int to,
+                  TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of its teams ---
 
@@ -69,9 +76,9 @@ struct TNeustartResult {
     TKind Kind;
     std::vector<int> Fixed = {};        // these, by their IdNr
     std::vector<TNeuerStart> Neue = {}; // and those
-    int Restarted = 0;                  // teams
-    int ImNotstart = 0;
-    std::vector<int> OhneStart = {}; // of those, when the leg has no mass start
+    int Restarted = 0;                  // teams, with their gap
+    int ImNotstart = 0;                 // also those whose gap leads behind it
+    std::vector<int> OhneStart = {};    // of those, when the leg has no mass start
 };
 // All starts anew until the restart is under way; then it gives one to whoever has none, and leaves
 // the others. Reads, calculates and stores in one transaction, so that no finish comes in between.

@@ -43,10 +43,15 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
 }
 
 void ShiftNotstart(TRaceKat& kat, int from, int to) {
+    ShiftNotstart(kat, kat.LegsAt(kat.Notstart, from), to);
+}
+
+void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to) {
+    if (legs.empty()) return;
     TZeitByLeg& zeit = kat.Notstart;
-    const std::vector<int> legs = kat.LegsAt(zeit, from);
+    const int from = zeit[legs.front()];
     for (const int lNr : legs) zeit[lNr] = to;
-    if (legs.empty() || from >= Zeit::Keine) return;
+    if (from >= Zeit::Keine) return;
     for (const int lNr : NotstartLegs(kat)) {
         if (from < to && lNr > legs.front()) zeit[lNr] = std::max(zeit[lNr], to);
         if (from >= to && lNr < legs.front()) zeit[lNr] = std::min(zeit[lNr], to);

@@ -21,6 +21,7 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // The legs that have the one time get the other, and take along those that they would overtake.
 // From Zeit::Keine it fills the empty legs and leaves the others.
 void ShiftNotstart(TRaceKat& kat, int from, int to);
+void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to); // of one time, in order
 
 // --- Of the class that the table stands on ---
 

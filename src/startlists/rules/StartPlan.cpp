@@ -20,6 +20,14 @@ std::set<int> LaterStartsOf(const TRaceKat& kat) {
     return zeiten;
 }
 
+int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr) {
+    int start = (kat.*zeiten)[lNr];
+    for (; lNr >= 2 && start >= Zeit::Keine; --lNr) {
+        start = std::min(kat.Notstart[lNr], kat.RestartZ[lNr]);
+    }
+    return start < Zeit::Keine ? start : kat.StartZ1;
+}
+
 static void MoveLaterStarts(TKarteiTable& katDB, int by) {
     TRaceKat kat = ReadKat(katDB);
     if (kat.HasNotstart()) {

@@ -13,6 +13,9 @@ enum TVakantUnit { vuPercent, vuCount }; // as the settings store it
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
+// The time that a typed one replaces, in Notstart or RestartZ. Where the leg has none, it is the
+// last start that the class has up to there: the new one will be on the same day.
+int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // When a class gets another start, these can keep their distance from it.
 enum class TFollowingStarts { Stay, Move };

@@ -1,3 +1,4 @@
+#include "chips/settings/ChipSettings.h"
 #include "data/rules/LegResult.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardList.h"
@@ -569,6 +570,26 @@ TEST_F(Uncleared, AWrongDateIsNamedAsTheCause) {
     Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
     EXPECT_EQ(ReadDay(card).Remarks().join('|'), "");
     EXPECT_EQ(Legs(A, 1), "150");
+}
+
+// The class starts on the second morning, and he is back more than 24 hours after the zero time.
+TEST_F(Uncleared, AShortDurationIsNamedAsTheCause) {
+    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
+    Wk.Set("Kat", 1, {{"StartZ1", 23 * Zeit::Stunde + 50 * Zeit::Minute}});
+    for (const char* card : {"11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25",
+                             "21 Sun 31=9:53 32=9:56 33=9:58 finish=10:01 read=10:05"}) {
+        const std::string remarks = ReadDay(card).Remarks().join('|').toStdString();
+        EXPECT_THAT(remarks, HasSubstr("\"Dauer des Wettkampfs\""));
+        EXPECT_THAT(remarks, testing::Not(HasSubstr("Das Datum")));
+        EXPECT_THAT(remarks, testing::Not(HasSubstr("Vor dem Lauf")));
+    }
+    const TChipOptions before = Wk.Daten().ChipOptions;
+    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    EXPECT_EQ(ReadDay("22 Sun 31=10:25 42=10:30 33=10:35 finish=10:40 read=10:45").Remarks(),
+              QStringList());
+    InstallChipSettings();
+    TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), before);
+    EXPECT_EQ(Legs(A, 1), "1460");
 }
 
 TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {

@@ -117,6 +117,21 @@ INSTANTIATE_TEST_SUITE_P(WhicheverIsShown, NotstartMove,
                                          TMove{0, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}},
                                          TMove{2, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}}));
 
+TEST_F(Notstart, TypedTimesStayOnTheSecondDay) {
+    wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    wk.Daten().WriteWKCfg(0);
+    AddRace(wk, R"(H21 AnzL=3 NotStartZ12=60 NotStartZ13=1470
+                   D21 AnzL=3 RestartZ3=1440)");
+    Open();
+    Move(0, 1, "10:45:00"); // of Sunday
+    EXPECT_EQ(Times("H21"), "60 1485");
+    Type(window->fld_NotstartZ1[3], "11:00:00", "Enter");
+    EXPECT_EQ(Times("H21"), "60 1500");
+    ClickCell(window->tvKat, 0);
+    Type(window->fld_NotstartZ1[2], "11:00:00", "Tab", "Ctrl+A", "11:00:00", "Enter");
+    EXPECT_EQ(Times("D21"), "60 1500"); // that leg has its restart on Sunday
+}
+
 TEST_F(Notstart, MoveThatOneClassRefusesChangesNone) {
     AddRace(wk, "H21 AnzL=2 NotStartZ12=30 \n D21 AnzL=2 NotStartZ12=30 StartZ1=20");
     Open();

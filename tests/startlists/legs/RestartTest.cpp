@@ -61,6 +61,7 @@ TEST_F(Restart, TimesAreTypedDraggedMovedAndRemoved) {
     EXPECT_THAT(Columns(), ElementsAre("12:00:00: D21/2 15:00/12:20:00, H21/3 15:00/12:30:00"));
 
     Click(window->miMoveStartZ1);
+    AnswerNextBox("Nein");
     Press(window, "12:05:00", "Enter");
     EXPECT_EQ(KatValue(1, Kat::RestartZ(3)), 125 * Zeit::Minute);
     Click(window->btn_ResetKat);
@@ -116,14 +117,80 @@ TEST_F(Restart, CalculatedStartsMoveWithIt) {
     for (const int team : {3, 4}) wk.Set(Teiln::Table, team, {{Teiln::Start(2), Zeit::Notstart}});
     Open();
     AnswerNextBox("Ja"); // A has a result
+    AnswerNextBox("Nein");
     Type(window->fld_RestartZ, "12:10:00", "Enter");
     EXPECT_EQ(StartsOf(wk, 2), "130 133 M M 120");
     EXPECT_EQ(wk.Value(TeilnSt::Table, 8, TeilnSt::Start), 135 * Zeit::Minute);
 
     AnswerNextBox("Ja");
+    AnswerNextBox("Nein");
     Click(window->miMoveStartZ1);
     Press(window, "12:00:00", "Enter");
     EXPECT_EQ(StartsOf(wk, 2), "120 123 M M 120");
+}
+
+TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
+    AddRace(wk, R"(H21 AnzL=4 NotStartZ12=135 NotStartZ13=135 NotStartZ14=140 RestartZ3=120
+                   D21 AnzL=2 NotStartZ12=150 RestartZ2=120
+                   D14 AnzL=2 RestartZ2=110)");
+    const auto times = [this] {
+        QStringList texts;
+        for (const auto& [kat, lNr] : {std::pair(1, 3), {2, 2}}) {
+            texts += RaceText(KatValue(kat, Kat::RestartZ(lNr)).toInt());
+        }
+        for (const auto& [kat, lNr] : {std::pair(1, 2), {1, 3}, {1, 4}, {2, 2}}) {
+            texts += RaceText(KatValue(kat, Kat::NotStartZ1(lNr)).toInt());
+        }
+        return texts.join(' ');
+    };
+    Open();
+    const auto type = [this](const char* answer, const char* zeit) {
+        AnswerNextBox(answer);
+        ClickCell(window->tvOrg, 1, 1);
+        Type(window->fld_RestartZ, zeit, "Enter");
+    };
+    type("Esc", "12:10:00");
+    EXPECT_EQ(times(), "120 120 135 135 140 150");
+    // It would overtake that of the last leg, and the one before has nothing to do with it.
+    EXPECT_THAT(ShownBoxes().last().toStdString(),
+                testing::HasSubstr(": H21/3 (12:15:00), H21/4 (12:20:00)"));
+    Press(window, "Esc");
+    type("Ja", "12:10:00");
+    EXPECT_EQ(times(), "130 120 135 145 145 150");
+    EXPECT_THAT(ShownBoxes(), testing::SizeIs(1)); // and no hint about the former mass start
+
+    // With the whole column, and by dragging.
+    ClickCell(window->tvOrg, 0, 1);
+    Click(window->miMoveStartZ1);
+    AnswerNextBox("Ja");
+    Press(window, "12:05:00", "Enter");
+    EXPECT_EQ(times(), "130 125 135 145 145 155");
+    const QPoint from = CellPlace(*window->tvOrg, 0, 2), to = CellPlace(*window->tvOrg, 0, 1);
+    AnswerNextBox("Esc");
+    DragAndDrop(*window, from, to);
+    EXPECT_EQ(times(), "130 125 135 145 145 155");
+    AnswerNextBox("Nein");
+    DragAndDrop(*window, from, to);
+    EXPECT_EQ(times(), "125 125 135 145 145 155");
+}
+
+TEST_F(Restart, TypedTimesStayOnTheSecondDay) {
+    wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    wk.Daten().WriteWKCfg(0);
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=1470");
+    Open();
+    ClickCell(window->tvKat, 0);
+    Type(window->fld_RestartZ, "10:00:00", "Enter");
+    const auto restart = [this] { return RaceText(KatValue(1, Kat::RestartZ(2)).toInt()); };
+    EXPECT_EQ(restart(), "1440");
+    AnswerNextBox("Ja");
+    Type(window->fld_RestartZ, "9:45:00", "Enter");
+    EXPECT_EQ(restart(), "1425");
+    EXPECT_EQ(RaceText(KatValue(1, Kat::NotStartZ1(2)).toInt()), "1455");
+    Click(window->miMoveStartZ1);
+    AnswerNextBox("Ja");
+    Press(window, "10:05:00", "Enter");
+    EXPECT_EQ(restart(), "1445");
 }
 
 TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
@@ -206,21 +273,28 @@ struct TCase {
     const char* Log;
 };
 const TCase Cases[] = {
-    {"Gaps", "30 62:30, 30 60, 30 75, 30 80", nullptr, "122:30 120 135 M", "OK  3/1"},
-    {"EqualTotals", "30 60, 25 60", nullptr, "120 120", "OK  2/0"},
-    {"NoLimit", "30 60, 30 119", nullptr, "120 179", "OK  2/0"},
-    {"NotStarted", "30 60, -/1 50, 30 -/1, 30 55/3", nullptr, "120 - M M", "OK  1/2"},
+    {"Gaps", "30 62:30, 30 60, 30 75, 30 80", nullptr, "122:30 120 135 M",
+     "OK  3 mit ihrem Rueckstand, 1 im Notstart"},
+    {"EqualTotals", "30 60, 25 60", nullptr, "120 120",
+     "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
+    {"NoLimit", "30 60, 30 119", nullptr, "120 179", "OK  2 mit ihrem Rueckstand, 0 im Notstart"},
+    {"NoLimitButTheMassStart", "30 60, 30 125", nullptr, "120 185",
+     "OK  1 mit ihrem Rueckstand, 1 im Notstart"},
+    {"NotStarted", "30 60, -/1 50, 30 -/1, 30 55/3", nullptr, "120 - M M",
+     "OK  1 mit ihrem Rueckstand, 2 im Notstart"},
     {"NobodyStarted", "-/1 50", nullptr, "-", "Keine Staffel in dieser Kategorie"},
-    {"StillOutYes", "30 60, 30 -, - -", "Ja", "120 M M", "OK  1/2"},
+    {"StillOutYes", "30 60, 30 -, - -", "Ja", "120 M M",
+     "OK  1 mit ihrem Rueckstand, 2 im Notstart"},
     {"StillOutNo", "-/1 50, 30 60, 30 -", "Nein", "50 60 -",
      "*** Fehler: Einige Staffeln haben noch kein komplettes Ergebnis"},
-    {"BackBefore", "30 60 90, 30 70", nullptr, "60 120", "OK  1/0"},
+    {"BackBefore", "30 60 90, 30 70", nullptr, "60 120",
+     "OK  1 mit ihrem Rueckstand, 0 im Notstart"},
 };
 class RestartRun : public RestartReports, public testing::WithParamInterface<TCase> {};
 
 TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
     const TCase& c = GetParam();
-    const QString limit = c.Name == QString("NoLimit") ? "" : " RestartL3=90000";
+    const QString limit = QString(c.Name).startsWith("NoLimit") ? "" : " RestartL3=90000";
     AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180" + limit + "\nT " +
                     QString(c.Teams).replace(", ", "\nT "));
     LetRaceBeTomorrow();

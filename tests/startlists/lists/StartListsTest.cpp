@@ -283,6 +283,15 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     Settle();
     Open<TQVRptStlRestartStartzeitenForm>();
     EXPECT_THAT(Starts(), ElementsAre(a, x));
+
+    // On the second day of a long race.
+    wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    wk.Daten().WriteWKCfg(0);
+    wk.Set(Kat::Table, 1, {RaceField("RestartZ2=1500"), RaceField("NotStartZ12=1520")});
+    wk.Set(Teiln::Table, 1, {RaceField("Start2=1503")});
+    wk.Set(Teiln::Table, 3, {RaceField("Start2=1500")});
+    Press(window, "F5");
+    EXPECT_THAT(Starts(), ElementsAre(a, x));
 }
 
 TEST_F(StartLists, RestartNamesThoseWithoutAStart) {

@@ -74,6 +74,10 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     Type(window->fld_StartZ1, "10:10:00", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Notstarts und Neustarts: H21 (11:00:00)"));
     EXPECT_EQ(massStart(), Zeit::Stunde);
+    AnswerNextBox("Esc");
+    Type(window->fld_StartZ1, "11:15:00", "Enter");
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), 10 * Zeit::Minute);
+    EXPECT_EQ(massStart(), Zeit::Stunde);
     AnswerNextBox("Ja");
     Type(window->fld_StartZ1, "11:15:00", "Enter");
     EXPECT_EQ(massStart(), 125 * Zeit::Minute);
@@ -84,10 +88,23 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     Press(window, "11:00:00", "Enter");
     EXPECT_EQ(massStart(), 110 * Zeit::Minute);
     const auto header = [this](int column) { return window->tvOrg->VisibleColumns().at(column); };
+    AnswerNextBox("Esc");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), Zeit::Stunde);
     AnswerNextBox("Ja");
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
+}
+
+TEST_F(Organisation, TypedTimeStaysOnTheSecondDay) {
+    wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
+    wk.Daten().WriteWKCfg(0);
+    wk.Set(Kat::Table, H210, {{Kat::StartZ1, Zeit::Tag}});
+    Open();
+    ClickCell(window->tvOrg, 0, 1);
+    Type(window->fld_StartZ1, "10:15:00", "Enter");
+    EXPECT_EQ(KatValue(H210, Kat::StartZ1), Zeit::Tag + 15 * Zeit::Minute);
 }
 
 TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
