@@ -384,7 +384,7 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     Click(window->miVakant);
     EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
-    EXPECT_EQ(Stored("TeilnSt", "Var;Maennlich", "StLNr"), "A false, B true, C false");
+    EXPECT_EQ(Stored("TeilnSt", "Var;Maennlich", "StLNr"), "A False, B True, C False");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
 }
 
