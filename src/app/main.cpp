@@ -4,6 +4,7 @@
 #include "app/Windows.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/LocalTime.h"
 #include "platform/System.h"
 #include "shell/QVMain.h"
 #include "shell/Splash.h"
@@ -35,6 +36,7 @@ static int Run() {
 }
 
 int main(int argc, char** argv) {
+    KeepTimeZone();
     QApplication app(argc, argv);
     SetUpApplication();
     int result = 1;

@@ -261,7 +261,7 @@ TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
     }
     AnswerNextBox("Enter");
     Press(list, "F5", "F5");
-    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Das Layout zeigt zuwenig Spalten")));
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Das Layout zeigt zu wenig Spalten")));
 }
 
 class VerteilungList : public Verteilung {

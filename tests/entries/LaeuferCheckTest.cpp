@@ -47,7 +47,7 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
     } cases[] = {
         {{{"Name", "Moser"}}, ""},
         {{{"Name", {}}, {"Maennlich", {}}},
-         "Name: Eingabe fehlt, Maennlich: Eingabe fehlt, aborted"},
+         "Name: Eingabe fehlt. Fuer Unbekannte steht \"N.N.\"., Maennlich: Eingabe fehlt, aborted"},
         {{{"Jgg", 1899}}, Jgg},
         {{{"Jgg", 1900}}, ""},
         {{{"Jgg", 2100}}, ""},

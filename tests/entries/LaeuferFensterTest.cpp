@@ -385,7 +385,8 @@ TEST_F(LaeuferFenster, ANewClassTypeWithoutANameTakesNoneAway) {
 TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     AddStaffel({{"Bezahlt", true}});
     for (int runner = 1; runner <= 3; ++runner) {
-        wk.Set("TeilnSt", runner, {{"Var", QString(QChar('A' + runner - 1))}});
+        wk.Set("TeilnSt", runner,
+               {{"Var", QString(QChar('A' + runner - 1))}, {"Maennlich", runner == 2}});
     }
     Open();
     AnswerNextBox("Enter");
@@ -396,8 +397,26 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     Click(window->miVakant);
     EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
-    EXPECT_EQ(Stored("TeilnSt", "Var", "StLNr"), "A, B, C");
+    EXPECT_EQ(Stored("TeilnSt", "Var;Maennlich", "StLNr"), "A False, B True, C False");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
+}
+
+TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
+    AddStaffel();
+    AddStaffel();
+    const auto makeVakant = [this] {
+        AnswerNextBox("Ja");
+        Click(window->miVakant);
+    };
+    wk.Set("Kat", H21, {{"Vakant", 0}});
+    Open();
+    makeVakant();
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 1);
+    Type("ClubNr", "Altdorf", "Enter");
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0);
+    wk.Set("Kat", H21, {{"Vakant", 4}}); // not made yet
+    makeVakant();
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 4);
 }
 
 // A finish has come in since the window showed the team.

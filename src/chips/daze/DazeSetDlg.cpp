@@ -160,7 +160,7 @@ void TDazeSetDlgBaseForm::HandleMessage(TZNMessage& message) {
 }
 
 void TDazeSetDlgBaseForm::ShowDriverError() {
-    const int code = ChipTreiber->LastErrorCode;
+    const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
     pb_Status->setValue(0);

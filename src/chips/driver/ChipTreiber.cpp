@@ -303,25 +303,26 @@ void TBaseChipTreiber::StepProgress() {
     if (!self) Abort();
 }
 
-QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) const {
+QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& command) const {
     const QString device = (errorDevice_.isEmpty() ? aktDeviceName : errorDevice_) + ": ";
-    switch (index) {
+    switch (code) {
     case ChipFehler::Lesen:
         return device + MLText("Lesefehler");
     case ChipFehler::Kommunikation:
         return device + MLText("Kommunikationsfehler");
     case ChipFehler::Befehl:
         return device + MLText("Befehl unbekannt:") + ' ' + command;
-    default: {
-        const QString other = OtherWindow();
-        return device + MLText("nicht bereit") +
-               (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
+    case ChipFehler::Keiner: // but it doesn't answer
+    case ChipFehler::NichtBereit:
+        break;
     }
-    }
+    const QString other = OtherWindow();
+    return device + MLText("nicht bereit") +
+           (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
 // The box comes later, and one at a time: cards are read on behind it.
-void TBaseChipTreiber::ReportError(int code, int chipNr) {
+void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     LastErrorCode = code;
     LastErrorChipNr = chipNr;
     errorDevice_ = aktDeviceName;
@@ -334,7 +335,7 @@ void TBaseChipTreiber::ReportError(int code, int chipNr) {
     });
 }
 
-void TBaseChipTreiber::Fail(int code) {
+void TBaseChipTreiber::Fail(ChipFehler code) {
     LastErrorCode = code;
     errorDevice_ = aktDeviceName;
     if (!KeepQuiet) ShowFehlerAbort(owner_, GetChipFehlerText(code));

@@ -36,14 +36,7 @@ struct TChipReadMsg : TZNMessageOf<0x462> {
 
 enum TChipLEDSTatus { ChipLSReady, ChipLSClosed, ChipLSBusy, ChipLSReceive };
 
-// LastErrorCode.
-namespace ChipFehler {
-constexpr int Keiner = 0;
-constexpr int Lesen = 1;
-constexpr int Kommunikation = 2;
-constexpr int Befehl = 3;
-constexpr int NichtBereit = 4;
-} // namespace ChipFehler
+enum class ChipFehler { Keiner, Lesen, Kommunikation, Befehl, NichtBereit };
 
 struct TChipTreiberOptions {
     QWidget* Owner = nullptr;
@@ -60,7 +53,7 @@ public:
     TComPort ComPort; // windows only ask and set its rate
     QString aktDeviceName;
     int aktDeviceBR = -1; // the rate that the user has chosen; -1 is automatic
-    int LastErrorCode = ChipFehler::Keiner;
+    ChipFehler LastErrorCode = ChipFehler::Keiner;
     int LastErrorChipNr = 0; // the card that couldn't be read, as far as the device has told it
     bool KeepQuiet = false;
     bool ReceivingPunches = false; // punches are wanted, and no cards
@@ -113,7 +106,7 @@ public:
 
     void SetStatusbarLED(TZNCSLed* led);
     void ShowLED(TChipLEDSTatus status);
-    QString GetChipFehlerText(int index, const QString& command = {}) const; // see ChipFehler
+    QString GetChipFehlerText(ChipFehler code, const QString& command = {}) const;
 
 protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
@@ -135,8 +128,8 @@ protected:
     void DeliverCard(TBaseControlCard card);
     void DeliverPunch(TBaseOnlineStempelList::TItem punch);
     void StepProgress();
-    void ReportError(int code, int chipNr = 0);
-    [[noreturn]] void Fail(int code);
+    void ReportError(ChipFehler code, int chipNr = 0);
+    [[noreturn]] void Fail(ChipFehler code);
 
     QWidget* Owner() const { return owner_; }
     const bool IsZeitnahme;

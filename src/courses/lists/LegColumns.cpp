@@ -23,6 +23,6 @@ void TLegColumns::Check() {
     for (const TKatBahnen& kat : ReadKatBahnen(katDB)) most = std::max(most, kat.AnzL());
     if (shown >= most) return;
     ShowMeldung(&form_, "Ueberpruefen Sie die Spaltenanzahl",
-                "Das Layout zeigt zuwenig Spalten für die Strecken.\\\\nPassen Sie das "
+                "Das Layout zeigt zu wenig Spalten für die Strecken.\\\\nPassen Sie das "
                 "Berichtslayout an!");
 }

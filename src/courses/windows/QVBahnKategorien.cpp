@@ -30,7 +30,8 @@ TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
 
     WorkDB.AfterEdit = [this](TDataSet&) { legsBefore_.reset(); };
     view.OnFocusedColumnChanged = [this] { legsBefore_.reset(); };
-    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        changed(column);
         if (column.Tag == 1) FirstLegChanged();
     };
 }

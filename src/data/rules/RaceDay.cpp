@@ -66,6 +66,11 @@ bool TRaceDay::IsRaceTime(const QDateTime& read) const {
     return day_.isValid() && read >= raceBegin_ && read < end_;
 }
 
+bool TRaceDay::IsOver(const QDateTime& now) const {
+    if (!day_.isValid() || now < null_) return false;
+    return !IsRaceTime(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
+}
+
 // On another day nobody knows when the race began, and it may have run over midnight.
 QDateTime TRaceDay::Begin(const QDateTime& read) const {
     if (IsRaceTime(read)) return dayBegin_;

@@ -55,6 +55,8 @@ public:
     QDateTime Begin(const QDateTime& read) const;
     // That is on the race's day, or as long afterwards as the race can last.
     bool IsRaceTime(const QDateTime& read) const;
+    // Another event may be on by then. A race in the night isn't over at midnight.
+    bool IsOver(const QDateTime& now) const;
 
     // The times of a twelve-hour clock that is read then are the last ones before this moment.
     QDateTime EndOfHalfDay(const QDateTime& read) const;

@@ -28,6 +28,7 @@ static std::set<int> KeysOf(const std::map<int, int>& map) {
 TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQVWKDaten& wk)
     : staffeln_(staffeln),
       katDB_(katDB),
+      vakant_(VakantplaetzeOf(staffeln.Teiln)),
       kombis_(staffeln),
       kats_(KatsOfResults(staffeln.Teiln)),
       cards_(staffeln.Teiln, KeysOf(kats_)),
@@ -35,6 +36,7 @@ TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQ
 
 void TTeamFolgen::Follow() {
     kombis_.Follow();
+    FolgeVakant(katDB_, staffeln_.Teiln, vakant_);
     TOwnTable& teams = staffeln_.Teiln;
     for (const auto& [team, katNr] : kats_) {
         if (!teams.Locate(Teiln::IdNr, team)) continue;

@@ -2,8 +2,8 @@
 //
 //     TTeamFolgen folgen(staffeln, katDB);   // before the first line
 //     … import the teams
-//     folgen.Follow();                       // in a batch: maps stay with the numbers, and starts
-//                                            // fit the class
+//     folgen.Follow();                       // in a batch: maps stay with the numbers, starts and
+//                                            // planned places fit the class
 //     folgen.CheckCards();                   // behind it
 #pragma once
 
@@ -27,6 +27,7 @@ public:
 private:
     TStaffelTables& staffeln_;
     TKarteiTable& katDB_;
+    const QHash<int, int> vakant_; // places by class
     TStartNrKombis kombis_;
     const std::map<int, int> kats_; // by team, of those with results
     const TKatStartChange cards_;

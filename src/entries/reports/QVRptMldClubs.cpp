@@ -5,6 +5,7 @@
 #include "data/schema/OLTables.h"
 #include "framework/controls/AddControls.h"
 #include "reports/window/AuswahlColumns.h"
+#include "reports/window/ChosenLabels.h"
 
 static constexpr int AdressLine = 2;
 
@@ -78,6 +79,23 @@ void TQVRptMldClubsForm::WriteRecord(int clubNr, TGridRecord) {
 void TQVRptMldClubsForm::DefineLabelFields() {
     TListForm::DefineLabelFields();
     Line(AdressLine).Define(LabelLayout);
+}
+
+// On labels with an address nobody is to find a blank one.
+bool TQVRptMldClubsForm::HasLabel(int clubNr) {
+    if (clubNr == VakantClubNr) return false;
+    const std::vector<int> typen = GetAdressTypen();
+    const bool isAddressed = std::ranges::any_of(LabelLayout.FeldListe, [](const auto& feld) {
+        return feld.FeldId == Feld::Strasse || feld.FeldId == Feld::AdrOrt;
+    });
+    return !isAddressed || typen.empty() || std::ranges::any_of(typen, [&](int typ) {
+        return FindRecord(clubNr) && AdressDB.Locate(Adress::IdNr, GetClubAdressIdNr(ClubDB, typ));
+    });
+}
+
+void TQVRptMldClubsForm::WriteLabels() {
+    const TChosenLabels labels(*this, [this](int clubNr) { return HasLabel(clubNr); });
+    TListForm::WriteLabels();
 }
 
 // The first wanted address goes into the first fields of their kind on the label, and so on.

@@ -15,6 +15,7 @@ public:
 
     QString GetCSVHeader() override;
     QString GetCSVRecord(int clubNr) override;
+    void WriteLabels() override;
     void WriteLabelFields(int clubNr) override;
 
 protected:
@@ -30,6 +31,7 @@ protected:
 private:
     TZNCheckbox* AddShowAdresse(const char* name, int typ);
     std::vector<int> GetAdressTypen() const; // that are wanted
+    bool HasLabel(int clubNr);
 
     TKarteiTable& AdressDB;
     int adressTyp_ = 1; // of the address that is being written

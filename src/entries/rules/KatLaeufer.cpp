@@ -129,6 +129,29 @@ void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int 
     });
 }
 
+QHash<int, int> VakantplaetzeOf(const TKarteiTable& teilnDB) {
+    TOwnTable teams(teilnDB);
+    QHash<int, int> counts;
+    for (TRecordReader team(teams, QStringList{Teiln::KatNr, Teiln::ClubNr}); team.Next();) {
+        if (team.Value(1) == VakantClubNr) ++counts[team.Value(0).toInt()];
+    }
+    return counts;
+}
+
+void FolgeVakant(const TKarteiTable& katDB, const TKarteiTable& teilnDB,
+                 const QHash<int, int>& before) {
+    TOwnTable kats(katDB);
+    TryChanges(kats, [&] {
+        const QHash<int, int> now = VakantplaetzeOf(teilnDB);
+        for (kats.First(); !kats.Eof(); kats.Next()) {
+            const int katNr = kats.FieldByName(Kat::KatNr).AsInteger();
+            TField& plan = kats.FieldByName(Kat::Vakant);
+            if (plan.IsNull() || plan.AsInteger() != before.value(katNr)) continue;
+            if (now.value(katNr) != plan.AsInteger()) kats.SetValues({&plan}, {now.value(katNr)});
+        }
+    });
+}
+
 std::set<int> IdNrsOf(const TKarteiTable& teilnDB, int katNr) {
     TOwnTable teams(teilnDB);
     std::set<int> idNrs;

@@ -39,6 +39,13 @@ void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRac
 // them. Never raises.
 void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);
 
+// How many vacant places each class has.
+QHash<int, int> VakantplaetzeOf(const TKarteiTable& teilnDB);
+// A class that planned as many as it had before plans as many as it has now: when a team has taken
+// one or left one behind, its start numbers still fit. Never raises.
+void FolgeVakant(const TKarteiTable& katDB, const TKarteiTable& teilnDB,
+                 const QHash<int, int>& before);
+
 // All teams that have this class now.
 std::set<int> IdNrsOf(const TKarteiTable& teilnDB, int katNr);
 std::function<bool(int team)> StaffelnOf(const TKarteiTable& teilnDB, int katNr);

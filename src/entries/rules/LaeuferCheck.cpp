@@ -161,7 +161,10 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
 } // namespace
 
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
-    check.CheckEingabe(teilnStDB, Keys(TeilnSt::Name, TeilnSt::Maennlich));
+    if (teilnStDB.FieldByName(TeilnSt::Name).AsString().isEmpty()) {
+        check.SetFehler(TeilnSt::Name, "Eingabe fehlt. Fuer Unbekannte steht \"N.N.\".");
+    }
+    check.CheckEingabe(teilnStDB, TeilnSt::Maennlich);
     check.CheckFehler();
     const QVariant jgg = teilnStDB.FieldByName(TeilnSt::Jgg).Value();
     if (!jgg.isNull() && !IsInRange(jgg.toInt(), FirstJgg, LastJgg)) {

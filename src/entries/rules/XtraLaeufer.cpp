@@ -132,14 +132,14 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
-// By the LNr.
+// By the LNr. Courses and sexes are those of the class's legs.
 static std::map<int, QVariantList> KombisOf(TOwnTable& runners, const QVariant& team) {
     std::map<int, QVariantList> kombis;
-    TRecordReader runner(runners,
-                         QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr, TeilnSt::Var});
+    TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr,
+                                              TeilnSt::Var, TeilnSt::Maennlich});
     while (runner.Next()) {
         if (runner.Value(0) != team) continue;
-        kombis[runner.Value(1).toInt()] = {runner.Value(2), runner.Value(3)};
+        kombis[runner.Value(1).toInt()] = {runner.Value(2), runner.Value(3), runner.Value(4)};
     }
     return kombis;
 }
@@ -153,7 +153,8 @@ static void PutKombis(TOwnTable& runners, const QVariant& team,
         auto kombi = kombis.find(LNrOf(runners));
         if (kombi == kombis.end()) kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
         if (kombi == kombis.end()) continue;
-        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var)), kombi->second);
+        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var, TeilnSt::Maennlich)),
+                          kombi->second);
     }
 }
 

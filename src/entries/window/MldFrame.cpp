@@ -221,7 +221,8 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
 
-    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        changed(column);
         if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
@@ -263,7 +264,8 @@ void TQVMldTeilnehmerForm::BuildClubView() {
                                       GetUserLocale().CurrencyDecimals, true)
                         : QString();
     };
-    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        changed(column);
         if (column.FieldName() == Club::ClubNr) istNrVorgeschlagen_ = false;
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };

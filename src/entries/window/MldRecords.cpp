@@ -170,6 +170,14 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 // couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
+    const int wasVakant = alt.ClubNr == VakantClubNr;
+    const int isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+    if (wasVakant || isVakant) {
+        QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
+        vakant[alt.KatNr] += wasVakant;
+        vakant[katNr] -= isVakant;
+        FolgeVakant(KatDB, WorkDB, vakant);
+    }
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {

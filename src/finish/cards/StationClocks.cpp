@@ -12,16 +12,6 @@ static constexpr int ManyErrors = 5;
 static constexpr int ManyCards = 10; // more than somebody reads to try the reader
 static constexpr int ReaderNr = -2;  // this PC, among the codes of the stations
 
-bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
-    constexpr int HalfDay = 12 * 3600;
-    const TRaceDay race(wk);
-    const QDateTime begin = race.Nullzeit();
-    if (!begin.isValid() || now < begin) return false;
-    const bool isLong = wk.ChipOptions.WKDauerSI == WKDauerUeber24h;
-    return !race.IsRaceTime(now) ||
-           (!isLong && now.date() > begin.date() && now >= begin.addSecs(HalfDay));
-}
-
 QString OtherDateText(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
@@ -92,8 +82,9 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
         }
     }
     // Before the race people rehearse. Once it is over each card may change a result.
-    const bool isOver = IsRaceOver(*AktWK(), card.LeseZeit);
-    const bool isRehearsal = !isOver && !TRaceDay(*AktWK()).IsRaceTime(card.LeseZeit);
+    const TRaceDay race(*AktWK());
+    const bool isOver = race.IsOver(card.LeseZeit);
+    const bool isRehearsal = !isOver && !race.IsRaceTime(card.LeseZeit);
     if (isOver ? !std::exchange(isOverTold_, true) : isRehearsal && ++rehearsed_ == ManyCards) {
         lines += OtherDateText(*AktWK());
     }

@@ -16,10 +16,7 @@ TClockErrors ClockErrorsOf(const TChipSatz& card); // a checked one
 
 struct TStoredCard;
 
-// It is a day behind that of the race, and another event may be on. A race in the night isn't over
-// at midnight.
-bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
-// That cards count for it all the same; translated.
+// That cards count for a race of another day all the same; translated.
 QString OtherDateText(const TQVWKDaten& wk);
 
 class TStationClocks {

@@ -126,7 +126,7 @@ void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
     if (!self || !ChipTreiber) return;
     isConnecting_ = false;
     if (!isOnline) {
-        const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+        const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
         ChipTreiber->ClosePort();
         return ShowOffline(error.isEmpty() ? ChipTreiber->GetChipFehlerText(code) : error);
     }
@@ -197,7 +197,7 @@ QString TQVZielChipsLesenForm::HolderText(int chipNr) {
 // A card that was pulled out too early leaves the reader as it is.
 void TQVZielChipsLesenForm::ChipTreiberError() {
     if (isConnecting_) return;
-    const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
     if (code == ChipFehler::Keiner) return;
     const QString text = ChipTreiber->GetChipFehlerText(code);
     const int chipNr = std::exchange(ChipTreiber->LastErrorChipNr, 0);

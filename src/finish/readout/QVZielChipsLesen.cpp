@@ -1,6 +1,7 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
 #include "data/rules/FormerCards.h"
+#include "data/rules/RaceDay.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
@@ -64,7 +65,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
                      ' ' + QString::number(count));
     }
-    if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
+    if (TRaceDay(*AktWK()).IsOver(QDateTime::currentDateTime())) {
         WriteMessage(ErrorMark + OtherDateText(*AktWK()));
     }
     QString former;

@@ -187,7 +187,7 @@ void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
 // A pulled plug is reported by the port, and again by the next command.
 void TOLChipSIStationenAuslesenForm::ShowDriverError() {
     if (std::exchange(hasFailed_, true)) return;
-    const int code = ChipTreiber->LastErrorCode;
+    const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
     pb_Status->setValue(0);

@@ -73,10 +73,14 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
 // name or number was corrected is still in his record.
 void TTicketQueue::FindRunners() {
     TKarteiTable& runners = TeilnStDB();
-    for (const TTicket& ticket : std::exchange(SchnellwListe, {})) {
+    QList<TTicket> found;
+    for (const TTicket& ticket : std::as_const(SchnellwListe)) {
         const int idNr = FollowRunner(ticket.Laeufer, ticket.IdNr, runners);
-        if (idNr >= 0) AddSchnellwertung({idNr, TLaeufer(runners)});
+        if (idNr < 0) continue;
+        const TTicket now{idNr, TLaeufer(runners)};
+        if (!found.contains(now)) found.append(now);
     }
+    SchnellwListe = found;
 }
 
 int TTicketQueue::Count() const {

@@ -44,9 +44,11 @@ QString MissingSettingsVerz() {
 }
 
 TAppCfg::TAppCfg() {
+    constexpr int Deutsch = 2, English = 3; // columns of the text table
+    const bool isGerman = QLocale::system().language() == QLocale::German;
     // clang-format off
     AddSettings({
-        {"General", "Language", &Sprache, sgGeneral, 3},
+        {"General", "Language", &Sprache, sgGeneral, isGerman ? Deutsch : English},
         {"General", "ResultType", &ErgAnzTyp, sgGeneral},
         {"General", "ResultNum", &ErgAnz, sgGeneral},
         {"General", "HideMainLeftDockPanel", &HideMainLeftDockPanel, sgReadOnly, true},

@@ -39,11 +39,6 @@ constexpr char HeldUp[] = "In '%1' ist etwas nicht gespeichert. Die Verbindung z
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
-    {KARTEI_HEADERCORRUPT, Corrupt},
-    {KARTEI_FILECORRUPT, Corrupt},
-    {KARTEI_MEMOCORRUPT, Corrupt},
-    {KARTEI_INDEXCORRUPT, Corrupt},
-    {KARTEI_BADSIGNATURE, Corrupt},
     {KARTEI_WRITEERR, "Platten-Speicher zu klein"},
     {KARTEI_KEYVIOL, "Indexfehler"},
     {KARTEI_TABLEOPEN, Exclusive},
@@ -60,8 +55,6 @@ constexpr TErrorMessage Messages[] = {
     {KARTEI_OSENOENT, "Datei nicht gefunden"},
     {KARTEI_OSENOMEM, "Zuwenig RAM-Speicher"},
     {KARTEI_OSENODEV, "Laufwerk nicht bereit"},
-    {KARTEI_OSEBADF, Unreachable}, // the system has closed the file with the connection
-    {KARTEI_OSUNKNOWN, Unreachable},
     {KARTEI_OLDVERSION, "Alte Kartei-Version.\\\\nVersuchen Sie die Reparatur-Funktion."},
     {KARTEI_CANNOTLOADLDDRV,
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
@@ -92,18 +85,26 @@ bool IsOutOfReach(const EKarteiEngineError& error) {
     return !isFull && (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF);
 }
 
+// The system closes files with the connection.
+bool IsAway(const EKarteiEngineError& error) {
+    return error.ErrorCode == KARTEI_OSEBADF || error.ErrorCode == KARTEI_OSUNKNOWN ||
+           IsOutOfReach(error);
+}
+
+bool IsCorrupt(std::uint16_t code) {
+    return code == KARTEI_HEADERCORRUPT || code == KARTEI_FILECORRUPT ||
+           code == KARTEI_MEMOCORRUPT || code == KARTEI_INDEXCORRUPT || code == KARTEI_BADSIGNATURE;
+}
+
 QString MessageOf(const EKarteiEngineError& error) {
-    if (IsOutOfReach(error)) return Unreachable;
+    if (IsAway(error)) return Unreachable;
+    if (IsCorrupt(error.ErrorCode)) return Corrupt;
     for (const TErrorMessage& message : Messages) {
         if (message.Code == error.ErrorCode) return message.Text;
     }
     const QString details = error.Names.Message.empty() ? QString::fromUtf8(error.what())
                                                         : FromAnsi(error.Names.Message);
     return QString("%1 %2\n%3").arg(MLText("Fehlercode")).arg(error.ErrorCode).arg(details);
-}
-
-bool IsAway(const EKarteiEngineError& error) {
-    return MessageOf(error) == Unreachable;
 }
 
 bool IsLockConflict(const EKarteiEngineError& error) {
@@ -118,7 +119,7 @@ QString KarteiErrorText(const EKarteiEngineError& error) {
 
 // A read error without a cause in the system is a file that ends too early.
 bool NeedsRepair(const EKarteiEngineError& error) {
-    return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION ||
+    return IsCorrupt(error.ErrorCode) || error.ErrorCode == KARTEI_OLDVERSION ||
            (error.ErrorCode == KARTEI_READERR && !IsOutOfReach(error));
 }
 

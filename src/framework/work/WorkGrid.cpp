@@ -15,6 +15,10 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
     if (&view == tvWorkGridDB) ConnectGrid();
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { tvWorkGridDBEditKeyDown(e, handled); };
     view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        SetSpalteFehler(column, {}); // it is being put right
+        changed(column);
+    };
     SortByNames(view);
     view.OnFilterPopup = [this](TZNGridColumn& column) {
         filterColumn_ = &column;

@@ -51,6 +51,13 @@ void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
     DropLostCells();
     auto mark = std::find_if(cells_.begin(), cells_.end(),
                              [&](const TCellMark& cell) { return cell.Column == &column; });
+    if (text.isEmpty()) {
+        if (mark == cells_.end()) return;
+        mark->Panel->hide();
+        mark->Panel->deleteLater();
+        cells_.erase(mark);
+        return;
+    }
     if (mark == cells_.end()) {
         cells_.push_back({new TZNFehlerHintPanel(column.View().Site()), &column});
         mark = cells_.end() - 1;

@@ -9,7 +9,7 @@ public:
     explicit TWorkMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
-    // The same; a cell has one mark, the last one.
+    // The same; a cell has one mark, the last one. An empty text takes it away.
     void SetSpalteFehler(TZNGridColumn& column, const QString& text);
     void ClearFehler();
     // Beeps, goes to the first mark and aborts; nothing without one.

@@ -261,7 +261,7 @@ void TQVSpMonOnlineClientForm::TellDeviceError(const QString& text) {
 
 void TQVSpMonOnlineClientForm::ChipTreiberError() {
     if (isAskingStation_) return;
-    const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
     if (code == ChipFehler::Lesen) {
         ReadError(ChipTreiber->GetChipFehlerText(code) + "  " + GetTimeText());
     } else if (code != ChipFehler::Keiner) {

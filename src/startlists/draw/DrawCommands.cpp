@@ -176,7 +176,7 @@ void TQVStlErstellenKatForm::miStlStartNrKatClick() {
 
 void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
     CheckStill([this] { return CanChangeKat(); });
-    if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn));
+    if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn, *AktKat()));
     const int firstNr = AskFirstNr(miStlVerschiebenKat, AktKat()->FirstNr());
     CheckStill([this] { return CanChangeKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {

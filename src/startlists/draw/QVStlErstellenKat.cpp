@@ -21,7 +21,7 @@ constexpr int StatusImageSize = 16;
 // By TStlStatus.
 constexpr int StatusImages[] = {StlImage::OK,    StlImage::Warning, StlImage::Nothing,
                                 StlImage::Error, StlImage::Finish,  StlImage::Clock,
-                                StlImage::Error};
+                                StlImage::Error, StlImage::Warning};
 
 TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
     const auto number = [](int nr) { return nr > 0 ? QString::number(nr) : QString(); };
@@ -35,9 +35,9 @@ TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
             .Count = check.Numbered};
 }
 
-void Shade(TZNCustomEdit* edit, bool isWrong) {
-    if (isWrong) {
-        edit->SetReadOnlyColor(Look::Error, 255);
+void Shade(TZNCustomEdit* edit, const QColor& ground) {
+    if (ground.isValid()) {
+        edit->SetReadOnlyColor(ground, 255);
     } else {
         edit->SetReadOnlyOptionsWhite();
     }
@@ -82,8 +82,9 @@ void TQVStlErstellenKatForm::BuildClassList() {
                            {Kat::KatKurz, "Kategorie", 100},
                            {StatusColumn, " ", 28, cvShown, ftInteger}});
     tvAuswKat->Column(Kat::KatKurz).SetSortOrder(soAscending);
-    tvAuswKat->Column(StatusColumn).OnGetDisplayText = [](TGridRecord, QString& text) {
-        text = MLText(StlStatusText(static_cast<TStlStatus>(text.toInt()))); // as a hint
+    tvAuswKat->Column(StatusColumn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
+        const TStartKat* kat = field_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
+        text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : ""; // as a hint
     };
     tvAuswKat->OnDrawCell = [this](QPainter& canvas, TGridCell& cell) {
         if (cell.Column->FieldName() != StatusColumn) return;
@@ -165,7 +166,6 @@ void TQVStlErstellenKatForm::BuildPanel() {
     row->insertLayout(row->count() - 1, numbers);
 
     fld_StlStatus = AddControl<TZNTextPanel>(gb_Kat, "fld_StlStatus");
-    fld_StlStatus->SetFill(Look::Error);
     QSizePolicy policy = fld_StlStatus->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // else the views would jump from class to class
     fld_StlStatus->setSizePolicy(policy);
@@ -375,7 +375,6 @@ void TQVStlErstellenKatForm::ShowDetails() {
     const TKatCheck check = AktKat() ? CheckOf(kat) : TKatCheck();
     std::optional<int> plannedLast;
     if (kat.StartNr1 && kat.Vakant) plannedLast = *kat.StartNr1 + kat.CountPlanned() - 1;
-    const int last = IsOverview() || rows_.empty() ? check.Last : rows_.back().StartNr.value_or(-1);
 
     fld_KatKurz->setText(kat.KatKurz);
     fld_Anz->SetValue(AktKat() ? kat.CountEntered() : QVariant());
@@ -386,9 +385,10 @@ void TQVStlErstellenKatForm::ShowDetails() {
     pnStartNr_->setVisible(ByClass());
     fld_StlStartNrClub->setVisible(!ByClass());
 
-    const bool isOff = (last >= 1 && last != plannedLast) || check.Status == stNotDrawn;
-    Shade(fld_Vakant, ByClass() && isOff);
-    Shade(fld_StartNrL, ByClass() && isOff);
-    fld_StlStatus->SetCaption(MLText(StlStatusText(check.Status)));
+    const QColor ground = check.IsMarked ? Look::Error : BoardLook::Unsure;
+    Shade(fld_Vakant, check.Status == stVakant ? ground : QColor());
+    Shade(fld_StartNrL, check.IsMarked ? ground : QColor());
+    fld_StlStatus->SetFill(ground);
+    fld_StlStatus->SetCaption(StlStatusText(check.Status, kat));
     fld_StlStatus->setVisible(check.Status != stOK);
 }

@@ -14,6 +14,7 @@
 #include "data/schema/OLTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
+#include "reports/window/ChosenLabels.h"
 #include "reports/window/LogForm.h"
 #include "startlists/board/LegChoice.h"
 #include "startlists/rules/Neustart.h"
@@ -264,19 +265,14 @@ void TQVRptStlBaseForm::DefineLabelFields() {
     ClubLabelFields(LabelLayout);
 }
 
-// Every line with a record begins a label, which would stay empty for a team without a chosen leg.
 void TQVRptStlBaseForm::WriteLabels() {
-    const QScopedValueRollback lines(ReportWriter.ZeilenListe);
-    const auto isChosen = [this](const TRaceRunner& laeufer) {
-        return IsLegChosen(*fld_SelectLNr, laeufer.Leg());
-    };
-    for (TReportZeile& zeile : ReportWriter.ZeilenListe) {
-        if (zeilen_ != zlStaffeln || zeile.zTyp != rpt_ztLabel) continue;
-        const TRaceTeam* const staffel = Liste().FindStaffel(zeile.IdNr);
-        if (!staffel || std::ranges::none_of(staffel->Runners, isChosen)) {
-            zeile.IdNr = TReportZeile::KeinSatz;
-        }
-    }
+    const TChosenLabels labels(*this, [this](int idNr) {
+        if (zeilen_ != zlStaffeln) return true;
+        const TRaceTeam* const staffel = Liste().FindStaffel(idNr);
+        return staffel && std::ranges::any_of(staffel->Runners, [this](const TRaceRunner& laeufer) {
+                   return IsLegChosen(*fld_SelectLNr, laeufer.Leg());
+               });
+    });
     TStartAuswahlForm::WriteLabels();
 }
 
@@ -311,11 +307,14 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     const TField* const bahn = KatDB.FindField(Kat::BahnNr(lNr));
     if (!bahn || !KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) return;
     if (!bahn->IsNull()) LoadLabelBahn(label, bahn->AsInteger(), BahnenDB, 0);
-    if (zeilen_ == zlLaeufer) replace(style.ZeitText(LabelStart(lNr)), Feld::Startzeit);
+    replace(style.ZeitText(LabelStart(lNr)), Feld::Startzeit);
 }
 
+// Nobody knows when a handover will be.
 int TQVRptStlBaseForm::LabelStart(int lNr) {
-    return ReadLegs(TeilnDB, KatDB)[lNr].Start;
+    const TRaceLeg leg = ReadLegs(TeilnDB, KatDB)[lNr];
+    const bool isPlanned = lNr == 1 || leg.IsFest || ReadKat(KatDB).IsRestartLeg(lNr);
+    return isPlanned ? leg.Start : Zeit::Keine;
 }
 
 // --- Exports ---

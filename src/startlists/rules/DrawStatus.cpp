@@ -1,17 +1,19 @@
 #include "startlists/rules/DrawStatus.h"
 
+#include "framework/basics/ZNML.h"
+
 #include <algorithm>
 
 namespace {
 
 // Below the first one when the class has no range.
 int ExpectedLast(const TStartKat& kat) {
-    return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountPlanned() - 1 : -1;
+    return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountTeams() - 1 : -1;
 }
 
 bool IsFaulty(const TStartKat& kat, const TKatCheck& check) {
-    if (check.Numbered != kat.CountTeams() || check.Numbered != kat.CountPlanned()) return true;
-    return check.First != kat.FirstNr() || check.Last != ExpectedLast(kat);
+    return check.Numbered != kat.CountTeams() || check.First != kat.FirstNr() ||
+           check.Last != ExpectedLast(kat);
 }
 
 std::optional<int> NearestFreeRow(const std::vector<TStartRow>& rows, int to) {
@@ -24,7 +26,7 @@ std::optional<int> NearestFreeRow(const std::vector<TStartRow>& rows, int to) {
 
 } // namespace
 
-QString StlStatusText(TStlStatus status) {
+QString StlStatusText(TStlStatus status, const TStartKat& kat) {
     static constexpr const char* texts[] = {
         "",
         "Diese Kategorie wurde nicht vollstaendig ausgelost",
@@ -33,8 +35,10 @@ QString StlStatusText(TStlStatus status) {
         "Staffeln dieser Kategorie haben bereits Zielzeiten",
         "Fuer diese Kategorie ist keine Startzeit definiert.",
         "Startnummern lueckenhaft oder doppelt vergeben",
+        "Vakantplaetze: %1 geplant, %2 vorhanden. Den Plan aendert \"Startlisten-Organisation\".",
     };
-    return texts[status];
+    const QString text = MLText(texts[status]);
+    return status == stVakant ? text.arg(kat.Vakant.value_or(0)).arg(kat.CountVakant()) : text;
 }
 
 TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckView view) {
@@ -49,11 +53,13 @@ TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckVie
     }
     const bool notDrawn = view == cvTeams ? kat.Teams.empty() : check.Numbered == 0;
     const bool faulty = byClass && IsFaulty(kat, check);
+    const bool isOther = byClass && kat.Vakant && *kat.Vakant != kat.CountVakant();
     check.IsMarked = notDrawn || faulty || hasDouble;
     check.Status = !kat.HasStart() ? stNoStart
                    : kat.HasZiel() ? stFinished
                    : notDrawn      ? stNotDrawn
                    : faulty        ? stFaulty
+                   : isOther       ? stVakant
                                    : stOK;
     if (hasDouble && check.Status != stFinished) check.Status = stDouble;
     return check;

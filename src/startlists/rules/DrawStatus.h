@@ -14,8 +14,9 @@ enum TStlStatus {
     stFinished,
     stNoStart,
     stDouble, // also together with another class
+    stVakant, // the numbers fit, but there are more or fewer vacant places than planned
 };
-QString StlStatusText(TStlStatus status); // native; empty for stOK
+QString StlStatusText(TStlStatus status, const TStartKat& kat); // translated; empty for stOK
 
 struct TKatCheck {
     TStlStatus Status = stOK;

@@ -35,8 +35,8 @@ bool TStartKat::HasZiel() const {
     });
 }
 
-int TStartKat::CountEntered() const {
-    return CountTeams() - static_cast<int>(std::ranges::count_if(Teams, &TStartTeam::IsVakant));
+int TStartKat::CountVakant() const {
+    return static_cast<int>(std::ranges::count_if(Teams, &TStartTeam::IsVakant));
 }
 
 const TStartKat* TStartField::Find(int katNr) const {

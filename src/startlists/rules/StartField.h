@@ -37,7 +37,8 @@ struct TStartKat {
     bool HasZiel() const;                                             // in one of its legs
     int FirstNr() const { return std::max(StartNr1.value_or(0), 0); } // 0 without a range
     int CountTeams() const { return static_cast<int>(Teams.size()); }
-    int CountEntered() const; // without vacant places
+    int CountVakant() const;
+    int CountEntered() const { return CountTeams() - CountVakant(); }
     int CountPlanned() const { return CountEntered() + Vakant.value_or(0); }
 };
 

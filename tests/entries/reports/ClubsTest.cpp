@@ -59,6 +59,25 @@ TEST_F(ReportClubs, LabelsTakeTheWantedAddressesInTurn) {
     EXPECT_FALSE(Label(Altdorf).contains("144.1="));
 }
 
+TEST_F(ReportClubs, NobodyGetsALabelWithoutHisAddress) {
+    struct : TSampleLabel {
+        int Count = 0;
+        void WriteNewLabel() override { ++Count; }
+    } sample;
+    WK.Add("Club", {{"ClubNr", VakantClubNr}, {"Ort", "Vakant"}});
+    auto* form = Open<TQVRptMldClubsForm>();
+    const auto count = [&](int feldId) {
+        form->LabelLayout.FeldListe = {{.FeldId = feldId}};
+        const QScopedValueRollback<ILabelPrint*> printing(form->LabelPrintout, &sample);
+        form->OpenTables();
+        form->WriteLabels();
+        form->CloseTables();
+        return std::exchange(sample.Count, 0);
+    };
+    EXPECT_EQ(count(Feld::Strasse), 1);
+    EXPECT_EQ(count(Feld::Verein), 2); // without an address on it Bern has one too
+}
+
 TEST_F(ReportClubs, ExportsThreeAddresses) {
     Open<TQVRptMldClubsForm>();
     const auto lines = Export({Altdorf});

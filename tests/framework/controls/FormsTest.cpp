@@ -107,7 +107,7 @@ TEST_F(Forms, ModalResults) {
             EXPECT_TRUE(form->isVisible());
             form->MayClose = false;
             form->SetModalResult(mrYes);
-            PostCallAfter(dialog, 10, [&, dialog] {
+            PostCallAfter(dialog, 10, [&] {
                 EXPECT_TRUE(form->isVisible());
                 EXPECT_EQ(form->ModalResult(), mrNone);
                 form->MayClose = true;

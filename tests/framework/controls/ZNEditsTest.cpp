@@ -339,7 +339,8 @@ TEST_F(Edits, Dates) {
     Press(edit, "Ctrl+A", "31.2.2024", "Tab");
     EXPECT_TRUE(edit->hasFocus());
     EXPECT_FALSE(edit->IsValid());
-    EXPECT_EQ(HintOf(edit), "Ungueltige Eingabe");
+    EXPECT_EQ(HintOf(edit),
+              "Ungueltiges Datum, Beispiel: " + QDate::currentDate().toString("dd.MM.yyyy"));
 
     edit->SetDate(QDate(2024, 1, 31));
     Click(edit->RightButton());

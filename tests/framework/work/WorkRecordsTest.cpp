@@ -252,6 +252,7 @@ TEST_F(WorkRecords, RefusedSaveIsForgotten) {
     Press(window, "Altdorf 1", "Enter");
     EXPECT_EQ(Marks(), QStringList("Name schon vorhanden"));
     Press(window, "Neu");
+    EXPECT_EQ(Marks(), QStringList());
     ClickCell(0, "Name");
     EXPECT_EQ(Focused(), 2);
     EXPECT_EQ(Marks(), QStringList(SaveOrReset));

@@ -383,7 +383,10 @@ TEST_F(Status, OfAClass) {
         {"11 13", {}, stFaulty, stOK, true},
         {"12 13", {}, stFaulty, stOK, true},
         {"11 12 -", {}, stFaulty, stOK, true}, // a late entry
-        {"11 12", {{Kat::Vakant, 1}}, stFaulty, stOK, true},
+        {"11 12", {{Kat::Vakant, 1}}, stVakant, stOK, false},
+        {"11 12 13v", {{Kat::Vakant, 0}}, stVakant, stOK, false},
+        {"11 12 13v", {}, stOK, stOK, false}, // nobody has planned any
+        {"11 13", {{Kat::Vakant, 1}}, stFaulty, stOK, true},
         {"11 11 13", {}, stDouble, stDouble, true},
         {"- -", {}, stNotDrawn, stNotDrawn, true},
         {"", {{Kat::Vakant, 2}}, stNotDrawn, stNotDrawn, true},

@@ -182,8 +182,8 @@ TEST_F(StartLists, LabelsAreThoseOfTheChosenLegs) {
     EXPECT_EQ(names(), all);
     const QStringList labels =
         Labels({Feld::Wettkampf, Feld::Staffel, Feld::Verein, Feld::BahnBez, Feld::Startzeit});
-    EXPECT_EQ(labels[1], "Pokal|AK_notclass Bern b|Bern|Lang|10:00:00");
-    EXPECT_EQ(labels[10], "Pokal|OLG Uri d|OLG Uri|Kurz|10:10:00");
+    EXPECT_EQ(labels[1], "Pokal|AK_notclass Bern b|Bern|Lang|11:20:00");
+    EXPECT_EQ(labels[10], "Pokal|OLG Uri d|OLG Uri|Kurz|");
 
     Choose(list->fld_SelectLNr, "F4", "Home", "Down", "Down", "Space", "Down", "Space", "Enter");
     EXPECT_EQ(names(), "b2 c2 a2 ax v2 d2 d3");

@@ -8,16 +8,13 @@
 
 #include <ranges>
 
-// Punches of a chip that lie closer together are of the same runner.
-static constexpr int SameFinish = 3 * Zeit::Minute;
-
 static constexpr int LateForNumber = Zeit::Minute;
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
 static constexpr std::size_t EnoughRows = 100;          // to tell the usual way to the station
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
-           std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameFinish;
+           std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameRun;
 }
 
 // The first row with that finish of a card.

@@ -120,7 +120,7 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
 // The message doesn't say which driver has sent it.
 void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
     const auto tell = [this](TBaseChipTreiber& treiber) {
-        const int code = std::exchange(treiber.LastErrorCode, ChipFehler::Keiner);
+        const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::Keiner);
         if (code != ChipFehler::Keiner) {
             ShowStatus(treiber.GetChipFehlerText(code) + "  " + GetTimeText());
         }
@@ -128,7 +128,7 @@ void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
     };
     if (ZeitnahmeTreiber && tell(*ZeitnahmeTreiber) != ChipFehler::Keiner) SystemBeep(Beep::Error);
     if (isConnecting_) return;
-    const int code = tell(*ChipTreiber);
+    const ChipFehler code = tell(*ChipTreiber);
     if (code == ChipFehler::Keiner) return;
     ConnectByItself([&] {
         if (code != ChipFehler::Lesen) return StartReceiveOnly();

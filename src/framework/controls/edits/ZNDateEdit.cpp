@@ -162,6 +162,11 @@ bool TZNDateEdit::CheckText() {
     return IsValid();
 }
 
+QString TZNDateEdit::TextError() const {
+    const QString today = QDate::currentDate().toString(GetUserLocale().ShortDateFormat);
+    return MLText("Ungueltiges Datum, Beispiel: %1").arg(today);
+}
+
 void TZNDateEdit::KeyPressEvent(QKeyEvent* e) {
     if (e->key() == Qt::Key_Down && e->modifiers() == Qt::AltModifier) {
         DropDown();

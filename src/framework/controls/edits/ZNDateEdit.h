@@ -32,5 +32,6 @@ public:
 protected:
     bool CheckKey(QChar c) override;
     bool CheckText() override;
+    QString TextError() const override;
     void KeyPressEvent(QKeyEvent* e) override;
 };

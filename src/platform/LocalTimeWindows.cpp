@@ -1,0 +1,3 @@
+#include "platform/LocalTime.h"
+
+void KeepTimeZone() {}

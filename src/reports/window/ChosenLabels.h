@@ -1,0 +1,24 @@
+// Labels for some of a report's records only:
+//
+//     const TChosenLabels chosen(*this, [&](int idNr) { return …; });
+//     TListForm::WriteLabels();
+#pragma once
+
+#include "reports/window/BaseReport.h"
+
+#include <QScopedValueRollback>
+
+// Every line with a record begins a label. For a scope the others have none.
+class TChosenLabels {
+public:
+    TChosenLabels(TBaseReportForm& form, const std::function<bool(int idNr)>& isChosen)
+        : lines_(form.ReportWriter.ZeilenListe) {
+        for (TReportZeile& zeile : form.ReportWriter.ZeilenListe) {
+            const bool isLabel = zeile.zTyp == form.rpt_ztLabel && zeile.IdNr >= 0;
+            if (isLabel && !isChosen(zeile.IdNr)) zeile.IdNr = TReportZeile::KeinSatz;
+        }
+    }
+
+private:
+    const QScopedValueRollback<std::vector<TReportZeile>> lines_;
+};
