@@ -399,10 +399,10 @@ TEST_F(Uncleared, NobodyIsBackSoonAfterHisStart) {
 }
 
 TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
-    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
+    ReadDay("21 Sun 51=14:50 52=15:20 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
-    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:20 read=10:25"); // the station is fast
-    EXPECT_EQ(Legs(A, 1), "80");
+    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:07 read=10:25"); // the station is fast
+    EXPECT_EQ(Legs(A, 1), "67");
 }
 
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
