@@ -34,22 +34,15 @@ TCardRun TChipSatz::FindRun() const {
          .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check}};
 }
 
-static bool HasDay(const TStempelRec& punch) {
-    return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
-}
-
-// The last one that tells its day; null when there is none.
-static const TTeilnStempel* LastControl(const TChipSatz& card) {
-    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), HasDay);
-    return last == card.Stempel.rend() ? nullptr : &*last;
-}
-
 // All controls on the card are of former days, and only the finish is of today. Where the controls
 // have a wrong date instead, it follows them closely by the time of day.
 static bool HasOnlyZiel(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
-    const TTeilnStempel* const last = LastControl(card);
-    if (!last || !HasDay(card.ZielStempel)) return false;
+    const auto hasDay = [](const TStempelRec& punch) {
+        return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
+    if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
     // Nearly always the time of day is enough; dates took half of the time of split-time lists.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
@@ -57,26 +50,24 @@ static bool HasOnlyZiel(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Who forgets the finish may still have last week's, which was later in the day. Nothing is read
-// before it was punched, but the clock in the finish may be an hour or two ahead.
-static bool IsZielToCome(const TChipSatz& card) {
-    constexpr int Hour = 3600, Drift = 5 * 60, Way = 30 * Zeit::Minute;
-    const TTeilnStempel* const last = LastControl(card);
-    if (!last || card.ZielStempel.CodeZeit <= last->CodeZeit + Way) return false;
-    const QDateTime control = card.GetMoment(*last), ziel = card.GetMoment(card.ZielStempel);
-    if (!ziel.isValid() || card.LeseZeit < control) return false; // the clock of the PC is slow
-    const auto isHisWith = [&](int hours) {
-        const QDateTime moment = ziel.addSecs(-hours * Hour);
-        return moment >= control.addSecs(-Drift) && moment <= card.LeseZeit.addSecs(Drift);
+// Who forgets the finish may still have last week's. When that was later in the day it seems to be
+// still to come, and so does a control before his own last one. A clock that is ahead stands alone.
+static bool IsZielOfFormerWeek(const TChipSatz& card) {
+    if (card.Stempel.empty()) return false;
+    const TTeilnStempel& last = card.Stempel.back();
+    const auto isToCome = [&](const TStempelRec& punch) {
+        return punch.CodeZeit > last.CodeZeit && punch.CodeZeit < Zeit::Keine &&
+               card.GetMoment(punch) > card.LeseZeit;
     };
-    return ziel > card.LeseZeit && !isHisWith(0) && !isHisWith(1) && !isHisWith(2);
+    return std::ranges::any_of(card.Stempel, isToCome) && isToCome(card.ZielStempel) &&
+           card.GetMoment(last) <= card.LeseZeit;
 }
 
 bool TChipSatz::HasZielStempel() const {
     if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
     const bool isTyped = ZielStempel.CodeTag < 0;
     return isTyped || HasOnlyZiel(*this) ||
-           (!IsZielToCome(*this) && FindRun().HasZiel(GetRealZeit(ZielStempel)));
+           (!IsZielOfFormerWeek(*this) && FindRun().HasZiel(GetRealZeit(ZielStempel)));
 }
 
 TTeilnStempelList TChipSatz::GetAlteStempel() const {

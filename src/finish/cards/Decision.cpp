@@ -104,10 +104,9 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
     }
     constexpr int SoonestReturn = 15 * 60, SlowestPC = 65 * 60;
     const QDateTime first = race.MomentAt(start);
-    // A class may start later than it was to, and nobody has entered that yet.
     const bool wasReadBehind = card.LeseZeit >= first;
-    const bool isSoon =
-        start == katStart && wasReadBehind && card.LeseZeit < first.addSecs(SoonestReturn);
+    // Clocks differ, and a class may start later than anybody has entered yet.
+    const bool isSoon = wasReadBehind && card.LeseZeit < first.addSecs(SoonestReturn);
     if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     if (!LastMoment(card).isValid()) return !wasReadBehind;
     // What is later than the reading is of another week, unless the clock of the PC is slow.

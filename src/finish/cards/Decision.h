@@ -38,7 +38,7 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 // stations, and controls that other races had too. So two of three have to agree: it was read after
 // his start, it was punched between the two, and what was punched is his course. While his start
 // isn't known, that of his class counts. Whoever waits for a mate must have half of the course, and
-// so must everybody soon after the start of his class.
+// so must everybody soon after his start.
 //
 // A card that was only tried gives neither a finish nor a result code. When his start comes or
 // changes it is looked at again (CardRecheck.h). On a day before the race's all are tried. When the

@@ -63,6 +63,18 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
+// Whoever was sent off then and has run with this card was soon at its first control. If the time
+// until then is that of a run, it is the next one's.
+static bool IsBehindRun(const TChipSatz& card, int start) {
+    const auto isOfRun = [](const TTeilnStempel& punch) {
+        return !punch.IsAlt && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto first = std::ranges::find_if(card.Stempel, isOfRun);
+    if (first == card.Stempel.end() || start >= Zeit::Keine) return false;
+    const int begin = card.GetRealZeit(*first);
+    return begin - start > (LastPunch(card) - begin) / 2;
+}
+
 // Only cards that may have been tried are looked at. Those of earlier legs come first: they say
 // when the next runner was sent off.
 void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
@@ -77,10 +89,14 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) continue;
-            const int sentOff = SentOffBy(laeufer);
             const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
-            const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() &&
-                                ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= sentOff;
+            const int read = ZeitOf(laeufer.LeseZeit, day_, nullzeit_);
+            const int latest = SentOffBy(laeufer);
+            const TZielLaeufer* const mate =
+                std::min(ziel, read) < latest ? UnseenMateOf(laeufer) : nullptr;
+            const int sentOff = mate ? Zeit::Keine : latest;
+            const bool isSure =
+                sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
             const bool isRaceTime = race_.IsRaceTime(laeufer.LeseZeit);
             // A mate has run with his card.
             if (isRaceTime && laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) continue;
@@ -93,6 +109,7 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
             if (card == cards->end()) continue; // it has gone since
             card->second.ReservePosten = reserve.ReservePosten;
             card->second.Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
+            if (mate && !IsBehindRun(card->second, SentOffBy(*mate))) continue;
             const int katStart = staffel.Kat ? staffel.Kat->StartZ1 : Zeit::Keine;
             const bool isWaiting = laeufer.Leg() > 1 && sentOff >= Zeit::Keine;
             if (!WasOnlyTried(wk, card->second, katStart, isWaiting)) runs_.insert(laeufer.IdNr);
@@ -155,6 +172,19 @@ int TFinishCheck::CalcSentOffBy(const TZielLaeufer& laeufer) const {
     }
     return std::min(massenstart,
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
+}
+
+// The runner before him, while nobody knows whether that one is back. He may have sent him off long
+// before the mass start. Null when that is known.
+const TZielLaeufer* TFinishCheck::UnseenMateOf(const TZielLaeufer& laeufer) const {
+    if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
+    const TZielLaeufer* unseen = nullptr;
+    for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
+        if (HasDroppedOut(*former)) continue;
+        if (BackAt(*former) < Zeit::Keine) return nullptr;
+        unseen = former;
+    }
+    return unseen;
 }
 
 // Who didn't run was free at his start. Zeit::Keine when nobody knows.

@@ -64,6 +64,7 @@ private:
     int SureStartOf(const TZielLaeufer& laeufer) const;
     int SentOffBy(const TZielLaeufer& laeufer) const;
     int CalcSentOffBy(const TZielLaeufer& laeufer) const;
+    const TZielLaeufer* UnseenMateOf(const TZielLaeufer& laeufer) const;
     int BackAt(const TZielLaeufer& laeufer) const;
     bool CanHaveTakenOver(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;

@@ -124,10 +124,10 @@ public:
         }
         if (owner.IdNr >= 0)
             return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
-        if (holder_ < 0 && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
+        if (!isInReserve_ && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
             return Refused(IsThere, owner.OtherIdNr);
         }
-        if (holder_ < 0 && IsEntered(db_, kept_) && WasTrialOf(kept_)) {
+        if (!isInReserve_ && IsEntered(db_, kept_) && WasTrialOf(kept_)) {
             return Refused(TriedOnly, kept_); // with a number that he has no more
         }
         TInsertedCard inserted = InsertUnknown();

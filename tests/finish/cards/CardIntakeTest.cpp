@@ -389,19 +389,21 @@ TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
-// It is postponed, and nobody has entered that yet.
-TEST_F(Uncleared, NobodyIsBackSoonAfterTheStart) {
+// It may be postponed, and nobody has entered that yet.
+TEST_F(Uncleared, NobodyIsBackSoonAfterHisStart) {
     ReadDay("21 Sun 31=9:58 read=10:10");
     EXPECT_EQ(Legs(B, 1), "-");
     ReadDay("21 Sun 31=10:05 33=10:10 finish=10:12 read=10:13");
     EXPECT_EQ(Legs(B, 1), "12/3");
+    ReadDay("22 Sun check=9:50 read=10:14"); // while his mate came in, by a clock that is fast
+    EXPECT_EQ(Legs(B, 2), "12/3 -");
 }
 
 TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
-    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
+    ReadDay("21 Sun 51=14:50 52=15:20 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
-    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:20 read=10:25"); // the station is fast
-    EXPECT_EQ(Legs(A, 1), "80");
+    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:07 read=10:25"); // the station is fast
+    EXPECT_EQ(Legs(A, 1), "67");
 }
 
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {

@@ -88,6 +88,23 @@ protected:
         chipDB.FieldByName("ChipLesezeit").SetValue(Begin.addSecs(60 * minutes));
         chipDB.Post();
     }
+    // With a finish then, and the controls so many minutes apart before it.
+    void ReadWith(const char* runner, int minutes, const QList<int>& controls, int apart = 1) {
+        PutCard(runner, "31=10:05", [&](TChipSatz& chip) {
+            const auto punch = [&](int codeNr, int zeit) {
+                const QDateTime moment = Begin.addSecs(60 * zeit);
+                return TStempelRec{codeNr, WochenTag(moment.date()), zeit * Zeit::Minute};
+            };
+            chip.ZielStempel = punch(0, minutes);
+            chip.Stempel.clear();
+            int zeit = minutes - apart * int(controls.size());
+            for (const int codeNr : controls) {
+                chip.Stempel.push_back({punch(codeNr, zeit)});
+                zeit += apart;
+            }
+        });
+        Wk.Set("Chip", Runner(runner), {{"ChipLesezeit", Begin.addSecs(60 * minutes + 30)}});
+    }
     QDateTime Begin;
     TQVRptZielReportsPruefenForm* Window = nullptr;
 };
@@ -149,27 +166,14 @@ TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
 // Nobody knows yet when A2 was sent off. The finish that his card has from a practice control is
 // his finish in the tables, and the start of A3.
 TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
-    const auto readWith = [&](const char* runner, int minutes, const QList<int>& controls) {
-        PutCard(runner, "31=10:05", [&](TChipSatz& chip) {
-            const auto punch = [&](int codeNr, int zeit) {
-                const QDateTime moment = Begin.addSecs(60 * zeit);
-                return TStempelRec{codeNr, WochenTag(moment.date()), zeit * Zeit::Minute};
-            };
-            chip.ZielStempel = punch(0, minutes);
-            chip.Stempel.clear();
-            for (const int codeNr : controls)
-                chip.Stempel.push_back({punch(codeNr, minutes - int(controls.size()))});
-        });
-        Wk.Set("Chip", Runner(runner), {{"ChipLesezeit", Begin.addSecs(60 * minutes + 30)}});
-    };
-    readWith("A2", 20, {31});
+    ReadWith("A2", 20, {31});
     Wk.Set("Teiln", A, {RaceField("Ziel2=20"), RaceField("Start3=20")});
     EXPECT_EQ(Missing(), "A1 A3 B1"); // A3 may have been sent off
     Wk.Set("Teiln", A, {RaceField("Ziel1=50"), RaceField("Start2=50")});
     EXPECT_EQ(Missing(), "A2 B1");
 
     // B1 is back, and nobody has noticed. The card of B2 has his course.
-    readWith("B2", 90, {31, 42, 33});
+    ReadWith("B2", 90, {31, 42, 33});
     EXPECT_EQ(Missing(), "A2 B1 B3");
     // It was B1, who had taken that card, and B2 is still out. His finish was also typed.
     Wk.Set("Teiln", B, {RaceField("Ziel1=90"), RaceField("Start2=90")});
@@ -177,6 +181,17 @@ TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
     Wk.Set("Teiln", B, {RaceField("Ziel2=90"), RaceField("Start3=90")});
     Wk.Set("Teiln", B, {RaceField("Ziel1=89:58"), RaceField("Start2=89:58")});
     EXPECT_EQ(Missing(), "A2 B2");
+}
+
+// A2 was sent off after half an hour, and nobody has seen him since. One of the two has run with
+// the card of A3, long before the mass start.
+TEST_F(MissingRunners, WhoIsBackBeforeHisMassStartIsNoMateWithHisCard) {
+    Wk.Set("Kat", 1, {{"NotStartZ13", RaceTime("150")}});
+    Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
+    ReadWith("A3", 90, {31, 32, 33}, 8);
+    EXPECT_EQ(Missing(), "A2 B1 B3");
+    ReadWith("A3", 70, {31, 32, 33}, 11); // the first control after seven minutes: it was A2
+    EXPECT_EQ(Missing(), "A2 A3 B1 B3");
 }
 
 TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllAreOut) {

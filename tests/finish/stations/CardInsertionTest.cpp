@@ -119,6 +119,13 @@ TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
         EXPECT_TRUE(Insert(card, all, LogIdNr::Nobody).startsWith("!!!")) << card;
     }
     EXPECT_EQ(ReserveTeams(), 0);
+
+    // Nor does it take the place of last Wednesday's run.
+    TBaseControlCard old = SimCard("8000011 day=3 31=18:30 finish=19:12");
+    old.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(13, 0));
+    TCardTables db(Wk.Daten());
+    EXPECT_EQ(InsertLoggedCard(db, ToChipSatz(Wk.Daten(), old), all).Stored.Text(), Reserve);
+    EXPECT_EQ(Insert("11 @20-", all, 1), There);
 }
 
 // His number may be another person's: in a log of another PC, or after a backup was restored.
