@@ -34,7 +34,7 @@ protected:
     bool HasRead(int count) {
         return Eventually([&] { return Owner.Reads >= count; });
     }
-    bool HasError(int code) {
+    bool HasError(ChipFehler code) {
         return Eventually([&] { return Owner.Errors > 0; }) &&
                std::exchange(Owner.Errors, 0) == 1 && Driver.LastErrorCode == code;
     }
