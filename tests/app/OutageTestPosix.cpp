@@ -82,7 +82,8 @@ TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
     Press(Entries, "Moser");
     KillOpenFiles();
     Click(speaker->miRefresh);
-    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().contains("offene Eingabe"); }));
+    EXPECT_TRUE(
+        WaitUntil([&] { return speaker->stf_Hint->Caption().contains("nicht gespeichert"); }));
     EXPECT_EQ(Runners->DataSet()->State(), dsEdit);
     AnswerNextBox("Enter");
     Press(Entries, "Esc");

@@ -28,6 +28,7 @@ protected:
     Form* Open() {
         Form* const form = CreateForm<Form>(&Main);
         forms_.push_back(form);
+        read_.erase(form); // one that has gone may have stood there
         form->show();
         SendMsg(form, TAfterVisibleMsg());
         Settle();
@@ -87,5 +88,5 @@ protected:
 
 private:
     std::vector<QPointer<TZNForm>> forms_;
-    std::map<const TBaseReportForm*, std::size_t> read_;
+    std::map<const TZNForm*, std::size_t> read_;
 };
