@@ -6,6 +6,8 @@
 
 QString HandoverDoubt(const TRaceLegs& legs, int lNr, int ziel) {
     const int leg = SplitLNr(lNr).Leg, start = legs[leg].Start;
+    const bool neverCame = legs[leg].Einzel.NCKen == Wertung::NichtAngetreten;
+    if (neverCame && ziel >= Zeit::Keine) return {};
     if (legs[leg].IsUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
     // Of a team that is out only a mass start can give him a time.

@@ -5,5 +5,5 @@
 
 // The runner before has no finish or a later one, or the restart isn't calculated; translated, and
 // empty when all is well. ziel may be none, and lNr that of an extra runner. Nobody waits for the
-// handover of a team that is out.
+// handover of a team that is out, nor does a runner who never came.
 QString HandoverDoubt(const TRaceLegs& legs, int lNr, int ziel);

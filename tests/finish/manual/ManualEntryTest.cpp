@@ -180,6 +180,9 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     AnswerNextBox("Ja"); // his time goes
     Enter(11, 1, "-", 1);
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 - -");
+    NewLines(Window);
+    Enter(11, 4, "-", 1);
+    EXPECT_EQ(NewLines(Window).size(), 1) << "who doesn't start misses no runner before him";
 }
 
 // 3:10 of a stopwatch is ten past three in the night.
