@@ -88,6 +88,7 @@ static QVariantList PersonAt(const TZNGridView& view, TGridRecord record) {
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted) {
     const QVariant focused = view.FocusedValue(IdNr);
+    const int place = view.FocusedRow();
     const QVariantList person = PersonAt(view, view.FocusedRecord());
     {
         const TGridUpdate update(view);
@@ -97,9 +98,15 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
         }
     }
     TGridRecord record = view.FindRecord(IdNr, focused);
-    if (PersonAt(view, record) != person) { // an extra runner has taken the leg over
+    // An extra runner has taken the leg over, or the card has left its reserve place: all of those
+    // bear the same name, and the next one follows.
+    if (PersonAt(view, record) != person) {
+        int nearest = view.RowCount() + place;
         for (int row = 0; row < view.RowCount(); ++row) {
-            if (PersonAt(view, view.RecordAt(row)) == person) record = view.RecordAt(row);
+            const int distance = std::abs(row - place);
+            if (distance >= nearest || PersonAt(view, view.RecordAt(row)) != person) continue;
+            nearest = distance;
+            record = view.RecordAt(row);
         }
     }
     if (record != TGridRecord::None) view.FocusRecord(record);

@@ -174,6 +174,15 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
 }
 
+TEST_F(Corrections, AfterAnAssignedCardTheNextOneIsChosen) {
+    for (const char* card : {"97 31 32 33 @30", "98 31 32 33 @31", "99 31 32 33 @32"}) Read(card);
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    ClickCell(window->tvReserve, 0, "ChipNr");
+    Click(window->miZuordnen);
+    EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098, 8000099");
+    EXPECT_EQ(window->tvReserve->FocusedValue("ChipNr"), 8000098);
+}
+
 TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});

@@ -253,6 +253,14 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Times(), "- 30 41");
 }
 
+TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
+    Punch(11, 5);
+    Take(30);
+    Punch(11, 30);
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+    EXPECT_EQ(Times(), "30 - -");
+}
+
 TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, yesterday});

@@ -105,6 +105,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         }
         if (stored) row = *stored;
         Put(punch, row);
+        if (!row.HasZeit()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
         if (isOwn && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) {
             // It comes for the number, and that may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::Late);
