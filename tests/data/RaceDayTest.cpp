@@ -1,5 +1,7 @@
 #include "data/rules/RaceDay.h"
 
+#include "support/data/TimeZone.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -76,13 +78,7 @@ TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
 
 // At 2:00 of Sunday, 31.03.2024 the clocks of PCs are set to 3:00, and those of stations are not.
 TEST(RaceDay, APCsClockCountsMoments) {
-    const QByteArray former = qgetenv("TZ");
-    const auto reset = qScopeGuard([&] {
-        former.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", former);
-        tzset();
-    });
-    qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
-    tzset();
+    const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     const int night = 22 * Zeit::Stunde;
     const auto at = [](const TRaceDay& race, int day, int hour) {
         return race.ZeitAt({QDate(2024, 3, day), QTime(hour, 0)}) / Zeit::Stunde;

@@ -1,6 +1,7 @@
 #include "RaceDay.h"
 
 #include "ResultChecks.h"
+#include "support/data/TimeZone.h"
 #include "support/framework/Print.h"
 
 #include <QDir>
@@ -8,7 +9,6 @@
 namespace {
 
 constexpr int Legs = TRacePlan::Legs;
-constexpr int Afternoon = 14;             // the hour
 constexpr int PatienceAtStation = 20'000; // ms, then the runner puts his card in again
 constexpr int CardsWithoutFinishPC = 3;   // before somebody switches it on again
 constexpr int EndOfDay = 24 * 3600;
@@ -18,8 +18,7 @@ const QStringList TriedTimes{"10:20:00", "10:25:00"};
 
 // Whenever this runs, the race has been run today. The PCs inherit the zone.
 void MakeItAfternoon() {
-    const int behindUtc = QDateTime::currentDateTimeUtc().time().hour() - Afternoon;
-    qputenv("TZ", "QVT" + QByteArray::number(behindUtc));
+    qputenv("TZ", TTimeZone::OfAfternoon());
     tzset();
 }
 

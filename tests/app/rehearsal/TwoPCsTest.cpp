@@ -8,6 +8,7 @@
 #include "support/chips/SimStation.h"
 #include "support/data/Race.h"
 #include "support/data/RacePunches.h"
+#include "support/data/TimeZone.h"
 
 #include <QTemporaryDir>
 
@@ -344,8 +345,7 @@ private:
 class TOffice : public ProgramTest {
 public:
     TOffice() {
-        const int behindUtc = QDateTime::currentDateTimeUtc().time().hour() - 14;
-        qputenv("TZ", "QVT" + QByteArray::number(behindUtc)); // the race has been run
+        qputenv("TZ", TTimeZone::OfAfternoon()); // the race has been run
         tzset();
         Wk.Daten().ReadWKCfg();
         Wk.Daten().NzDatum = QDate::currentDate().startOfDay();

@@ -5,13 +5,16 @@
 
 #include "chips/card/ChipSatz.h"
 #include "support/chips/Devices.h"
+#include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
 
-class RelayTest : public LogWindowTest {
+// Cards are read now, and one that is read before its runner's start was only tried. So it is always
+// the afternoon, from before the competition is made.
+class RelayTest : TTimeZone, public LogWindowTest {
 protected:
     static constexpr int A = 1, B = 2;
 
-    RelayTest() {
+    RelayTest() : TTimeZone(OfAfternoon()) {
         AddRace(Wk,
                 "H21 AnzL=3 BahnNr1=1 BahnNr2=1 BahnNr3=1\nA - - - StartNr=1\nB - - - StartNr=2");
         for (const auto& [var, second] : {std::pair("A", 32), {"B", 42}}) {
