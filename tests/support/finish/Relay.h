@@ -8,8 +8,8 @@
 #include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
 
-// Cards are read now, and one that is read before its runner's start was only tried. So it is always
-// the afternoon, from before the competition is made.
+// Cards are read now, and one that is read before its runner's start was only tried. So it is
+// always the afternoon, from before the competition is made.
 class RelayTest : TTimeZone, public LogWindowTest {
 protected:
     static constexpr int A = 1, B = 2;
