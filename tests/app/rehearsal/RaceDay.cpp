@@ -22,9 +22,10 @@ void MakeItAfternoon() {
     tzset();
 }
 
-// 11 pm of the day before.
-QString LastEvening() {
-    return "QVT" + QString::number(QDateTime::currentDateTimeUtc().time().hour() + 1);
+// Where it is 11 pm of the day before.
+QByteArray LastEvening() {
+    const QDateTime now = QDateTime::currentDateTime();
+    return "QVT" + QByteArray::number(now.time().hour() + 1 - now.offsetFromUtc() / 3600);
 }
 
 TBaseControlCard CardOf(const TPlanRunner& runner) {

@@ -1,6 +1,7 @@
 #include "RacePC.h"
 
 #include "PCSteps.h"
+#include "support/data/TimeZone.h"
 #include "support/framework/Windows.h"
 
 #include <csignal>
@@ -13,7 +14,10 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto Patience = 300s; // the machine may be very busy
-constexpr char HomeVariable[] = "QV_RACE_PC";
+constexpr char HomeVariable[] = "QV_RACE_PC", ZoneVariable[] = "QV_RACE_ZONE";
+// A clock that is set for the tests shows the same time in each zone in which a program starts. So
+// the PCs start in this one, too, and change to theirs.
+const QByteArray ZoneAtStart = qgetenv("TZ");
 
 // A message is a line: its mark, then its texts with tabs between them.
 const QString AnswerMark = "@answer", NewsMark = "@news";
@@ -58,6 +62,7 @@ void TellNews(const QStringList& news) {
 
 void WorkAsRacePC() {
     qputenv("HOME", qgetenv(HomeVariable));
+    const TTimeZone zone(qgetenv(ZoneVariable));
     testing::UnitTest::GetInstance()->listeners().Append(new TEndAtFailure);
     TPCSteps person;
     for (QStringList order; !(order = NextOrder()).isEmpty();) {
@@ -90,7 +95,7 @@ TRacePC::~TRacePC() {
     Kill();
 }
 
-void TRacePC::SwitchOn(const QString& timeZone) {
+void TRacePC::SwitchOn(const QByteArray& timeZone) {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(HomeVariable, Folder);
     environment.insert("QV_SERIAL_PORTS", PortsFolder());
@@ -98,7 +103,8 @@ void TRacePC::SwitchOn(const QString& timeZone) {
     for (const char* variable : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX", "GTEST_OUTPUT"}) {
         environment.remove(variable);
     }
-    if (!timeZone.isEmpty()) environment.insert("TZ", timeZone);
+    environment.insert(ZoneVariable, timeZone.isEmpty() ? qgetenv("TZ") : timeZone);
+    ZoneAtStart.isEmpty() ? environment.remove("TZ") : environment.insert("TZ", ZoneAtStart);
     process_.setProcessEnvironment(environment);
     const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
     process_.start(QCoreApplication::applicationFilePath(),

@@ -32,7 +32,7 @@ public:
     QString PortsFolder() const { return Folder + "/ports"; }
 
     // In the time zone of this process unless another is named. Waits until the program is ready.
-    void SwitchOn(const QString& timeZone = {});
+    void SwitchOn(const QByteArray& timeZone = {});
     void Kill();
     void Quit(); // by the menu
 
