@@ -19,8 +19,8 @@ constexpr int NumberWidth = 60;
 constexpr int StatusImageSize = 16;
 
 // By TStlStatus.
-constexpr int StatusImages[] = {StlImage::OK,    StlImage::Error,   StlImage::Nothing,
-                                StlImage::Error, StlImage::Finish,  StlImage::Clock,
+constexpr int StatusImages[] = {StlImage::OK,    StlImage::Error,  StlImage::Nothing,
+                                StlImage::Error, StlImage::Finish, StlImage::Clock,
                                 StlImage::Error, StlImage::Warning};
 
 TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
