@@ -414,6 +414,10 @@ TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 1);
     Type("ClubNr", "Altdorf", "Enter");
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0);
+    makeVakant();
+    AnswerNextBox("Ja");
+    Click(window->miDelete);
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0);
     wk.Set("Kat", H21, {{"Vakant", 4}}); // not made yet
     makeVakant();
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 4);

@@ -34,14 +34,12 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     }
     int moved = 0;
     bezahlteVorher_ = ReadBezahlte(*AktWK());
-    const QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
     const TKatStartChange cards(WorkDB, IdNrsOf(WorkDB, dialog->KatNrVon));
-    ChangeStaffeln([&](TStaffelTables& staffeln) {
+    ChangePlaetze([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
-    FolgeVakant(KlKatDB, WorkDB, vakant);
     if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
     cards.Tell();
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");

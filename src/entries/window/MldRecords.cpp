@@ -155,6 +155,12 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     });
 }
 
+void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables&)>& change) {
+    const QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
+    ChangeStaffeln(change);
+    FolgeVakant(KatDB, WorkDB, vakant);
+}
+
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) AdjustSavedTeiln();
     if (&table == &KlKatDB && altKl.KatNr > 0) {
@@ -338,7 +344,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
-    ChangeStaffeln([&](TStaffelTables& staffeln) {
+    ChangePlaetze([&](TStaffelTables& staffeln) {
         if (!staffeln.LocateSeen(team, seen)) return;
         staffeln.DeleteStaffel();
     });

@@ -1,7 +1,6 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
-#include "entries/rules/KatLaeufer.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -95,13 +94,11 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         RefreshData();
         tvTeilnSt->Enter(); // people know that the place has new runners
     });
-    const QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
-    ChangeStaffeln([&](TStaffelTables& staffeln) {
+    ChangePlaetze([&](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
         const bool isThere =
             staffeln.LocateSeen(team, seen) &&
             kat.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         if (isThere) SetVakant(staffeln, kat);
     });
-    FolgeVakant(KatDB, WorkDB, vakant);
 }

@@ -200,6 +200,8 @@ protected:
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
+    // The same, where teams and with them vacant places come or go.
+    void ChangePlaetze(const std::function<void(TStaffelTables& staffeln)>& change);
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
     void AdjustSavedTeiln();

@@ -19,8 +19,8 @@ constexpr int NumberWidth = 60;
 constexpr int StatusImageSize = 16;
 
 // By TStlStatus.
-constexpr int StatusImages[] = {StlImage::OK,    StlImage::Warning, StlImage::Nothing,
-                                StlImage::Error, StlImage::Finish,  StlImage::Clock,
+constexpr int StatusImages[] = {StlImage::OK,    StlImage::Error,  StlImage::Nothing,
+                                StlImage::Error, StlImage::Finish, StlImage::Clock,
                                 StlImage::Error, StlImage::Warning};
 
 TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
@@ -374,7 +374,7 @@ void TQVStlErstellenKatForm::ShowDetails() {
     const TStartKat& kat = AktKat() ? *AktKat() : none;
     const TKatCheck check = AktKat() ? CheckOf(kat) : TKatCheck();
     std::optional<int> plannedLast;
-    if (kat.StartNr1 && kat.Vakant) plannedLast = *kat.StartNr1 + kat.CountPlanned() - 1;
+    if (kat.StartNr1) plannedLast = *kat.StartNr1 + kat.CountPlanned() - 1;
 
     fld_KatKurz->setText(kat.KatKurz);
     fld_Anz->SetValue(AktKat() ? kat.CountEntered() : QVariant());
@@ -386,8 +386,9 @@ void TQVStlErstellenKatForm::ShowDetails() {
     fld_StlStartNrClub->setVisible(!ByClass());
 
     const QColor ground = check.IsMarked ? Look::Error : BoardLook::Unsure;
-    Shade(fld_Vakant, check.Status == stVakant ? ground : QColor());
-    Shade(fld_StartNrL, check.IsMarked ? ground : QColor());
+    const bool isOther = check.Status == stVakant;
+    Shade(fld_Vakant, isOther ? ground : QColor());
+    Shade(fld_StartNrL, isOther || check.IsMarked ? ground : QColor());
     fld_StlStatus->SetFill(ground);
     fld_StlStatus->SetCaption(StlStatusText(check.Status, kat));
     fld_StlStatus->setVisible(check.Status != stOK);

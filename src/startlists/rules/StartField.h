@@ -39,7 +39,7 @@ struct TStartKat {
     int CountTeams() const { return static_cast<int>(Teams.size()); }
     int CountVakant() const;
     int CountEntered() const { return CountTeams() - CountVakant(); }
-    int CountPlanned() const { return CountEntered() + Vakant.value_or(0); }
+    int CountPlanned() const { return CountEntered() + Vakant.value_or(CountVakant()); }
 };
 
 struct TStartField {

@@ -721,6 +721,15 @@ TEST_F(EntryImport, ExchangedNumbersKeepTheirMaps) {
     EXPECT_EQ(WK.Value("TeilnSt", 3, "Var"), "A");
 }
 
+TEST_F(EntryImport, AVacantPlaceThatATeamTakesIsNoLongerPlanned) {
+    WK.Set("Kat", 1, {{"Vakant", 1}});
+    WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 7}, {"ClubNr", 0}});
+    Import(Lines(Line({{2, "7"}, {16, "Cham"}})), iaUpdate);
+    EXPECT_THAT(Records("Teiln", {"StartNr", "ClubNr"}), ElementsAre("7|1"));
+    EXPECT_EQ(WK.Value("Kat", 1, "Vakant"), 0);
+}
+
 TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
     for (const char* bahn : {"Lang", "Kurz"}) {
         WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});

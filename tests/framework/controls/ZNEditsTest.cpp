@@ -340,7 +340,7 @@ TEST_F(Edits, Dates) {
     EXPECT_TRUE(edit->hasFocus());
     EXPECT_FALSE(edit->IsValid());
     EXPECT_EQ(HintOf(edit),
-              "Ungueltiges Datum, Beispiel: " + QDate::currentDate().toString("dd.MM.yyyy"));
+              "Ungueltiges Datum, Beispiel: " + QDate::currentDate().toString("31.12.yyyy"));
 
     edit->SetDate(QDate(2024, 1, 31));
     Click(edit->RightButton());

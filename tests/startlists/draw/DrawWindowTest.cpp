@@ -63,6 +63,7 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
 
     // The class of the focused cell is meant, also for the list.
     ClickCell(window->tvOrg, 1);
+    EXPECT_EQ(window->fld_StartNrL->text(), "103"); // nobody has planned vacant places there
     AnswerNumber("104");
     Run(window->miStlVerschiebenKat);
     EXPECT_EQ(SortedNumbers(H21), "104 105 106");

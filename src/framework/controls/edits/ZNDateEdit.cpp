@@ -162,9 +162,11 @@ bool TZNDateEdit::CheckText() {
     return IsValid();
 }
 
+// The example shows which number is the day.
 QString TZNDateEdit::TextError() const {
-    const QString today = QDate::currentDate().toString(GetUserLocale().ShortDateFormat);
-    return MLText("Ungueltiges Datum, Beispiel: %1").arg(today);
+    const QDate lastDay(QDate::currentDate().year(), 12, 31);
+    return MLText("Ungueltiges Datum, Beispiel: %1")
+        .arg(lastDay.toString(GetUserLocale().ShortDateFormat));
 }
 
 void TZNDateEdit::KeyPressEvent(QKeyEvent* e) {
