@@ -106,6 +106,25 @@ TEST(RaceDay, APCsClockCountsMoments) {
     }
 }
 
+// The hour that the clocks leave out, and the one that they have twice, are hours of the race.
+TEST(RaceDay, ThroughTheNightOfTheClockChangeTimesAreThoseOfStations) {
+    const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+    const int night = 22 * Zeit::Stunde;
+    for (const auto& [saturday, ahead] :
+         {std::pair(QDate(2024, 3, 30), -3600), std::pair(QDate(2024, 10, 26), 3600)}) {
+        const TRaceDay race(saturday, night, false);
+        for (int minutes = -60; minutes < 12 * 60; minutes += 30) {
+            const QDateTime moment = race.Nullzeit().addSecs(minutes * 60);
+            const int zeit = minutes * Zeit::Minute;
+            EXPECT_EQ(race.RealZeitAt(moment), zeit) << minutes;
+            EXPECT_EQ(race.MomentAt(zeit), moment) << minutes;
+        }
+        const QDateTime morning(saturday.addDays(1), QTime(8, 0));
+        EXPECT_EQ(race.StationsAhead(morning), ahead);
+        EXPECT_EQ(TRaceDay(saturday, night, true).StationsAhead(morning), 0); // people set them
+    }
+}
+
 TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
     const int typed = 4 * Zeit::Stunde + 6 * Zeit::Minute; // 14:06
     const QDateTime now = Moment("13 15:00");

@@ -40,8 +40,13 @@ public:
     // meanwhile. A long race has days; else, and on another day than the race's, it is the first
     // such time of day behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
+    // The same with the real day: below zero before the zero time. Zeit::Keine without a day.
+    int RealZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
+    // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
+    // an hour after such a night's change, else 0. What stations and PCs say is compared with it.
+    int StationsAhead(const QDateTime& moment) const;
     // A time of day by which people or a device have named one: in a long race it is the last such
     // one before now, or the first one behind that start.
     int WithDay(int zeit, int start = Zeit::Keine,
@@ -65,7 +70,7 @@ private:
     QDate day_;
     int nullzeit_;
     bool isLong_;
-    bool goesByClock_ = false;
+    bool runsThroughChange_ = false;              // of the clocks
     QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
 };
 

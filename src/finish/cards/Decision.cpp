@@ -110,7 +110,9 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
     if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     if (!LastMoment(card).isValid()) return !wasReadBehind;
     // What is later than the reading is of another week, unless the clock of the PC is slow.
-    const bool wasPunchedBehind = LastMoment(card, card.LeseZeit.addSecs(SlowestPC)) >= first;
+    const QDateTime latest = card.LeseZeit.addSecs(race.StationsAhead(card.LeseZeit) + SlowestPC);
+    const bool wasPunchedBehind =
+        LastMoment(card, latest) >= first.addSecs(race.StationsAhead(first));
     return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 
