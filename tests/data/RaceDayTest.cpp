@@ -94,6 +94,11 @@ TEST(RaceDay, APCsClockCountsMoments) {
     EXPECT_EQ(at(longRace, 31, 23), 25);
     EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
+    // So is a chase in the morning after a race in the afternoon.
+    const TRaceDay chase(QDate(2024, 3, 30), 14 * Zeit::Stunde, false);
+    EXPECT_EQ(at(chase, 31, 10), 20);
+    EXPECT_EQ(chase.MomentAt(20 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(10, 0)));
+
     // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
     for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {
         for (const int nullzeit : {0, 9}) {

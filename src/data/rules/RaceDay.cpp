@@ -5,6 +5,7 @@
 static constexpr int HalfDay = 12 * 3600;       // seconds
 static constexpr int ClockTolerance = 3 * 3600; // when a race begins soon after midnight
 static constexpr int DaysOfWeek = 7;
+static constexpr int Evening = 17 * Zeit::Stunde; // whoever begins later runs in the dark
 
 TRaceDay::TRaceDay(const TQVWKDaten& wk)
     : TRaceDay(wk.NzDatum.date(), wk.NullZeit, wk.ChipOptions.WKDauerSI == WKDauerUeber24h) {}
@@ -18,9 +19,8 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
-    const int offset = null_.offsetFromUtc();
-    runsThroughChange_ = !isLong && offset != end_.offsetFromUtc() &&
-                         offset == day.addDays(1).startOfDay().offsetFromUtc();
+    runsThroughChange_ =
+        !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
 }
 
 int TRaceDay::StationsAhead(const QDateTime& moment) const {
@@ -28,9 +28,12 @@ int TRaceDay::StationsAhead(const QDateTime& moment) const {
     return null_.offsetFromUtc() - moment.offsetFromUtc();
 }
 
+int TRaceDay::PunchedAt(const QDateTime& moment) const {
+    return TWKZeit().Init(moment, SSMMSSHH, day_, nullzeit_).Wert;
+}
+
 int TRaceDay::RealZeitAt(const QDateTime& moment) const {
-    const int byClock = TWKZeit().Init(moment, SSMMSSHH, day_, nullzeit_).Wert;
-    return AddWKZeit(byClock, StationsAhead(moment) * Zeit::Sekunde);
+    return AddWKZeit(PunchedAt(moment), StationsAhead(moment) * Zeit::Sekunde);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
