@@ -94,6 +94,11 @@ TEST(RaceDay, APCsClockCountsMoments) {
     EXPECT_EQ(at(longRace, 31, 23), 25);
     EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
+    // So is a chase in the morning after a race in the afternoon.
+    const TRaceDay chase(QDate(2024, 3, 30), 14 * Zeit::Stunde, false);
+    EXPECT_EQ(at(chase, 31, 10), 20);
+    EXPECT_EQ(chase.MomentAt(20 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(10, 0)));
+
     // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
     for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {
         for (const int nullzeit : {0, 9}) {
@@ -103,6 +108,25 @@ TEST(RaceDay, APCsClockCountsMoments) {
             EXPECT_EQ(race.ZeitAt(halfPastTen), zeit);
             EXPECT_EQ(race.MomentAt(zeit), halfPastTen);
         }
+    }
+}
+
+// The hour that the clocks leave out, and the one that they have twice, are hours of the race.
+TEST(RaceDay, ThroughTheNightOfTheClockChangeTimesAreThoseOfStations) {
+    const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+    const int night = 22 * Zeit::Stunde;
+    for (const auto& [saturday, ahead] :
+         {std::pair(QDate(2024, 3, 30), -3600), std::pair(QDate(2024, 10, 26), 3600)}) {
+        const TRaceDay race(saturday, night, false);
+        for (int minutes = -60; minutes < 12 * 60; minutes += 30) {
+            const QDateTime moment = race.Nullzeit().addSecs(minutes * 60);
+            const int zeit = minutes * Zeit::Minute;
+            EXPECT_EQ(race.RealZeitAt(moment), zeit) << minutes;
+            EXPECT_EQ(race.MomentAt(zeit), moment) << minutes;
+        }
+        const QDateTime morning(saturday.addDays(1), QTime(8, 0));
+        EXPECT_EQ(race.StationsAhead(morning), ahead);
+        EXPECT_EQ(TRaceDay(saturday, night, true).StationsAhead(morning), 0); // people set them
     }
 }
 

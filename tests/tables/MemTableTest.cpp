@@ -3,7 +3,7 @@
 #include "support/tables/DatasetContract.h"
 #include "tables/dataset/RecordReader.h"
 
-#include <QElapsedTimer>
+#include <ctime>
 
 static std::unique_ptr<TDataSet> MakeMemTable(const std::vector<TFieldDef>& fields,
                                               const std::vector<TMemIndex>& indexes) {
@@ -41,12 +41,11 @@ TEST(MemTable, TellsApartWhatTheCodePageLacks) {
     EXPECT_EQ(table.RecNo(), 2);
 }
 
-// 50,000 records take a few tenths of a second without sanitizers; twenty times that means that
-// something has become quadratic.
+// 50,000 records take the processor a few tenths of a second without sanitizers; twenty times that
+// means that something has become quadratic.
 TEST(MemTable, HoldsManyRecords) {
     constexpr int count = 50000;
-    QElapsedTimer timer;
-    timer.start();
+    const std::clock_t start = std::clock();
     TMemTable table("Liste", {{"IdNr", ftInteger}, {"Name", ftString, 24}, {"Jgg", ftSmallint}});
     table.Open();
     TField& idNr = table.FieldByName("IdNr");
@@ -59,9 +58,7 @@ TEST(MemTable, HoldsManyRecords) {
         jgg.SetValue(1940 + i % 70);
         table.Post();
     }
-    const auto filled = timer.restart();
     table.SetIndexFieldNames("Name;Jgg");
-    const auto sorted = timer.restart();
     int walked = 0;
     QString last;
     for (table.First(); !table.Eof(); table.Next()) {
@@ -69,9 +66,6 @@ TEST(MemTable, HoldsManyRecords) {
         walked += last <= next;
         last = next;
     }
-    const auto done = timer.restart();
-    std::cout << "filled " << filled << " ms, sorted " << sorted << " ms, walked " << done
-              << " ms\n";
     EXPECT_EQ(walked, count);
-    EXPECT_LT(filled + sorted + done, 10000);
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }

@@ -5,41 +5,47 @@
 static constexpr int HalfDay = 12 * 3600;       // seconds
 static constexpr int ClockTolerance = 3 * 3600; // when a race begins soon after midnight
 static constexpr int DaysOfWeek = 7;
+static constexpr int Evening = 17 * Zeit::Stunde; // whoever begins later runs in the dark
 
 TRaceDay::TRaceDay(const TQVWKDaten& wk)
     : TRaceDay(wk.NzDatum.date(), wk.NullZeit, wk.ChipOptions.WKDauerSI == WKDauerUeber24h) {}
 
 TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
-    : day_(day), nullzeit_(nullzeit), isLong_(isLong) {
+    : day_(day), nullzeit_(nullzeit >= 0 && nullzeit < Zeit::Tag ? nullzeit : 0), isLong_(isLong) {
     if (!day.isValid()) return;
-    const bool hasNullzeit = nullzeit >= 0 && nullzeit < Zeit::Tag;
-    null_ = hasNullzeit ? QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit * 10))
-                        : day.startOfDay();
+    null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
     // A night race may have the date of its morning by mistake: at midnight it is under way, and
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
-    goesByClock_ = isLong || null_.offsetFromUtc() != day.addDays(1).startOfDay().offsetFromUtc();
+    runsThroughChange_ =
+        !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
 }
 
-// What a clock shows, as a moment that no change of clocks moves.
-static QDateTime ByClock(const QDateTime& moment) {
-    return {moment.date(), moment.time(), Qt::UTC};
+int TRaceDay::StationsAhead(const QDateTime& moment) const {
+    if (!runsThroughChange_ || !IsRaceTime(moment)) return 0;
+    return null_.offsetFromUtc() - moment.offsetFromUtc();
+}
+
+int TRaceDay::PunchedAt(const QDateTime& moment) const {
+    return TWKZeit().Init(moment, SSMMSSHH, day_, nullzeit_).Wert;
+}
+
+int TRaceDay::RealZeitAt(const QDateTime& moment) const {
+    return AddWKZeit(PunchedAt(moment), StationsAhead(moment) * Zeit::Sekunde);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
     if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
-    const qint64 since =
-        goesByClock_ ? ByClock(null_).msecsTo(ByClock(moment)) : null_.msecsTo(moment);
-    const auto zeit = static_cast<int>(since / 10);
+    const int zeit = RealZeitAt(moment);
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
 }
 
 QDateTime TRaceDay::MomentAt(int zeit) const {
     const qint64 since = qint64(zeit) * 10;
-    if (!goesByClock_) return null_.addMSecs(since);
-    const QDateTime shown = ByClock(null_).addMSecs(since);
+    if (runsThroughChange_) return null_.addMSecs(since);
+    const QDateTime shown = QDateTime(null_.date(), null_.time(), Qt::UTC).addMSecs(since);
     return {shown.date(), shown.time()};
 }
 

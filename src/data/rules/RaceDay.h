@@ -35,13 +35,20 @@ public:
     const QDateTime& Nullzeit() const { return null_; } // invalid without a day
 
     // The competition time of a moment at which a PC has taken something. It goes by the clock, as
-    // the starts that people plan do, also those of later days. Only a race of up to 24 hours that
-    // runs through the night of the clock change counts what has gone by: nobody sets the stations
-    // meanwhile. A long race has days; else, and on another day than the race's, it is the first
-    // such time of day behind the zero time.
+    // the starts that people plan do, also those of later days. Only a race of up to 24 hours whose
+    // zero time is in the evening runs through the night: when the clocks change in it, nobody sets
+    // the stations, and what has gone by counts. A long race has days; else, and on another day
+    // than the race's, it is the first such time of day behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
+    // The same with the real day: below zero before the zero time. Zeit::Keine without a day.
+    int RealZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
+    // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
+    // an hour after such a night's change, else 0.
+    int StationsAhead(const QDateTime& moment) const;
+    // As RealZeitAt, of what a station's clock has shown.
+    int PunchedAt(const QDateTime& moment) const;
     // A time of day by which people or a device have named one: in a long race it is the last such
     // one before now, or the first one behind that start.
     int WithDay(int zeit, int start = Zeit::Keine,
@@ -65,7 +72,7 @@ private:
     QDate day_;
     int nullzeit_;
     bool isLong_;
-    bool goesByClock_ = false;
+    bool runsThroughChange_ = false;              // of the clocks
     QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
 };
 

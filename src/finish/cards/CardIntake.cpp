@@ -136,7 +136,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
     stored.IsTrial = WasOnlyTried(db, card);
     // Last week's run on a tried card would tell of wrong clocks.
-    if (!stored.IsTrial || IsEmptyCard(card)) stored.Clocks = ClockErrorsOf(card);
+    if (!stored.IsTrial || IsEmptyCard(card)) stored.Clocks = ClockErrorsOf(db.WK, card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;

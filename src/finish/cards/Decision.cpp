@@ -6,6 +6,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
+#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
 int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel) {
@@ -102,15 +103,18 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
         const int last = LastPunch(card);
         return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
     }
-    constexpr int SoonestReturn = 15 * 60, SlowestPC = 65 * 60;
-    const QDateTime first = race.MomentAt(start);
-    const bool wasReadBehind = card.LeseZeit >= first;
+    constexpr int SoonestReturn = 15 * Zeit::Minute, SlowestPC = 65 * Zeit::Minute;
+    const int read = race.RealZeitAt(card.LeseZeit);
+    const bool wasReadBehind = read >= start;
     // Clocks differ, and a class may start later than anybody has entered yet.
-    const bool isSoon = wasReadBehind && card.LeseZeit < first.addSecs(SoonestReturn);
+    const bool isSoon = wasReadBehind && read < start + SoonestReturn;
     if ((isWaiting || isSoon) && HasFewControls(card)) return true;
-    if (!LastMoment(card).isValid()) return !wasReadBehind;
+    const std::vector<QDateTime> moments = MomentsOf(card);
+    if (moments.empty()) return !wasReadBehind;
     // What is later than the reading is of another week, unless the clock of the PC is slow.
-    const bool wasPunchedBehind = LastMoment(card, card.LeseZeit.addSecs(SlowestPC)) >= first;
+    const bool wasPunchedBehind = std::ranges::any_of(moments, [&](const QDateTime& moment) {
+        return IsInRange(race.PunchedAt(moment), start, read + SlowestPC);
+    });
     return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 

@@ -99,14 +99,13 @@ bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }
 
-QDateTime LastMoment(const TChipSatz& card, const QDateTime& latest) {
+std::vector<QDateTime> MomentsOf(const TChipSatz& card) {
     std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
     punches.push_back(card.ZielStempel);
-    QDateTime last;
+    std::vector<QDateTime> moments;
     for (const TStempelRec& punch : punches) {
         const QDateTime moment = punch.CodeZeit < Zeit::Keine ? card.GetMoment(punch) : QDateTime();
-        if (!moment.isValid() || (latest.isValid() && moment > latest)) continue;
-        if (!last.isValid() || moment > last) last = moment;
+        if (moment.isValid()) moments.push_back(moment);
     }
-    return last;
+    return moments;
 }

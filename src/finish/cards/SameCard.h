@@ -25,8 +25,8 @@ bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 // The competition times of its first and last punch; Zeit::Keine when there is none.
 int FirstPunch(const TChipSatz& card);
 int LastPunch(const TChipSatz& card);
-// When that was, or the last one up to then; invalid where the card can't tell.
-QDateTime LastMoment(const TChipSatz& card, const QDateTime& latest = {});
+// When it was punched, as far as the card can tell.
+std::vector<QDateTime> MomentsOf(const TChipSatz& card);
 
 // Two cards may have been carried together: neither begins after the finish of the other.
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);

@@ -18,7 +18,7 @@ QString OtherDateText(const TQVWKDaten& wk) {
 }
 
 // Nothing is read before it was punched. Who only tries his card has been at the check.
-static std::optional<int> ReaderError(const TChipSatz& card) {
+static std::optional<int> ReaderError(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
     };
@@ -26,11 +26,12 @@ static std::optional<int> ReaderError(const TChipSatz& card) {
     const QDateTime punched =
         card.GetMoment(last == card.Stempel.rend() ? card.CheckStempel : TStempelRec(*last));
     if (!punched.isValid()) return {};
-    const auto since = static_cast<int>(punched.msecsTo(card.LeseZeit) / 10);
+    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationsAhead(card.LeseZeit));
+    const auto since = static_cast<int>(punched.msecsTo(read) / 10);
     return since < -Drift ? since : 0;
 }
 
-TClockErrors ClockErrorsOf(const TChipSatz& card) {
+TClockErrors ClockErrorsOf(const TQVWKDaten& wk, const TChipSatz& card) {
     std::vector<std::pair<int, int>> way; // codes and times
     if (card.Start < Zeit::Keine) way.emplace_back(-1, card.Start);
     for (const TTeilnStempel& punch : card.Stempel) {
@@ -51,7 +52,7 @@ TClockErrors ClockErrorsOf(const TChipSatz& card) {
         const bool fits = zeit >= before - Drift && zeit <= behind + Drift;
         errors[codeNr] = fits ? 0 : zeit - (before + behind) / 2;
     }
-    if (const std::optional<int> error = ReaderError(card)) errors[ReaderNr] = *error;
+    if (const std::optional<int> error = ReaderError(wk, card)) errors[ReaderNr] = *error;
     return errors;
 }
 
@@ -70,7 +71,8 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
             continue;
         station.IsTold = true;
         const QString text =
-            codeNr == ReaderNr ? MLText("Die Uhr dieses PCs geht nach:")
+            codeNr == ReaderNr
+                ? MLText("Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor:")
             : codeNr == ZielCodeNr
                 ? MLText("Die Uhr im Ziel geht falsch:")
                 : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +

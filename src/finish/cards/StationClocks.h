@@ -12,7 +12,7 @@
 // By the codes of the controls that were due, and ZielCodeNr: how far the clock is ahead (or
 // behind, below zero) of those before and after it. 0 when it fits between them.
 using TClockErrors = std::map<int, int>;
-TClockErrors ClockErrorsOf(const TChipSatz& card); // a checked one
+TClockErrors ClockErrorsOf(const TQVWKDaten& wk, const TChipSatz& card); // a checked one
 
 struct TStoredCard;
 

@@ -10,29 +10,18 @@
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
 
 TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
-    : stand_(stand),
-      punches_(wk, stand),
-      race_(wk),
-      day_(wk.NzDatum.date()),
-      nullzeit_(wk.NullZeit),
-      now_(now),
-      isRaceTime_(race_.IsRaceTime(now)) {
+    : stand_(stand), punches_(wk, stand), race_(wk), now_(now), isRaceTime_(race_.IsRaceTime(now)) {
     ReadRuns(wk);
 }
 
 // --- The clock ---
 
-static int ZeitOf(const QDateTime& moment, QDate day, int nullzeit) {
-    return TWKZeit().Init(moment, SSMMSSHH, day, nullzeit).Wert;
-}
-
 bool TFinishCheck::IsPast(int start) const {
-    return start < Zeit::Keine && (!isRaceTime_ || start <= ZeitOf(now_, day_, nullzeit_));
+    return start < Zeit::Keine && (!isRaceTime_ || start <= race_.RealZeitAt(now_));
 }
 
 int TFinishCheck::RunningTime(int start) const {
-    const int now = isRaceTime_ ? ZeitOf(now_, day_, nullzeit_)
-                                : TWKZeit().Init(now_.time(), SSMMSSHH, nullzeit_).Wert;
+    const int now = isRaceTime_ ? race_.RealZeitAt(now_) : race_.ZeitAt(now_);
     const int running = SubWKZeit(now, start);
     return running > 0 ? running : Zeit::Keine;
 }
@@ -90,7 +79,7 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) continue;
             const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
-            const int read = ZeitOf(laeufer.LeseZeit, day_, nullzeit_);
+            const int read = race_.RealZeitAt(laeufer.LeseZeit);
             const int latest = SentOffBy(laeufer);
             const TZielLaeufer* const mate =
                 std::min(ziel, read) < latest ? UnseenMateOf(laeufer) : nullptr;
@@ -191,7 +180,7 @@ const TZielLaeufer* TFinishCheck::UnseenMateOf(const TZielLaeufer& laeufer) cons
 int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return SentOffBy(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
-    if (IsRead(laeufer)) return ZeitOf(laeufer.LeseZeit, day_, nullzeit_);
+    if (IsRead(laeufer)) return race_.RealZeitAt(laeufer.LeseZeit);
     if (!WasSeenAtFinish(laeufer)) return Zeit::Keine;
     return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
 }
@@ -200,7 +189,7 @@ int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsBehind(ziel, laeufer.Start)) return false;
-    if (isRaceTime_ && ziel > ZeitOf(now_, day_, nullzeit_) + ClockTolerance) return false;
+    if (isRaceTime_ && ziel > race_.RealZeitAt(now_) + ClockTolerance) return false;
     const bool isOfOldCard = laeufer.IsChipRead && !punches_.IsOfRace(laeufer.LeseZeit) &&
                              std::abs(laeufer.ChipZiel - ziel) < Zeit::Minute;
     return !isOfOldCard && !punches_.IsZielOfOtherDay(laeufer);

@@ -74,8 +74,6 @@ private:
     const TZielStand& stand_;
     const TSeenPunches punches_;
     const TRaceDay race_;
-    const QDate day_;
-    const int nullzeit_;
     const QDateTime now_;
     const bool isRaceTime_;
     QSet<int> runs_; // IdNrs of runners whose cards show them

@@ -192,7 +192,8 @@ private:
     TChipSatz AsSeen() const {
         TChipSatz seen = card_;
         if (!options_.IsMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
-        if (const QDateTime last = LastMoment(card_); last.isValid()) seen.LeseZeit = last;
+        const std::vector<QDateTime> moments = MomentsOf(card_);
+        if (!moments.empty()) seen.LeseZeit = std::ranges::max(moments);
         return seen;
     }
 

@@ -2,6 +2,8 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/RaceDay.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
@@ -150,10 +152,8 @@ TRaceTexts TRaceForm::Texts() const {
 }
 
 int TRaceForm::Now() const {
-    const TQVWKDaten& wk = *AktWK();
-    return TWKZeit()
-        .Init(QDateTime::currentDateTime(), Texts().Format, wk.NzDatum.date(), wk.NullZeit)
-        .Wert;
+    const int now = TRaceDay(*AktWK()).RealZeitAt(QDateTime::currentDateTime());
+    return CutZeit(now, Texts().Format);
 }
 
 void TRaceForm::SetTitle(const QString& detail) {

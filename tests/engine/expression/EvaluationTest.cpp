@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 namespace kartei {
 namespace {
@@ -444,14 +444,13 @@ TEST(Evaluation, AMillionComparisonsAreQuick) {
         std::memcpy(field.Value.Data(), record, sizeof(std::int32_t));
     };
     const TKarteiEvaluateFieldEvent event = onField;
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock(); // of the processor: the machine may be busy
     for (std::int32_t i = 0; i < 1000000; ++i) {
         EvaluateExprTokens(*tree, reinterpret_cast<const std::uint8_t*>(&i), 0, event);
         found += tree->Value.Get<std::uint16_t>();
     }
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
     EXPECT_EQ(found, 999994);
-    EXPECT_LT(seconds.count(), 2.0); // also with sanitizers
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC); // also with sanitizers
 }
 
 } // namespace

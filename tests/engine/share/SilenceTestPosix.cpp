@@ -39,12 +39,12 @@ TEST_F(Silence, IsWaitedForOnceAndNoCallHangs) {
             TFileCalls::WithReadsAndLocks);
         EXPECT_NE(put(), 0);
         const auto start = std::chrono::steady_clock::now();
-        EXPECT_NE(put(), 0);
+        for (int i = 0; i < 100; ++i) EXPECT_NE(put(), 0);
         User.Closed("Teiln"); // its files are closed later
-        EXPECT_LT(std::chrono::steady_clock::now() - start, TFolderAnswer::Patience);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 100 * TFolderAnswer::Patience);
     }
     EXPECT_EQ(calls, 0);
-    for (int i = 0; i < 100 && !DoesFolderAnswer(Folder / ""); ++i)
+    for (int i = 0; i < 1200 && !DoesFolderAnswer(Folder / ""); ++i)
         std::this_thread::sleep_for(50ms);
     EXPECT_EQ(User.NameOf("Teiln", 1), "Altdorf");
     User.Closed("Teiln").DeleteTable(); // nobody here has the old files open

@@ -425,14 +425,34 @@ TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
     TStationClocks clocks;
     QStringList told;
     for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:30 read=8:35"));
-    EXPECT_EQ(told.join('|'),
-              "Die Uhr dieses PCs geht nach: (-55 min)|Stellen Sie sie, und lesen Sie danach noch "
-              "einmal, was \"Vor dem Lauf gelesen\" ist.");
+    EXPECT_EQ(told.join('|'), "Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor: (-55 "
+                              "min)|Stellen Sie sie, und lesen Sie danach noch "
+                              "einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
     ReadDay(otherFork + "9:22");
     EXPECT_EQ(Legs(A, 1), "-");
     ReadDay(otherFork + "10:27");
     EXPECT_EQ(Legs(A, 1), "20/3");
+}
+
+// Nobody sets the stations then. Who has punched much of another course has run all the same.
+TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
+    const ::TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("360")}});
+    for (const auto& [saturday, read] : {std::pair(QDate(2024, 3, 30), QTime(5, 25)),
+                                         std::pair(QDate(2024, 10, 26), QTime(3, 25))}) {
+        Wk.Daten().NzDatum = saturday.startOfDay();
+        Wk.Daten().NullZeit = 22 * Zeit::Stunde;
+        Wk.Daten().WriteWKCfg(0);
+        ForgetRuns();
+        TBaseControlCard card =
+            SimCard("8000021 day=0 check=3:50 31=4:05 51=4:10 52=4:12 33=4:15 finish=4:20");
+        card.LeseZeit = QDateTime(saturday.addDays(1), read);
+        TStationClocks clocks;
+        for (int i = 0; i < 5; ++i) EXPECT_EQ(clocks.Note(Read(card)).join('|'), "");
+        EXPECT_EQ(Legs(B, 1), "380/3");
+        Wk.Set("Teiln", B, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+    }
 }
 
 // It was set to the day before.

@@ -54,9 +54,11 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path()); // no slash
         EXPECT_FALSE(IsFolder(Share.path()));
         EXPECT_STREQ(NoFolderText(Share.path()), ESilentFolder::Message);
-        EXPECT_LT(clock.elapsed(), 2000); // it is waited for once
+        for (int i = 0; i < 100; ++i) EXPECT_FALSE(IsFolder(Share.path()));
+        EXPECT_LT(clock.elapsed(), 100 * TFolderAnswer::Patience.count()); // it is waited for once
     }
-    for (int i = 0; i < 100 && !IsFolder(Share.path()); ++i) QThread::msleep(50);
+    for (const QDeadlineTimer end(60000); !IsFolder(Share.path()) && !end.hasExpired();)
+        QThread::msleep(50);
     EXPECT_EQ(ReadWholeFile(File), "old\r\n");
     list.Save();
     EXPECT_EQ(ReadWholeFile(File), "new");

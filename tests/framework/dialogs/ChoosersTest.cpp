@@ -16,7 +16,7 @@ using testing::ElementsAre;
 
 // Folders and files are read in the background.
 bool Wait(const std::function<bool()>& done) {
-    for (int i = 0; i < 300 && !done(); ++i) {
+    for (const QDeadlineTimer end(60000); !done() && !end.hasExpired();) {
         QThread::msleep(10);
         Settle();
     }

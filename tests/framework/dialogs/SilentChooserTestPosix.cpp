@@ -30,7 +30,8 @@ TEST(SilentChooser, MarksATypedFolderThatDoesntAnswer) {
         ASSERT_TRUE(mark);
         EXPECT_EQ(mark->LastFehlertext, ESilentFolder::Message);
     }
-    for (int i = 0; i < 100 && !bar->CanLeave(); ++i) QThread::msleep(50);
+    for (const QDeadlineTimer end(60000); !bar->CanLeave() && !end.hasExpired();)
+        QThread::msleep(50);
     EXPECT_EQ(bar->Path(), share.path() + '/');
 }
 

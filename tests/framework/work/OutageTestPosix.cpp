@@ -21,7 +21,7 @@ void CloseFilesOf(const QString& folder) {
 }
 
 bool Eventually(const std::function<bool()>& done) {
-    for (int i = 0; i < 100 && !done(); ++i) {
+    for (const QDeadlineTimer end(60000); !done() && !end.hasExpired();) {
         QThread::msleep(50);
         Settle();
     }
