@@ -319,6 +319,28 @@ std::map<int, TZielCount> TFinishCheck::CountMissing() const {
     return counts;
 }
 
+std::vector<const TZielLaeufer*> TFinishCheck::UnknownCards() const {
+    QSet<int> entered;
+    int firstStart = Zeit::Keine;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        if (staffel.IsReserve()) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            entered << laeufer.ChipNr << laeufer.ChipNrBck;
+            firstStart = std::min(firstStart, laeufer.Start);
+        }
+    }
+    std::vector<const TZielLaeufer*> unknown;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        if (!staffel.IsReserve()) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            const bool isOfRace = laeufer.IsChipRead && race_.IsRaceTime(laeufer.LeseZeit) &&
+                                  ZeitOf(laeufer.LeseZeit, day_, nullzeit_) > firstStart;
+            if (isOfRace && !entered.contains(laeufer.ChipNr)) unknown.push_back(&laeufer);
+        }
+    }
+    return unknown;
+}
+
 // --- Extra runners ---
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg) {

@@ -38,6 +38,9 @@ public:
     static bool IsExpected(const TZielStaffel& staffel);
     TZielMangel MangelOf(const TZielLaeufer& laeufer) const;
     std::map<int, TZielCount> CountMissing() const; // by KatNr, of each class but the reserve class
+    // Cards of the reserve class that were read since the first start, and whose numbers nobody is
+    // entered with. Their runners are back, whoever they are.
+    std::vector<const TZielLaeufer*> UnknownCards() const;
 
     // --- How that is known ---
 

@@ -71,8 +71,24 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
         const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
         for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
+        if (mangel == TZielMangel::Fehlt) WriteUnknownCards();
         WriteBlanks(2);
     }
+}
+
+// Until somebody assigns them nobody can tell whom they take off the list, and who has to be on it.
+void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
+    const auto isMissing = [](const auto& kat) { return kat.second.Fehlen > 0; };
+    if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
+    QStringList cards;
+    for (const TZielLaeufer* laeufer : check_->UnknownCards()) {
+        cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDay(laeufer->LeseZeit));
+    }
+    if (cards.isEmpty()) return;
+    ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:") +
+                          ' ' + cards.join(", "));
+    ReportWriter.WriteLog(MLText("Ihre Laeufer sind zurueck. Die naechsten ihrer Staffeln sind "
+                                 "vielleicht unterwegs und fehlen hier."));
 }
 
 // Of all runners: nobody may read "no errors" while somebody who isn't selected is out.

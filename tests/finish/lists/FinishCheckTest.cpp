@@ -203,6 +203,25 @@ TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllA
     EXPECT_EQ(Missing(), "A2 B1");
 }
 
+TEST_F(MissingRunners, CardsWithAnUnknownNumberAreNamed) {
+    AddRace(Wk, "Reserve AnzL=1 KatNr=11000\nR -\nS -\nT -");
+    const struct {
+        const char* Runner;
+        int Minutes, ChipNr;
+    } cards[] = {{"R1", 40, 8000777}, {"S1", -20, 8000778}, {"T1", 40, 8000011}};
+    for (const auto& [runner, minutes, chipNr] : cards) { // unknown, only tried, and A1's second
+        ReadAt(runner, minutes);
+        Wk.Set("TeilnSt", Runner(runner), {{"ChipNr", chipNr}});
+    }
+    const QString time = Begin.addSecs(40 * 60).toString("HH:mm:ss");
+    EXPECT_THAT(Missing().toStdString(),
+                HasSubstr("zugeordnet: 8000777 (" + time.toStdString() + ") "));
+    for (const int team : {A, B}) {
+        Wk.Set("Teiln", team, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
+    }
+    EXPECT_EQ(Missing(), "");
+}
+
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     ReadAt("A1", -60); // to try the card
     ReadAt("B1", -24 * 60);
