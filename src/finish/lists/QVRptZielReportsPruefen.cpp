@@ -70,13 +70,13 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     for (const auto& [mangel, title] : Sections) {
         const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
-        for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
         if (mangel == TZielMangel::Fehlt) WriteUnknownCards();
+        for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
         WriteBlanks(2);
     }
 }
 
-// Until somebody assigns them nobody can tell whom they take off the list, and who has to be on it.
+// Until somebody assigns them nobody can tell whom they take off the list.
 void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     const auto isMissing = [](const auto& kat) { return kat.second.Fehlen > 0; };
     if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
@@ -87,8 +87,10 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     if (cards.isEmpty()) return;
     ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:") +
                           ' ' + cards.join(", "));
-    ReportWriter.WriteLog(MLText("Ihre Laeufer sind zurueck. Die naechsten ihrer Staffeln sind "
-                                 "vielleicht unterwegs und fehlen hier."));
+    ReportWriter.WriteLog(
+        MLText("Wer damit gelaufen ist, ist zurueck. Hier stehen auch alle, die er "
+               "losgeschickt haben kann."));
+    ReportWriter.WriteLeer();
 }
 
 // Of all runners: nobody may read "no errors" while somebody who isn't selected is out.
