@@ -75,7 +75,8 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
         const bool isFast = station.Sum > 0;
         const QString text =
             codeNr == ReaderNr
-                ? MLText(isFast ? "Die Uhr dieses PCs geht vor:" : "Die Uhr dieses PCs geht nach:")
+                ? MLText(isFast ? "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach:"
+                                : "Die Uhr dieses PCs geht nach:")
             : codeNr == ZielCodeNr
                 ? MLText("Die Uhr im Ziel geht falsch:")
                 : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +

@@ -366,7 +366,7 @@ std::vector<const TZielLaeufer*> TFinishCheck::UnknownCards() const {
         if (!staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             const bool isOfRace = laeufer.IsChipRead && race_.IsRaceTime(laeufer.LeseZeit) &&
-                                  ZeitOf(laeufer.LeseZeit, day_, nullzeit_) > firstStart;
+                                  laeufer.LeseZeit > race_.MomentAt(firstStart);
             if (isOfRace && !entered.contains(laeufer.ChipNr)) unknown.push_back(&laeufer);
         }
     }

@@ -440,9 +440,9 @@ TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain)
     TStationClocks clocks;
     QStringList told;
     for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:28 read=10:30"));
-    EXPECT_EQ(told.join('|'),
-              "Die Uhr dieses PCs geht vor: (60 min)|Stellen Sie sie, und lesen Sie "
-              "danach die Chips noch einmal, die nur ausprobiert wurden.");
+    EXPECT_EQ(told.join('|'), "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach: (60 "
+                              "min)|Stellen Sie sie, und lesen Sie "
+                              "danach die Chips noch einmal, die nur ausprobiert wurden.");
     EXPECT_EQ(Legs(B, 1), "-/3");
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
