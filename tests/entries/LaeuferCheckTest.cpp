@@ -97,6 +97,21 @@ TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     EXPECT_EQ(wk.Count("Chip"), 0);
 }
 
+// Mostly they have tried their cards when it turns out that a number is wrong.
+TEST_F(LaeuferCheck, NobodyIsAskedAboutCardsThatWereOnlyTried) {
+    const QVariant morning = QDateTime(QDate(2024, 5, 12), QTime(9, 30));
+    wk.Set("Chip", 1, {{"ChipLesezeit", morning}});
+    EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "");
+    EXPECT_EQ(Folge, kfChipNr);
+
+    wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    wk.AddTeam("Res", "Reserve", {"Reserve"});
+    wk.Set("TeilnSt", 5, {{"ChipNr", 600}});
+    wk.Add("Chip",
+           {{"IdNr", 5}, {"TbNr", 1}, {"ChipNr", 600}, {"ChipCnt", 1}, {"ChipLesezeit", morning}});
+    EXPECT_EQ(Told(2, {{"ChipNr", 600}}), "");
+}
+
 // Runs aren't moved by a number that is typed.
 TEST_F(LaeuferCheck, TheBoxSaysWhereTheRunWithThatCardStays) {
     struct TTexts : TAnswers {

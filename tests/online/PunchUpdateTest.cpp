@@ -99,6 +99,14 @@ TEST_F(PunchUpdate, ATriedChipDoesntStandForThePunchOfTheRun) {
     }
 }
 
+TEST_F(PunchUpdate, WhatATriedCardHasIsOfNoRun) {
+    Read(1, "31=9:10 32=9:11 finish=9:12", "09:15:00", 21);
+    Read(4, "51=10:05 32=10:10 52=10:15 finish=10:30", "09:20:00", 21); // of last Sunday
+    Read(5, "day=3 31=18:05 42=18:10 33=18:15 finish=18:30", "09:25:00", 21);
+    EXPECT_EQ(Run(), "Manueller Abgleich 0 10:00:00 10:00:00 0/0");
+    EXPECT_THAT(StoredPunches(Wk), testing::IsEmpty());
+}
+
 TEST_F(PunchUpdate, WhatComesDuringARunIsNeitherDoubledNorPassed) {
     Read(1, "31=10:05 32=10:10", "10:31:00");
     Read(4, "31=10:05", "10:32:00");

@@ -77,6 +77,17 @@ TEST_F(RaceTables, AnUpdateReadsOnlyAfterAChange) {
     EXPECT_TRUE(ReadsAgain({.KatNr = 1}));
 }
 
+TEST_F(RaceTables, ACardThatWasOnlyTriedIsNotRead) {
+    AddCard(wk, "A1");
+    const auto isRead = [&](QTime read) {
+        wk.Set("Chip", RaceRunner(wk, "A1"),
+               {{"ChipLesezeit", QDateTime(wk.Daten().NzDatum.date(), read)}});
+        return tables.Read({.WithCards = true}).Teams.begin()->second.Runner(1)->IsChipRead;
+    };
+    EXPECT_FALSE(isRead(QTime(9, 40))); // he starts at 10:00 and is back at 10:30
+    EXPECT_TRUE(isRead(QTime(10, 32)));
+}
+
 // Both tables were changed as often, and so have the same mark.
 TEST_F(RaceTables, ARestoredTableIsReadAgain) {
     namespace fs = std::filesystem;

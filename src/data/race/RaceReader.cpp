@@ -115,17 +115,15 @@ void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
 
 // --- Runners ---
 
-// Dates take most of the time, and a tick of the speaker only asks who has a card.
 QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
-    QStringList fields{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr};
-    if (withDetails) fields << Chip::ChipLesezeit << Chip::ChipZielTag << Chip::ChipZiel;
+    QStringList fields{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr, Chip::ChipLesezeit};
+    if (withDetails) fields << Chip::ChipZielTag << Chip::ChipZiel;
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB, fields); card.Next();) {
         if (card.Value(1).toInt() != 1) continue;
         if (!IsReadCard(card.Value(2).toInt(), card.Value(3).toInt())) continue;
-        TRaceCard& read = cards[card.Value(0).toInt()] = {true};
+        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime()};
         if (!withDetails) continue;
-        read.LeseZeit = card.Value(4).toDateTime();
         read.ZielTag = VarToInt(card.Value(5));
         read.ZielZeit = ZeitOf(card.Value(6));
     }

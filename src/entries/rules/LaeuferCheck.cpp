@@ -7,6 +7,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/rules/Runners.h"
+#include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/FilterText.h"
@@ -53,6 +54,14 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
     return {};
 }
 
+// His card was read, and maybe only tried. On a reserve place that is sure before the race alone.
+bool HasRun(int runner) {
+    TCardTables db(*AktWK());
+    const std::optional<TChipSatz> card = db.LoadCard(runner);
+    if (!card) return false;
+    return !(db.IsReserve() ? WasReadBeforeRace(db, *card) : WasOnlyTried(db, *card));
+}
+
 // Where a run that was read with this card stays; translated, and empty without one. A mate on an
 // earlier leg has handed the card on.
 QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int chipNr) {
@@ -67,7 +76,8 @@ QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
     for (; !cards.Eof(); cards.Next()) {
         if (!IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
             !runners.Locate(TeilnSt::IdNr, cards.FieldByName(Chip::IdNr).Value()) ||
-            !teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
+            !teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value()) ||
+            !HasRun(runners.FieldByName(TeilnSt::IdNr).AsInteger())) {
             continue;
         }
         if (IsReserveTeam(teams)) {
@@ -148,6 +158,7 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
     if (!isRead) return kfLoeschen;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
     if (cardNr == chipNr.Value()) return kfBleibt;
+    if (!HasRun(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return kfChipNr;
     const QString text = MLText(Geaendert) + '\n' +
                          MLText("Sein Lauf bleibt bei ihm, bis \"Chips zuordnen\" ihn verschiebt.");
     if (!check.Frage({}, text, false)) {

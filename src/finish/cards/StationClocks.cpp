@@ -7,7 +7,8 @@
 #include "framework/basics/ZNML.h"
 #include "platform/System.h"
 
-static constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
+static constexpr int Drift = 5 * Zeit::Minute;     // of clocks that have been set
+static constexpr int SoonRead = 15 * Zeit::Minute; // behind the last control
 static constexpr int ManyErrors = 5;
 static constexpr int ManyCards = 10; // more than somebody reads to try the reader
 static constexpr int ReaderNr = -2;  // this PC, among the codes of the stations
@@ -17,7 +18,8 @@ QString OtherDateText(const TQVWKDaten& wk) {
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
 }
 
-// Nothing is read before it was punched. Who only tries his card has been at the check.
+// Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
+// that was read later still. Who only tries his card has been at the check.
 static std::optional<int> ReaderError(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
@@ -28,7 +30,8 @@ static std::optional<int> ReaderError(const TQVWKDaten& wk, const TChipSatz& car
     if (!punched.isValid()) return {};
     const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationsAhead(card.LeseZeit));
     const auto since = static_cast<int>(punched.msecsTo(read) / 10);
-    return since < -Drift ? since : 0;
+    if (since < Zeit::Stunde - Drift) return since < -Drift ? since : 0;
+    return since < Zeit::Stunde + SoonRead ? std::optional(Zeit::Stunde) : std::nullopt;
 }
 
 TClockErrors ClockErrorsOf(const TQVWKDaten& wk, const TChipSatz& card) {
@@ -70,17 +73,21 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
         if (station.IsTold || station.Wrong < ManyErrors || station.Wrong <= station.Right)
             continue;
         station.IsTold = true;
+        const bool isFast = station.Sum > 0;
         const QString text =
             codeNr == ReaderNr
-                ? MLText("Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor:")
+                ? MLText(isFast ? "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach:"
+                                : "Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor:")
             : codeNr == ZielCodeNr
                 ? MLText("Die Uhr im Ziel geht falsch:")
                 : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +
                       ' ' + QString::number(codeNr);
         lines += text + QString(" (%1 min)").arg(station.Sum / station.Wrong / Zeit::Minute);
         if (codeNr == ReaderNr) {
-            lines += MLText("Stellen Sie sie, und lesen Sie danach noch einmal, was \"Vor dem Lauf "
-                            "gelesen\" ist.");
+            lines += MLText(isFast ? "Stellen Sie sie, und lesen Sie danach die Chips noch einmal, "
+                                     "die nur ausprobiert wurden."
+                                   : "Stellen Sie sie, und lesen Sie danach noch einmal, was \"Vor "
+                                     "dem Lauf gelesen\" ist.");
         }
     }
     // Before the race people rehearse. Once it is over each card may change a result.

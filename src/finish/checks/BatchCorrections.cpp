@@ -118,16 +118,12 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 
 // --- Runners who didn't start ---
 
-bool MayNotHaveStarted(const TZielLaeufer& laeufer) {
-    return !laeufer.IsChipRead && !laeufer.HasZeit() && !laeufer.Staffel->IsUnbesetzt &&
-           !laeufer.Staffel->IsReserve();
-}
-
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr)) return false;
         if (!isNotStarted) return db.Ziel().ncKen == Wertung::NichtAngetreten;
-        return db.Ziel().IsNull() && !IsChipRead(idNr, db.Chip);
+        const std::optional<TChipSatz> card = db.LoadCard(idNr);
+        return db.Ziel().IsNull() && (!card || WasOnlyTried(db, *card));
     };
     // Extra runners come last, since they may take over the record of the leg's own.
     std::vector<int> inOrder(idNrs.begin(), idNrs.end());

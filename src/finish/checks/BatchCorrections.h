@@ -37,9 +37,6 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 
 // --- Runners who didn't start ---
 
-// A runner of a real team of whom neither a card nor a leg time tells.
-bool MayNotHaveStarted(const TZielLaeufer& laeufer);
-
 // From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
 // have come in or have got another result code by now.
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

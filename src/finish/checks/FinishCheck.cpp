@@ -104,6 +104,29 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
             if (!WasOnlyTried(wk, card->second, katStart, isWaiting)) runs_.insert(laeufer.IdNr);
         }
     }
+    for (const TZielLaeufer* unknown : UnknownCards()) {
+        if (!cards) cards = readCards();
+        const auto card = cards->find(unknown->IdNr);
+        if (card == cards->end()) continue;
+        card->second.ReservePosten = reserve.ReservePosten;
+        FindHolders(card->second);
+    }
+}
+
+// All who have not been read and whose course it shows. Each may have sent off the next one.
+void TFinishCheck::FindHolders(TChipSatz& card) {
+    std::map<const TZielBahn*, bool> fits;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            const auto [bahn, isNew] = fits.try_emplace(laeufer.Bahn);
+            if (isNew) {
+                card.Check({laeufer.Bahn->Sollposten});
+                bahn->second = !card.Sollposten.isEmpty() && !card.IsFehlstempel;
+            }
+            const bool wasOut = laeufer.Start >= Zeit::Keine || LastPunch(card) > laeufer.Start;
+            if (bahn->second && wasOut && !IsRead(laeufer)) holders_.insert(laeufer.IdNr);
+        }
+    }
 }
 
 bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
@@ -254,6 +277,14 @@ bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
     });
 }
 
+// By somebody with an unknown card.
+bool TFinishCheck::MayBeSentOff(const TZielLaeufer& laeufer) const {
+    const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
+    return !IsInNeustart(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {
+        return holders_.contains(former->IdNr) && CanHaveStarted(*former);
+    });
+}
+
 bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
     return IsRead(laeufer) || IsZielOfRace(laeufer);
 }
@@ -289,7 +320,8 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
         const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
         return hasRun ? TZielMangel::Fehlt : TZielMangel::Keiner;
     }
-    return seen || CanHaveStarted(laeufer) ? TZielMangel::Fehlt : TZielMangel::NichtGestartet;
+    const bool mayBeOut = seen || CanHaveStarted(laeufer) || MayBeSentOff(laeufer);
+    return mayBeOut ? TZielMangel::Fehlt : TZielMangel::NichtGestartet;
 }
 
 std::map<int, TZielCount> TFinishCheck::CountMissing() const {
@@ -306,6 +338,28 @@ std::map<int, TZielCount> TFinishCheck::CountMissing() const {
         }
     }
     return counts;
+}
+
+std::vector<const TZielLaeufer*> TFinishCheck::UnknownCards() const {
+    QSet<int> entered;
+    int firstStart = Zeit::Keine;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        if (staffel.IsReserve()) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            entered << laeufer.ChipNr << laeufer.ChipNrBck;
+            firstStart = std::min(firstStart, laeufer.Start);
+        }
+    }
+    std::vector<const TZielLaeufer*> unknown;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        if (!staffel.IsReserve()) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            const bool isOfRace = laeufer.IsChipRead && race_.IsRaceTime(laeufer.LeseZeit) &&
+                                  laeufer.LeseZeit > race_.MomentAt(firstStart);
+            if (isOfRace && !entered.contains(laeufer.ChipNr)) unknown.push_back(&laeufer);
+        }
+    }
+    return unknown;
 }
 
 // --- Extra runners ---

@@ -38,6 +38,9 @@ public:
     static bool IsExpected(const TZielStaffel& staffel);
     TZielMangel MangelOf(const TZielLaeufer& laeufer) const;
     std::map<int, TZielCount> CountMissing() const; // by KatNr, of each class but the reserve class
+    // Cards of the reserve class that were read since the first start, and whose numbers nobody is
+    // entered with. Their runners are back, whoever they are.
+    std::vector<const TZielLaeufer*> UnknownCards() const;
 
     // --- How that is known ---
 
@@ -58,6 +61,7 @@ public:
 
 private:
     void ReadRuns(const TQVWKDaten& wk);
+    void FindHolders(TChipSatz& card); // a card that nobody is entered with
 
     bool IsPast(int start) const;
     int HandoverOf(const TZielLaeufer& laeufer) const;
@@ -67,6 +71,7 @@ private:
     const TZielLaeufer* UnseenMateOf(const TZielLaeufer& laeufer) const;
     int BackAt(const TZielLaeufer& laeufer) const;
     bool CanHaveTakenOver(const TZielLaeufer& laeufer) const;
+    bool MayBeSentOff(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
@@ -76,7 +81,8 @@ private:
     const TRaceDay race_;
     const QDateTime now_;
     const bool isRaceTime_;
-    QSet<int> runs_; // IdNrs of runners whose cards show them
+    QSet<int> runs_;    // IdNrs of runners whose cards show them
+    QSet<int> holders_; // and of those who may have had an unknown card
     mutable QHash<const TZielLaeufer*, int> sentOffBy_;
 };
 

@@ -70,9 +70,27 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     for (const auto& [mangel, title] : Sections) {
         const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
+        if (mangel == TZielMangel::Fehlt) WriteUnknownCards();
         for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
         WriteBlanks(2);
     }
+}
+
+// Until somebody assigns them nobody can tell whom they take off the list.
+void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
+    const auto isMissing = [](const auto& kat) { return kat.second.Fehlen > 0; };
+    if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
+    QStringList cards;
+    for (const TZielLaeufer* laeufer : check_->UnknownCards()) {
+        cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDay(laeufer->LeseZeit));
+    }
+    if (cards.isEmpty()) return;
+    ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:") +
+                          ' ' + cards.join(", "));
+    ReportWriter.WriteLog(
+        MLText("Wer damit gelaufen ist, ist zurueck. Hier stehen auch alle, die er "
+               "losgeschickt haben kann."));
+    ReportWriter.WriteLeer();
 }
 
 // Of all runners: nobody may read "no errors" while somebody who isn't selected is out.

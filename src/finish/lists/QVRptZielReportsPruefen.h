@@ -21,6 +21,7 @@ protected:
 private:
     void WriteSummary();
     void WriteSections();
+    void WriteUnknownCards();
     void WriteVerdict();
     QString SeenText(const TZielLaeufer& laeufer) const;
 

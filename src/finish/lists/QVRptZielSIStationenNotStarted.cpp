@@ -204,7 +204,10 @@ bool TQVRptZielSIStationenNotStartedForm::MustWait(const TZielLaeufer& laeufer) 
 }
 
 void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeufer) {
-    if (!MayNotHaveStarted(laeufer)) return;
+    if (!TFinishCheck::IsExpected(*laeufer.Staffel) || check_->IsRead(laeufer) ||
+        laeufer.HasZeit()) {
+        return;
+    }
     const bool isMarked = laeufer.NCKen() == Wertung::NichtAngetreten;
     if (StempelOf(*check_, laeufer, true)) {
         if (DoSetNotStartedReport && isMarked) startedAfterAll_.push_back(laeufer.IdNr);

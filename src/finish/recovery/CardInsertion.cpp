@@ -55,18 +55,26 @@ QVariant ChipNrOf(TCardTables& db, int idNr) {
 
 // The team mate who has run with the card of that runner; -1 when there is no sign of that.
 int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
+    const auto hasRun = [&](int runner) {
+        const std::optional<TChipSatz> stored = db.LoadCard(runner);
+        return stored && IsRun(db, *stored);
+    };
     const int chipNr = ChipNrOf(db, idNr).toInt();
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr; // no chips to exchange
-    if (isOtherNumber || IsChipRead(idNr, db.Chip)) return -1;
+    if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
     if (!card.IsFehlstempel) return -1;
     const int leg = GetTeilnStLNr(db.TeilnSt);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
     for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
-        if (SplitLNr(mate.LNr).Leg == leg || IsChipRead(mate.IdNr, db.Chip)) continue;
+        const int mateLeg = SplitLNr(mate.LNr).Leg;
+        if (mateLeg == leg || hasRun(mate.IdNr)) continue;
         db.GoTo(mate.IdNr);
         db.Check(card);
-        return !card.IsFehlstempel && !card.Sollposten.isEmpty() ? mate.IdNr : -1;
+        // Who has taken his mate's map is back before that one goes.
+        const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunch(card);
+        const bool isHis = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
+        return isHis ? mate.IdNr : -1;
     }
     return -1;
 }

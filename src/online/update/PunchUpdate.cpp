@@ -36,6 +36,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
     ReadFunkposten();
     if (stations_.empty() && controls_.empty()) return;
     stand_.emplace(wk, 0);
+    check_.emplace(wk, *stand_);
     ReadStoredPunches();
     TOwnTable posReservDB(wk.CreateWKTable(PosReserv::Table));
     chip_.AddReservePosten(posReservDB);
@@ -100,7 +101,7 @@ void TPunchUpdate::TakeRecord() {
     if (chipDB_.FieldByName(Chip::TbNr).AsInteger() != 1) return;
     const TZielLaeufer* const laeufer =
         stand_->FindLaeufer(chipDB_.FieldByName(Chip::IdNr).AsInteger());
-    if (!laeufer || !laeufer->IsChipRead || !laeufer->Staffel->Kat ||
+    if (!laeufer || !check_->IsRead(*laeufer) || !laeufer->Staffel->Kat ||
         laeufer->Staffel->IsReserve()) {
         return;
     }

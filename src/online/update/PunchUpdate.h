@@ -1,6 +1,6 @@
 // One run of the reconciliation: the radio punches that the read cards hold and SpPunch lacks are
-// inserted. No row is ever changed. Where a runner has only tried his chip before his run, the
-// punch of the run is lacking.
+// inserted. No row is ever changed. A card that was only tried has none, and where a radio control
+// has seen such a trial the punch of the run is lacking.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
@@ -15,7 +15,7 @@
 
 #include "chips/card/ChipSatz.h"
 #include "data/rules/TableChanges.h"
-#include "finish/checks/ZielStand.h"
+#include "finish/checks/FinishCheck.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
 
@@ -67,7 +67,8 @@ private:
     const TQVWKDaten& wk_;
     TOwnTable chipDB_, spPunchDB_;
     TChipSatz chip_;
-    std::optional<TZielStand> stand_; // none without radio controls
+    std::optional<TZielStand> stand_;   // none without radio controls
+    std::optional<TFinishCheck> check_; // of stand_
     std::vector<TOpTypRow> stations_;
     std::map<int, std::vector<TControl>> controls_; // by class
     QSet<std::pair<int, int>> xtraLegs_;            // class and leg

@@ -3,9 +3,11 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 #include "framework/basics/DatasetTexts.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
@@ -86,8 +88,26 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
     TRace race =
         ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_}, source.Scope);
+    if (source.Scope.WithCards) ForgetTrials(race);
     source_ = source;
     return race;
+}
+
+// A taken time is official when its runner has read his card, and not when he had only tried it
+// before. What was read behind his start is no trial, so few cards are looked at.
+void TRaceTables::ForgetTrials(TRace& race) {
+    const TRaceDay day(wk_);
+    std::optional<TCardTables> db;
+    for (auto& [idNr, team] : race.Teams) {
+        for (TRaceRunner& runner : team.Runners) {
+            if (!runner.IsChipRead || runner.Ziel >= Zeit::Keine) continue;
+            const int start = team.Leg(runner.Leg()).Start;
+            if (start < Zeit::Keine && runner.LeseZeit >= day.MomentAt(start)) continue;
+            if (!db) db.emplace(wk_);
+            const std::optional<TChipSatz> card = db->LoadCard(runner.IdNr);
+            runner.IsChipRead = card && !WasOnlyTried(*db, *card);
+        }
+    }
 }
 
 TRaceKats TRaceTables::ReadKats() {

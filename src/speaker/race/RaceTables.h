@@ -47,6 +47,7 @@ private:
     void Fresh(TKarteiTable& table);
     TSource RefreshedSource(const TRaceScope& scope);
     TRace ReadFrom(const TSource& source);
+    void ForgetTrials(TRace& race);
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;

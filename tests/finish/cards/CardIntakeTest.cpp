@@ -455,6 +455,25 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
     }
 }
 
+// Else who has only tried his card seems to be back.
+TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
+    TStationClocks clocks;
+    QStringList told;
+    for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:28 read=10:30"));
+    EXPECT_EQ(told.join('|'), "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach: (60 "
+                              "min)|Stellen Sie sie, und lesen Sie "
+                              "danach die Chips noch einmal, die nur ausprobiert wurden.");
+    EXPECT_EQ(Legs(B, 1), "-/3");
+    ReadDay("21 Sun check=9:28 read=9:35");
+    EXPECT_EQ(Legs(B, 1), "-");
+
+    TStationClocks atLunch; // the first cards of a race that were read when all were back
+    for (const char* read : {"11:18", "11:19", "11:20", "11:40", "11:41", "11:42", "11:43"}) {
+        const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
+        EXPECT_THAT(atLunch.Note(ReadDay(run + read)), testing::IsEmpty());
+    }
+}
+
 // It was set to the day before.
 TEST_F(Uncleared, APCWithAWrongDateOverwritesNothing) {
     TBaseControlCard run = SimCard("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20");

@@ -290,6 +290,18 @@ TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
     EXPECT_THAT(Lines(window), testing::Contains("Anzahl eingelesene Chips: 2"));
 }
 
+TEST_F(CorrectionRuns, WhoHasOnlyTriedHisCardMayNotHaveStarted) {
+    const auto readAt = [](QTime time) {
+        return [time](TChipSatz& card) { card.LeseZeit = {QDate(2024, 5, 12), time}; };
+    };
+    PutCard("A1", "", readAt(QTime(9, 30)));
+    PutCard("B1", "31=10:05 32=10:10 33=10:15 finish=10:30", readAt(QTime(10, 31)));
+    PutStationPunch(99, 10, "0");
+    AnswerNextBox("Ja");
+    Click(Open<TNotStartedForm>()->btn_Start);
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "-/1 -/1 -/1, - -/1 -/1");
+}
+
 // Whoever is marked is no longer missing.
 TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
     auto* const window = Open<TNotStartedForm>();

@@ -203,6 +203,27 @@ TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllA
     EXPECT_EQ(Missing(), "A2 B1");
 }
 
+TEST_F(MissingRunners, ACardWithAnUnknownNumberMayHaveSentOffTheNextOfItsCourse) {
+    AddRace(Wk, "Reserve AnzL=1 KatNr=11000\nR -\nS -\nT -");
+    EXPECT_EQ(Missing(), "A1 B1");
+    const struct {
+        const char* Runner;
+        int Minutes, ChipNr;
+    } cards[] = {{"R1", 40, 8000777}, {"S1", -20, 8000778}, {"T1", 40, 8000011}};
+    for (const auto& [runner, minutes, chipNr] : cards) { // unknown, only tried, and A1's second
+        ReadWith(runner, minutes, {31, 32, 33});
+        Wk.Set("TeilnSt", Runner(runner), {{"ChipNr", chipNr}});
+    }
+    const QString time = Begin.addSecs(40 * 60 + 30).toString("HH:mm:ss");
+    EXPECT_THAT(Missing().toStdString(),
+                testing::AllOf(HasSubstr("zugeordnet: 8000777 (" + time.toStdString() + ") "),
+                               testing::EndsWith("A1 A2 B1 B2")));
+    for (const int team : {A, B}) {
+        Wk.Set("Teiln", team, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
+    }
+    EXPECT_EQ(Missing(), "");
+}
+
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     ReadAt("A1", -60); // to try the card
     ReadAt("B1", -24 * 60);

@@ -189,18 +189,19 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
 }
 
 TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
-    const QString ofLeg2 = "11 31 42 33 @60";
+    const QString ofLeg1 = "12 31 32 33 @30";
     Wk.Set("TeilnSt", 1, {{"MietChip", true}});
-    EXPECT_EQ(Insert(ofLeg2, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
-    EXPECT_EQ(Insert(ofLeg2, {.Guesses = true}), "neu eingetragen>2");
+    EXPECT_EQ(Insert(ofLeg1, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
+    EXPECT_EQ(Insert(ofLeg1, {.Guesses = true}), "neu eingetragen>1");
     EXPECT_THAT(Remarks.toStdString(), testing::HasSubstr("automatisch ermittelt"));
     EXPECT_EQ(std::pair(ChipNrOf(1), ChipNrOf(2)), std::pair(8000012, 8000011));
     EXPECT_FALSE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
     EXPECT_TRUE(Wk.Value("TeilnSt", 2, "MietChip").toBool());
-    EXPECT_EQ(Insert("12 31 32 33 @30", {.Guesses = true}), "neu eingetragen>1");
+    EXPECT_EQ(Insert("11 31 42 33 @60", {.Guesses = true}), "neu eingetragen>2");
     EXPECT_EQ(Legs(A, 2), "30 60");
 
-    EXPECT_EQ(Insert("21 31 33 @30", {.Guesses = true}), "neu eingetragen>4"); // fits nobody
+    // He has taken the map of the one who goes when he is back.
+    EXPECT_EQ(Insert("21 31 42 33 @30", {.Guesses = true}), "neu eingetragen>4");
     EXPECT_EQ(Insert("23 31 42 33 @60"), "neu eingetragen>6");
     EXPECT_EQ(Legs(B, 3), "30/3 - 60/3");
 }

@@ -591,7 +591,7 @@ TEST_F(FinishLogRules, ATimeStaysWithWhomeverItWasTakenFor) {
     EXPECT_EQ(Times(), "- - -");
 }
 
-TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
+TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefused) {
     Take(29, 2, 1);
     {
         TSecondProcess peer;
@@ -601,7 +601,7 @@ TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
-    EXPECT_TRUE(Log.Assign(Seen(2), 1, 1));
+    Log.CatchUp();
     EXPECT_EQ(Times(), "30 29 -");
 }
 

@@ -100,7 +100,9 @@ void TFinishLog::Reload() {
 void TFinishLog::CatchUp() {
     WithLog([this] { TakeIn(); });
     TellNews();
-    if (!isNotfall_) FindRunners();
+    if (isNotfall_) return;
+    ApplyPending();
+    FindRunners();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -263,7 +265,11 @@ TFinishLog::TStored TFinishLog::ApplyNewRow(const TLogRow& row) {
     TStored stored{.IdNr = row.IdNr, .IsToSend = true};
     Remember(row);
     TellNews();
-    if (row.StartNr <= 0 || row.FCode != LogFehler::Unchecked) return stored;
+    if (row.StartNr > 0 && row.FCode == LogFehler::Unchecked) stored.IsApplied = Apply(row);
+    return stored;
+}
+
+bool TFinishLog::Apply(TLogRow row) noexcept {
     TryChanges(logDB_, [&] {
         Change([&] {
             const TLogRow* const now = AsSeen(row); // another PC may have come in between
@@ -271,8 +277,17 @@ TFinishLog::TStored TFinishLog::ApplyNewRow(const TLogRow& row) {
         });
     });
     const TLogRow* const applied = Row(row.IdNr);
-    stored.IsApplied = applied && applied->FCode != LogFehler::Unchecked;
-    return stored;
+    return applied && applied->FCode != LogFehler::Unchecked;
+}
+
+// Their teams were locked when they came in, or the program ended just then.
+void TFinishLog::ApplyPending() noexcept {
+    std::vector<TLogRow> pending;
+    for (const auto& [idNr, row] : rows_) {
+        const bool isChecked = row.FCode != LogFehler::Unchecked || row.ZTyp != LogTyp::Ziel;
+        if (row.StartNr > 0 && row.HasZeit() && !isChecked && IsOfRace(row)) pending.push_back(row);
+    }
+    (void)std::ranges::all_of(pending, [this](const TLogRow& row) { return Apply(row); });
 }
 
 void TFinishLog::SetSent(int idNr, bool sent) noexcept {

@@ -8,8 +8,8 @@
 // - The log on the disk is the only one. What others have changed is taken in before each punch and
 //   each correction, and a row is chosen within the transaction that stores it.
 // - A new time or punch is on the disk before its team is touched. When that call raises, it isn't
-//   stored; when only the team can't be written, the row keeps its start number and IsApplied is
-//   false.
+//   stored; when only the team can't be written, the row keeps its start number, IsApplied is
+//   false, and CatchUp tries again.
 // - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
 //   it is stored also when the teams can't be reached.
 // - No result code that people have decided is changed, but "N Ang" gives way to a finish.
@@ -75,8 +75,9 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // What others have changed; one short file call when it is nothing. Punches whose runners
-    // weren't known go to them once the entries say who they are.
+    // What others have changed; one short file call when it is nothing. Times whose teams couldn't
+    // be written get to them now, and punches whose runners weren't known once the entries say who
+    // they are.
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected. After
     // Reload.
@@ -160,6 +161,8 @@ private:
     void TellNews();
     void Remember(const TLogRow& row);
     TStored ApplyNewRow(const TLogRow& row);
+    bool Apply(TLogRow row) noexcept; // false when its team can't be written now
+    void ApplyPending() noexcept;
 
     // FinishLogCorrections.cpp
     const TLogRow* AsSeen(const TLogRow& seen) const;
