@@ -572,6 +572,28 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
 }
 
+TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
+    const TSimStation reader("ttySI1");
+    OpenWithStation(SIMode::ZielZeitgeber);
+    const TGeraetGroup& device = *Window->gb_CSDevice;
+    Click(device.fld_Device);
+    Station->Punch(0, SimTime("10:30"), Sunday);
+    EXPECT_TRUE(HasRows(1));
+    Press(device.fld_Device->view(), "Enter"); // the same
+    Station->Punch(0, SimTime("10:31"), Sunday);
+    EXPECT_TRUE(HasRows(2));
+    EXPECT_FALSE(device.lbl_Stopped->isVisible());
+
+    Press(device.fld_Device, "Down");
+    EXPECT_TRUE(device.lbl_Stopped->isVisible());
+    EXPECT_TRUE(TComPort().Open("ttySI0"));
+    Press(device.fld_Device, "Up");
+    Click(device.btn_Restart);
+    EXPECT_FALSE(device.lbl_Stopped->isVisible());
+    Station->Punch(0, SimTime("10:32"), Sunday);
+    EXPECT_TRUE(HasRows(3));
+}
+
 TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
     Station.emplace();
     const struct {

@@ -1,4 +1,7 @@
 // The box of a settings panel in which people choose the serial device of a driver and its rate.
+//
+// The device works on while they only look. After another choice it stands still, and the box says
+// so until it is started.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -12,14 +15,17 @@ public:
     TZNCombobox* fld_Device;
     TZNCheckbox* fld_UseBaudManuell;
     TZNCombobox* fld_Baud;
+    TZNLabel* lbl_Stopped;
     TZNButton* btn_Restart;
 
-    TEvent<> OnStop;    // the device or its rate is about to change
+    TEvent<> OnStop;    // the user has chosen something else, and the port is closed
     TEvent<> OnRestart; // by the user
     TEvent<> OnPlugged; // another device is the driver's, because one came or went
 
     // It has to outlive the box, or be replaced. Without one nothing here does anything.
     void SetTreiber(TBaseChipTreiber* treiber);
+
+    void Stop(); // by the user
 
     void ReadBaud();  // from the driver's settings
     void WriteBaud(); // into them
@@ -33,10 +39,12 @@ protected:
 private:
     void ShowBaud(int rate, int otherwise);
     int Baud() const;
+    void DeviceChosen();
     void DevicesChanged(const QString& name, bool came);
     void TakeArrived();
 
     TBaseChipTreiber* treiber_ = nullptr;
+    int shownRate_ = 0;
     bool isMissing_ = false; // the driver's device
     QString arrived_;
     QTimer othersFirst_;

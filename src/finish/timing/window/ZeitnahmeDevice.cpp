@@ -65,7 +65,10 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
         } else if (!DazeChipTreiber()->DazetagCheckDeviceTyp()) {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
-        if (fehler.isEmpty()) return ShowStatus("Online");
+        if (fehler.isEmpty()) {
+            if (!IsDaze) ChipTreiber->KeepDevice();
+            return ShowStatus("Online");
+        }
     } catch (const EAbort&) {
         if (!ChipTreiber) throw; // the window has closed meanwhile
     }
@@ -139,7 +142,7 @@ void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
 // --- Daze ---
 
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
-    StopDevices();
+    gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();
 }
