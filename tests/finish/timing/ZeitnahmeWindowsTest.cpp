@@ -559,6 +559,12 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
     EXPECT_TRUE(TComPort().Open("ttySI1"));
+    {
+        const TSimStation second("ttySI3"); // is tried, as it may be the one that is missing
+        const QString why = "Lesestationen sind hier nicht erlaubt.";
+        ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == why; }));
+        EXPECT_TRUE(TComPort().Open("ttySI3"));
+    }
     Station->Port.Plug();
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");

@@ -105,10 +105,8 @@ void TGeraetGroup::PreparePort() {
 void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const QString own = treiber_->aktDeviceName;
-    FillDeviceList();
-    const bool wasMissing =
-        std::exchange(isMissing_, !own.isEmpty() && fld_Device->findText(own) < 0);
-    if (isMissing_) treiber_->aktDeviceName = own; // it may come back
+    const bool wasMissing = isMissing_;
+    WaitFor(own);
     // The window may have opened the port already, but has to start the device.
     if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnPlugged();
     if (treiber_->IsPortOpen()) return;
@@ -121,9 +119,25 @@ void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
 void TGeraetGroup::TakeArrived() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
     if (fld_Device->findText(treiber_->aktDeviceName) >= 0 || !TComPort().Open(arrived_)) return;
-    treiber_->aktDeviceName = arrived_;
+    missing_ = std::exchange(treiber_->aktDeviceName, arrived_);
+    const auto forget = qScopeGuard([self = QPointer(this)] {
+        if (self) self->missing_.clear();
+    });
     FillDeviceList();
     OnPlugged();
+}
+
+void TGeraetGroup::RefuseArrived() {
+    if (missing_.isEmpty()) return;
+    treiber_->ClosePort();
+    WaitFor(missing_);
+}
+
+// The driver's device, if it isn't there: it may come back.
+void TGeraetGroup::WaitFor(const QString& name) {
+    FillDeviceList();
+    isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;
+    if (isMissing_) treiber_->aktDeviceName = name;
 }
 
 void TGeraetGroup::MouseDoubleClickEvent(QMouseEvent*) {

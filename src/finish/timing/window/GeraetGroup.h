@@ -32,6 +32,8 @@ public:
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // closed, for the chosen device and rate
+    // During OnPlugged: this device is another window's. The missing one is waited for again.
+    void RefuseArrived();
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;
@@ -42,10 +44,11 @@ private:
     void DeviceChosen();
     void DevicesChanged(const QString& name, bool came);
     void TakeArrived();
+    void WaitFor(const QString& name);
 
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
-    bool isMissing_ = false; // the driver's device
-    QString arrived_;
+    bool isMissing_ = false;    // the driver's device
+    QString arrived_, missing_; // the one is tried in place of the other
     QTimer othersFirst_;
 };

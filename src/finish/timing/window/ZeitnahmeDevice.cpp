@@ -73,7 +73,9 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
         if (!ChipTreiber) throw; // the window has closed meanwhile
     }
     StartReceiveOnly(); // before the box, so that nothing is lost behind it
-    if (!fehler.isEmpty()) ShowDeviceFehler(fehler);
+    if (fehler.isEmpty()) return;
+    gb_CSDevice->RefuseArrived();
+    ShowDeviceFehler(fehler);
 }
 
 // Why it is of no use; empty when it is.
