@@ -561,7 +561,7 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     EXPECT_TRUE(TComPort().Open("ttySI1"));
     {
         const TSimStation second("ttySI3"); // is tried, as it may be the one that is missing
-        const QString why = "Lesestationen sind hier nicht erlaubt.";
+        const QString why = "ttySI0: nicht bereit";
         ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == why; }));
         EXPECT_TRUE(TComPort().Open("ttySI3"));
     }
@@ -598,6 +598,20 @@ TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
     EXPECT_FALSE(device.lbl_Stopped->isVisible());
     Station->Punch(0, SimTime("10:32"), Sunday);
     EXPECT_TRUE(HasRows(3));
+}
+
+TEST_F(Zeitnahme, WithoutItsStationTheReaderStaysFreeForOthers) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    Close();
+    Station->Port.Unplug();
+    const TSimStation reader("ttySI1");
+    AnswerNextBox("OK");
+    Open<TQVZielZeitnahmeSIForm>();
+    EXPECT_EQ(ShownBoxes().last(), "ttySI0: nicht bereit");
+    EXPECT_TRUE(TComPort().Open("ttySI1"));
+    Station->Port.Plug();
+    EXPECT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 }
 
 TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {

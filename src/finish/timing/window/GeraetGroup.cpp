@@ -84,6 +84,7 @@ void TGeraetGroup::WriteBaud() {
 
 void TGeraetGroup::DeviceChosen() {
     if (!treiber_) return;
+    missing_.clear();
     if (fld_Device->currentText() != treiber_->aktDeviceName) Stop();
     treiber_->UpdateaktDevice(*fld_Device);
 }
@@ -91,6 +92,13 @@ void TGeraetGroup::DeviceChosen() {
 void TGeraetGroup::FillDeviceList() {
     if (!treiber_) return fld_Device->clear();
     treiber_->UpdateDeviceList(*fld_Device, false);
+}
+
+void TGeraetGroup::FindDevice() {
+    const QString own = treiber_->aktDeviceName;
+    FillDeviceList();
+    treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
+    if (fld_Device->findText(own) < 0) missing_ = own;
 }
 
 void TGeraetGroup::PreparePort() {
@@ -120,17 +128,20 @@ void TGeraetGroup::TakeArrived() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
     if (fld_Device->findText(treiber_->aktDeviceName) >= 0 || !TComPort().Open(arrived_)) return;
     missing_ = std::exchange(treiber_->aktDeviceName, arrived_);
-    const auto forget = qScopeGuard([self = QPointer(this)] {
-        if (self) self->missing_.clear();
-    });
     FillDeviceList();
     OnPlugged();
 }
 
-void TGeraetGroup::RefuseArrived() {
-    if (missing_.isEmpty()) return;
+void TGeraetGroup::Accept() {
+    missing_.clear();
+    treiber_->KeepDevice();
+}
+
+bool TGeraetGroup::Refuse() {
+    if (missing_.isEmpty()) return false;
     treiber_->ClosePort();
-    WaitFor(missing_);
+    WaitFor(std::exchange(missing_, {}));
+    return isMissing_;
 }
 
 // The driver's device, if it isn't there: it may come back.

@@ -32,8 +32,13 @@ public:
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // closed, for the chosen device and rate
-    // During OnPlugged: this device is another window's. The missing one is waited for again.
-    void RefuseArrived();
+
+    // When the window opens: the remembered device, or another one in place of a missing one.
+    void FindDevice();
+    // Is the started device the right one? If it was only taken in place of a missing one, others
+    // get it back; that one is waited for then, and this returns true.
+    void Accept();
+    bool Refuse();
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;

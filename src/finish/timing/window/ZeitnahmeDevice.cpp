@@ -66,7 +66,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
         if (fehler.isEmpty()) {
-            if (!IsDaze) ChipTreiber->KeepDevice();
+            if (!IsDaze) gb_CSDevice->Accept();
             return ShowStatus("Online");
         }
     } catch (const EAbort&) {
@@ -74,7 +74,10 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     }
     StartReceiveOnly(); // before the box, so that nothing is lost behind it
     if (fehler.isEmpty()) return;
-    gb_CSDevice->RefuseArrived();
+    if (gb_CSDevice->Refuse()) {
+        fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
+        SetFormCaption();
+    }
     ShowDeviceFehler(fehler);
 }
 
