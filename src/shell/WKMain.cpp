@@ -9,6 +9,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChosenAgain.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
 #include "platform/Memory.h"
@@ -162,6 +163,7 @@ bool TWKMainForm::ActivateOpenForm(const QString& windowClass) {
     const auto forms = OpenForms(windowClass);
     if (forms.empty()) return false;
     Fenster->BringToFront(forms.front());
+    SendMsg(forms.front(), TChosenAgainMsg());
     return true;
 }
 

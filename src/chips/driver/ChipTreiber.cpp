@@ -63,6 +63,11 @@ void TBaseChipTreiber::ReadIni() {
     }
 }
 
+void TBaseChipTreiber::KeepDevice() {
+    if (std::exchange(ownDeviceName_, aktDeviceName) == aktDeviceName) return;
+    (void)RunUnattended({}, [this] { WriteToIni(); }); // closing the window tries it again
+}
+
 // One that was only taken because it was there isn't kept: it would go before the right one next
 // time. Former versions kept it, without the mark.
 void TBaseChipTreiber::WriteToIni() {
@@ -116,7 +121,7 @@ void TBaseChipTreiber::UpdateaktDevice(const QStringList& items, int index) {
 
 void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
     UpdateaktDevice(ItemsOf(combo), combo.currentIndex());
-    ownDeviceName_ = aktDeviceName;
+    KeepDevice();
 }
 
 // To open a port can take seconds, as when a Bluetooth device is out of reach.
@@ -285,13 +290,13 @@ void TBaseChipTreiber::ShowLED(TChipLEDSTatus status) {
 }
 
 void TBaseChipTreiber::DeliverCard(TBaseControlCard card) {
-    ownDeviceName_ = aktDeviceName;
+    KeepDevice();
     ControlcardListe.push_back(std::move(card));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }
 
 void TBaseChipTreiber::DeliverPunch(TBaseOnlineStempelList::TItem punch) {
-    ownDeviceName_ = aktDeviceName;
+    KeepDevice();
     PunchListe.Append(std::move(punch));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }

@@ -82,8 +82,10 @@ public:
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme". The device is
-    // the last one that a card or a punch has come from, or that the user has chosen.
+    // It is the right one: the user has chosen it, the window knows its mode, or a card or a punch
+    // has come from it. Written at once, so that it is found again after a crash.
+    void KeepDevice();
+    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme".
     void WriteToIni();
 
     // --- The port ---
@@ -146,7 +148,7 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString ownDeviceName_; // for the settings
+    QString ownDeviceName_; // that was kept
     bool isProven_ = true;  // the device that they had
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;

@@ -147,6 +147,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
+    unchanged_ = 0;
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
@@ -415,7 +416,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
+    formerRecords_ = {};
+    if (target == TTeamFinder::ttFound) {
+        formerRecords_ = RecordsOf(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
+    }
     if (target == TTeamFinder::ttWithdrawn) {
+        ++unchanged_;
         TellWithdrawn(*this, TeilnDB, ClubDB, GetClubText(ClubImport->TeamClubNr(), ClubDB, true));
     }
     return target;
@@ -614,15 +620,42 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
         reason = TryImport("Laeufer wurde nicht importiert",
                            [&] { WriteRunner(*writer, placed[i], isNew); });
         if (reason.isEmpty()) {
-            ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+            TeilnStCounts.Inserts += isNew;
         } else {
             refused.insert(i);
             refuse(reason);
         }
     }
+    writer.reset();
+    if (!isNew) CountChanges(team);
     areAccepted = areAccepted && refused.empty();
     if (!areAccepted) ++ImportFehler;
     if (!placed.empty() || runners.empty()) KeepLine(team, line, refused);
+}
+
+TQVRptMldImportForm::TTeamRecords TQVRptMldImportForm::RecordsOf(int team) {
+    TTeamRecords records;
+    const auto keep = [&](int idNr, const TDataSet& table) {
+        for (int i = 0; i < table.FieldCount(); ++i) records[idNr] += table.Fields(i).Value();
+    };
+    if (TeilnDB.Locate(Teiln::IdNr, team)) keep(0, TeilnDB);
+    TeilnStDB.SetRange({team}, {team});
+    for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
+        keep(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TeilnStDB);
+    }
+    TeilnStDB.CancelRange();
+    return records;
+}
+
+// Most of a list that comes again is as it was.
+void TQVRptMldImportForm::CountChanges(int team) {
+    const TTeamRecords records = RecordsOf(team);
+    for (const auto& [idNr, values] : records) {
+        const auto former = formerRecords_.find(idNr);
+        const bool isSame = former != formerRecords_.end() && former->second == values;
+        if (idNr > 0 && !isSame) ++TeilnStCounts.Updates;
+    }
+    if (records == formerRecords_) ++unchanged_;
 }
 
 // Without those who were refused: they are still news the next time.
@@ -659,6 +692,7 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
+    ImportUpdates -= unchanged_;
     SaveLastLines(lastLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();

@@ -122,6 +122,10 @@ private:
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
+    // All fields of a team and its runners, by their numbers; its own are at 0.
+    using TTeamRecords = std::map<int, QVariantList>;
+    TTeamRecords RecordsOf(int team);
+    void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
     void SayPaid(const TImportLine& line);
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
@@ -131,6 +135,8 @@ private:
     std::optional<TLastLines> lastLines_; // of this command, while it takes a list from elsewhere
     QString clubLine_;                    // from XML, of the present record
     QString teamText_;                    // of the present line; empty for a new one
+    TTeamRecords formerRecords_;          // of its team
+    int unchanged_ = 0;                   // teams that were found and are as they were
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

@@ -16,7 +16,8 @@ TQVRptZielReportsPruefenForm::TQVRptZielReportsPruefenForm(QWidget* owner)
                                 {.Title = "Fehlende Teilnehmer", .ReportId = 5060002}) {}
 
 void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
-    check_.emplace(*AktWK(), Stand());
+    now_ = QDateTime::currentDateTime();
+    check_.emplace(*AktWK(), Stand(), now_);
     seenText_.emplace(*AktWK());
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
@@ -43,7 +44,8 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
         zeile.WriteList(TReportZeile::KeinSatz);
     };
     ReportWriter.WriteLeer();
-    WriteHeading("Zusammenfassung nach Kategorien");
+    WriteHeading("Zusammenfassung nach Kategorien",
+                 QString(" (%1: %2)").arg(MLText("RptErg_Stand"), TimeOfDay(now_)));
     write(RptMark::Italic + MLText("Kategorie"), RptMark::Italic + MLText("Anzahl"),
           RptMark::Italic + MLText("Fehlen"));
     TZielCount sum;

@@ -26,6 +26,7 @@ private:
     QString SeenText(const TZielLaeufer& laeufer) const;
 
     // During a build.
+    QDateTime now_;
     std::optional<TFinishCheck> check_;
     std::optional<TSeenText> seenText_;
     std::map<TZielMangel, std::vector<const TZielLaeufer*>> sections_; // of the selected runners

@@ -18,14 +18,17 @@ static constexpr int LyingPause = 5000; // ms after which a Daze card was put on
 void TQVZielChipsLesenForm::BuildDeviceSettings() {
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     tbReportLeft->Items->insertWidget(0, gb_CSDevice);
-    gb_CSDevice->OnStop = [this] { StopDevice(); };
+    gb_CSDevice->OnStop = [this] { ShowOffline({}); };
     gb_CSDevice->OnRestart = [this] { ConnectCSDevice(true); };
 
     fld_DazeTyp = Named("fld_DazeTyp", new TZNCombobox);
     gb_CSDevice->Items->insertWidget(0, fld_DazeTyp);
     for (const auto& [typ, name] : DazeReaders) fld_DazeTyp->addItem(name, typ);
     fld_DazeTyp->setVisible(AktWK()->ChipSystem == TChipSystem::Daze);
-    fld_DazeTyp->OnChange = [this] { DazeTypChanged(); };
+    fld_DazeTyp->OnChange = [this] {
+        gb_CSDevice->Stop();
+        ApplyDazeTyp();
+    };
     FormSettings.Bind(fld_DazeTyp, "DazeDevice");
 
     CSLed = Named("CSLed", new TZNCSLed(ReportStatusLine));
@@ -52,7 +55,7 @@ void TQVZielChipsLesenForm::StartSource() {
     gb_CSDevice->SetTreiber(ChipTreiber.get());
     ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
     ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
-    if (DazeTreiber()) DazeTypChanged();
+    ApplyDazeTyp();
     gb_CSDevice->ReadBaud();
     gb_CSDevice->FillDeviceList();
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
@@ -148,14 +151,9 @@ void TQVZielChipsLesenForm::CheckStation() {
     treiber.CheckAutosend();
     TPostenDaten daten;
     treiber.ReadPostenDaten(daten);
-    if (daten.wPeriod.ModeId == SIMode::Lesen) return;
+    if (daten.wPeriod.ModeId == SIMode::Lesen) return treiber.KeepDevice();
     treiber.ClosePort();
     ShowFehlerAbort(this, "Diese Station ist keine Lesestation.");
-}
-
-void TQVZielChipsLesenForm::StopDevice() {
-    if (ChipTreiber) ChipTreiber->ClosePort();
-    ShowOffline({});
 }
 
 void TQVZielChipsLesenForm::ShowOffline(const QString& why) {
@@ -163,9 +161,8 @@ void TQVZielChipsLesenForm::ShowOffline(const QString& why) {
     LastCard->Show(TLastCardPanel::Bad, MLText("Offline"), why);
 }
 
-void TQVZielChipsLesenForm::DazeTypChanged() {
+void TQVZielChipsLesenForm::ApplyDazeTyp() {
     if (!DazeTreiber()) return;
-    StopDevice();
     DazeTreiber()->SetLeseGeraet(fld_DazeTyp->currentData().toInt());
     queue_->ByDazetag = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
 }

@@ -67,12 +67,11 @@ private:
     void BuildDeviceSettings();
     void ConnectCSDevice(bool byUser);
     void CheckStation();
-    void StopDevice();
     void DeviceCameOrWent(const QString& name, bool came);
     void ChipTreiberError();
     QString HolderText(int chipNr);
     void ShowOffline(const QString& why);
-    void DazeTypChanged();
+    void ApplyDazeTyp();
     void DropLyingCards();
     TDazeTreiber* DazeTreiber() const;
 

@@ -225,6 +225,7 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
         SIPanel->Show(*station);
     } else if (station && station->CPCAutoSend && mode != SIMode::Dongle && treiber.IsPortOpen()) {
         aktModeId = mode;
+        treiber.KeepDevice();
         SIPanel->Show(*station);
         ShowStatusMsg("Online");
     } else {

@@ -13,8 +13,11 @@ TQVSpMonOnlineClientDazeForm::TQVSpMonOnlineClientDazeForm(QWidget* owner)
 
     gb_Daze = new TDazeGroup(CodeDigits);
     tbReportLeft->Items->insertWidget(0, gb_Daze);
-    gb_Daze->OnCodeModeChange = [this] { SetOffline(); };
-    gb_Daze->OnTypChange = [this] { DazeTypChanged(); };
+    gb_Daze->OnCodeModeChange = [this] { gb_CSDevice->Stop(); };
+    gb_Daze->OnTypChange = [this] {
+        gb_CSDevice->Stop();
+        ApplyDazeTyp();
+    };
     btn_ETSMemory =
         AddPushButton(gb_CSDevice, "btn_ETSMemory", "ETS/ECB Speicher",
                       "Stempel von ETS/ECB nochmal einlesen", [this] { btn_ETSMemoryClick(); });
@@ -36,7 +39,7 @@ void TQVSpMonOnlineClientDazeForm::WriteSettings() {
 
 void TQVSpMonOnlineClientDazeForm::AfterShow() {
     TQVSpMonOnlineClientForm::AfterShow();
-    DazeTypChanged();
+    ApplyDazeTyp();
 }
 
 // --- The unit ---
@@ -52,8 +55,7 @@ TDazeTreiber& TQVSpMonOnlineClientDazeForm::Treiber() const {
     return static_cast<TDazeTreiber&>(*ChipTreiber);
 }
 
-void TQVSpMonOnlineClientDazeForm::DazeTypChanged() {
-    SetOffline();
+void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     Treiber().SetLeseGeraet(gb_Daze->ChosenTyp());
     btn_ETSMemory->setEnabled(Treiber().dazeTyp == DazeTyp::Dazetag);
     gb_CSDevice->FillDeviceList();

@@ -26,7 +26,7 @@ protected:
 
 private:
     TDazeTreiber& Treiber() const;
-    void DazeTypChanged();
+    void ApplyDazeTyp();
     void btn_ETSMemoryClick();
 
     int LetzteECardNr = -1;

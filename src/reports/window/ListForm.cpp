@@ -5,6 +5,7 @@
 #include "data/rules/XtraLNr.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/ChosenAgain.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -21,6 +22,11 @@ void TListForm::Describe(const TListInfo& info) {
     if (info.ReportId) info_.ReportId = info.ReportId;
     if (info.LabelId) info_.LabelId = info.LabelId;
     if (info.Help) info_.Help = info.Help;
+}
+
+void TListForm::HandleMessage(TZNMessage& message) {
+    TBaseReportForm::HandleMessage(message);
+    if (message.As<TChosenAgainMsg>() && miRefresh->isEnabled()) miRefreshClick();
 }
 
 void TListForm::InitForm() {

@@ -131,6 +131,7 @@ protected:
     // --- Hooks of the base ---
 
     void InitForm() override;
+    void HandleMessage(TZNMessage& message) override;
     void DefineLabelFields() override;
     void ReadSettings() override;
     void LinkTables() override;

@@ -351,9 +351,12 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
     return true;
 }
 
-void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
+int TTimeBoardForm::CountErgebnisse(TBoardKey key) const {
     const auto isMoved = [&](int katNr) { return katNr == key.KatNr || MovesAlong(katNr); };
-    const int count = StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
+    return StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
+}
+
+void TTimeBoardForm::AskErgebnisse(int count, const QString& before) {
     if (count == 0 && before.isEmpty()) return;
     const QString text =
         count == 0 ? MLText("Wollen Sie das wirklich?")
@@ -381,10 +384,10 @@ int TTimeBoardForm::ZeitIn(const TZNWKZeitEdit& edit, int replaced) {
     return edit.WKZeitAbs() ? TRaceDay(*AktWK()).InPlaceOf(edit.Wert(), replaced) : edit.Wert();
 }
 
-std::optional<int> TTimeBoardForm::ChangedLeg() {
+int TTimeBoardForm::CountTyped() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (!time || time->IsNull() || ZeitIn(*time, panelCell_.Zeit) == panelCell_.Zeit) return {};
-    return panelCell_.Key.LNr;
+    if (!time || time->IsNull() || ZeitIn(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
+    return CountErgebnisse(panelCell_.Key);
 }
 
 void TTimeBoardForm::PostRecord() {
@@ -393,11 +396,9 @@ void TTimeBoardForm::PostRecord() {
     ClearFehler();
     CheckControls();
     CheckSettings();
-    if (const std::optional<int> lNr = ChangedLeg()) {
-        AskErgebnisse({key.KatNr, *lNr});
-        const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-        if (time) AskFollowing(key, panelCell_.Zeit, ZeitIn(*time, panelCell_.Zeit));
-    }
+    AskErgebnisse(CountTyped());
+    const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
+    if (time) AskFollowing(key, panelCell_.Zeit, ZeitIn(*time, panelCell_.Zeit));
     const TChangeWatch watch;
     ChangeTables([&] {
         LocateKat(key);
@@ -422,7 +423,7 @@ void TTimeBoardForm::CancelRecord() {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    AskErgebnisse(key, TextOfRemoval(key));
+    AskErgebnisse(CountRemoved(key), TextOfRemoval(key));
     const TChangeWatch watch;
     ChangeTables([&] {
         CheckUnchanged(key);
@@ -492,7 +493,7 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     EndDrag(); // no PC waits for the answer
-    AskErgebnisse({cell.Key.KatNr, DroppedLeg(cell, zeit)});
+    AskErgebnisse(CountDropped(cell, zeit));
     AskFollowing(cell.Key, cell.Zeit, zeit);
     const TChangeWatch watch;
     ChangeTables([&] {

@@ -62,10 +62,11 @@ protected:
     virtual int StoredZeit(TBoardKey key) = 0;
     // Where the request to save or cancel is shown, and where the move mode has the new time typed.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // The first leg that gets another start, 0 for the whole class: by what was typed, and by
-    // dragging the cell there.
-    virtual std::optional<int> ChangedLeg();
-    virtual int DroppedLeg(const TBoardCell& cell, int zeit) { return cell.Key.LNr; }
+    // The teams whose results hang on a start that changes: by what was typed, by dragging the cell
+    // there, and by removing its time.
+    virtual int CountTyped();
+    virtual int CountDropped(const TBoardCell& cell, int zeit) { return CountErgebnisse(cell.Key); }
+    virtual int CountRemoved(TBoardKey key) { return CountErgebnisse(key); }
 
     // --- What is stored. KatDB stands on the class, just read. Errors of the engine are told, and
     // the board is built anew afterwards ---
@@ -142,9 +143,9 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void Refuse(TBoardKey key);
 
-    // Before a start changes on which results hang; aborts unless the user agrees. In move mode it
-    // changes in all classes that have it. The text, if any, comes first, and is reason to ask.
-    void AskErgebnisse(TBoardKey key, const QString& before = {});
+    int CountErgebnisse(TBoardKey key) const; // from that leg on; in move mode of all classes
+    // Aborts unless the user agrees. The text, if any, comes first, and is reason to ask.
+    void AskErgebnisse(int count, const QString& before = {});
     void AskFollowing(TBoardKey key, int from, int to); // aborts when people want no change at all
 
     void miMoveStartZ1Click();

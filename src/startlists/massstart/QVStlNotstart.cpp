@@ -1,5 +1,6 @@
 #include "startlists/massstart/QVStlNotstart.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -10,6 +11,12 @@ constexpr int Code = 4160;
 constexpr int UebersichtCode = 4160001;
 constexpr int FirstLegOfRow2 = 6;
 constexpr int ZeitWidth = 90;
+
+int CountOther(TBoardKey key, const std::function<void(TRaceKat& kat)>& change) {
+    return CountOtherResults(*AktWK(), [&](TRaceKat& kat) {
+        if (kat.KatNr == key.KatNr) change(kat);
+    });
+}
 } // namespace
 
 // --- The frame ---
@@ -120,20 +127,20 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
     return fld_NotstartZ1[IsMoving() ? PanelCell().Key.LNr : 2];
 }
 
-std::optional<int> TQVStlNotstartForm::ChangedLeg() {
-    if (IsMoving()) return TTimeBoardForm::ChangedLeg();
-    const TRaceKat typed = WithTyped(shownKat_);
-    for (int lNr = 2; lNr <= typed.AnzL; ++lNr) {
-        if (typed.Notstart[lNr] != shownKat_.Notstart[lNr]) return lNr;
-    }
-    return {};
+int TQVStlNotstartForm::CountTyped() {
+    if (!IsMoving())
+        return CountOther(PanelCell().Key, [this](auto& kat) { kat = WithTyped(kat); });
+    const int to = ZeitIn(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
+    return CountOtherResults(*AktWK(),
+                             [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
 }
 
-int TQVStlNotstartForm::DroppedLeg(const TBoardCell& cell, int zeit) {
-    TRaceKat kat = shownKat_;
-    ShiftNotstart(kat, cell.Zeit, zeit); // may take neighbours along
-    const auto changed = std::ranges::mismatch(kat.Notstart, shownKat_.Notstart);
-    return static_cast<int>(changed.in1 - kat.Notstart.begin());
+int TQVStlNotstartForm::CountDropped(const TBoardCell& cell, int zeit) {
+    return CountOther(cell.Key, [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
+}
+
+int TQVStlNotstartForm::CountRemoved(TBoardKey key) {
+    return CountOther(key, [](TRaceKat& kat) { kat.Notstart = OhneZeiten; });
 }
 
 void TQVStlNotstartForm::EnableOwnControls() {

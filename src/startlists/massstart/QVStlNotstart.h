@@ -29,8 +29,9 @@ protected:
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
-    std::optional<int> ChangedLeg() override;
-    int DroppedLeg(const TBoardCell& cell, int zeit) override;
+    int CountTyped() override;
+    int CountDropped(const TBoardCell& cell, int zeit) override;
+    int CountRemoved(TBoardKey key) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;

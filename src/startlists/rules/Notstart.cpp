@@ -1,5 +1,6 @@
 #include "startlists/rules/Notstart.h"
 
+#include "data/competition/WKDatenAllg.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
 #include "data/schema/FieldNames.h"
@@ -84,6 +85,25 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
     }
     transaction.Commit();
     return {};
+}
+
+int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change) {
+    std::array tables{wk.CreateWKTable(Teiln::Table), wk.CreateWKTable(TeilnSt::Table),
+                      wk.CreateWKTable(Kat::Table), wk.CreateWKTable(Club::Table)};
+    for (TKarteiTable& table : tables) table.Open();
+    const TRace race = ReadRace({tables[0], tables[1], tables[2], tables[3]}, {});
+    return static_cast<int>(std::ranges::count_if(race.Teams, [&](const auto& entry) {
+        const TRaceLegs& now = entry.second.Legs;
+        TRaceKat kat = *entry.second.Kat;
+        change(kat);
+        const TRaceLegs then = now.WithZiel(kat, 1, now[1].Ziel);
+        for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
+            const TRaceLeg &leg = now[lNr], &other = then[lNr];
+            if (leg.Ziel >= Zeit::Keine) continue;
+            if (leg.Einzel != other.Einzel || leg.Gesamt != other.Gesamt) return true;
+        }
+        return false;
+    }));
 }
 
 // --- Runners ---

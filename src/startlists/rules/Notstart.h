@@ -11,6 +11,8 @@
 #include <map>
 #include <optional>
 
+class TUrWKDaten;
+
 struct TLegFehler {
     int LNr;
     QString Text; // native
@@ -36,6 +38,10 @@ struct TKatFehler {
 // Shifts the time in every class that has it. When one of them can't have the new time, none is
 // changed and that one is returned.
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to);
+
+// Teams whose times are others once the classes are changed so. Whoever got his handover before
+// both times of a mass start keeps his.
+int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 

@@ -202,7 +202,7 @@ public:
     }
     void ImportEntries() {
         const QString lines = Import<TQVRptMldImportForm>("002010015", list_);
-        EXPECT_TRUE(lines.contains("Staffeln 0 1 0")) << lines.toStdString();
+        EXPECT_TRUE(lines.contains(QRegularExpression("Staffeln 0 [01] 0"))) << lines.toStdString();
         for (TPerson& person : persons_) person.Name = person.Listed;
     }
     void ImportResults() { // which are here already

@@ -209,8 +209,7 @@ TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
     EXPECT_EQ(TDriver(options).UpdateDeviceList(devices, false), 2);
 
     Station.Insert(CardWith(8000001, 1));
-    ASSERT_TRUE(HasRead(1));
-    first.WriteToIni();
+    ASSERT_TRUE(HasRead(1)); // that is remembered at once: the program may crash
     TDriver second(options);
     EXPECT_EQ(second.UpdateDeviceList(devices, false), 0);
     EXPECT_EQ(second.FindFreeDevice(devices, 0), 2);

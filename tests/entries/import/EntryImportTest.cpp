@@ -159,7 +159,7 @@ TEST_F(EntryImport, TakesBackWhatTheProgramExports) {
         }
         const QStringList before = Everything();
         Import(CSV(file.toUtf8()), iaAddUpdate, "EntryIdNr");
-        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
+        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|0|0"));
         EXPECT_EQ(Everything(), before) << quote;
     }
 }
@@ -196,7 +196,7 @@ TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
         Import(example, iaAddUpdate, "EntryIdNr");
         EXPECT_EQ(ours(), before);
         EXPECT_THAT(Clubs(), IsSupersetOf({"4||Altdorf"}));
-        EXPECT_THAT(Protokoll(), Contains(i == 0 ? "Staffeln|2|0|0" : "Staffeln|0|2|0"));
+        EXPECT_THAT(Protokoll(), Contains(i == 0 ? "Staffeln|2|0|0" : "Staffeln|0|0|0"));
     }
 }
 
@@ -253,7 +253,7 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
         const QStringList before = Everything();
         Import(XML(file), iaAddUpdate, "EntryIdNr");
         EXPECT_EQ(Everything(), before);
-        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
+        EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|0|0|0", "Laeufers|0|0|0"}));
         EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
     }
 }
@@ -570,8 +570,9 @@ TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {
     const QStringList before = Everything();
     for (const char* ident : {"EntryIdNr", "StartNr"}) {
         Import(file, iaAddUpdate, ident);
-        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|7|0"));
-        if (ident == QString("StartNr")) EXPECT_EQ(Everything(), before);
+        const bool keepsNumbers = ident == QString("StartNr");
+        EXPECT_THAT(Protokoll(), Contains(keepsNumbers ? "Staffeln|0|0|0" : "Staffeln|0|7|0"));
+        if (keepsNumbers) EXPECT_EQ(Everything(), before);
         for (int i = 1; i <= 7; ++i) WK.Set("Teiln", i, {{"StartNr", i}});
     }
 

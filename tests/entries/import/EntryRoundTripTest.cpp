@@ -111,7 +111,7 @@ TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     const QStringList before = Records("Teiln");
     Run<TQVRptMldImportForm>(settings);
     EXPECT_EQ(Records("Teiln"), before);
-    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|5|0"));
+    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|2|0"));
 
     // The list of a service has ids for all of them.
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", 500 + team}});

@@ -3,6 +3,7 @@
 #include "finish/lists/QVRptZielReportsProtokoll.h"
 #include "finish/lists/QVRptZielReportsPruefen.h"
 #include "finish/lists/QVRptZielReportsXtra.h"
+#include "framework/work/ChosenAgain.h"
 
 namespace {
 
@@ -28,21 +29,22 @@ protected:
 TEST_F(FinishCheck, CountsAndSections) {
     AddProblems();
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
-    EXPECT_THAT(Lines(window),
-                ElementsAre("Zusammenfassung nach Kategorien", "Kategorie Anzahl Fehlen",
-                            "Herren 6 1", "Damen 4 2", "Alte 0 0", "Gesamt 10 3",
-                            "Fehlende Teilnehmer: 3 von 10", "B2", "C1", "D2",
-                            "Noch nicht gestartet, soweit bekannt: 1 von 10", "B3",
-                            "Teilnehmer im Ziel ohne Startzeit: 1 von 10", "A3",
-                            "Teilnehmer im Ziel ohne Zielzeit: 1 von 10", "A2",
-                            "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
-                            "Anzahl ausgewaehlte Teilnehmer: 12/12"));
+    EXPECT_THAT(
+        Lines(window),
+        ElementsAre(testing::ContainsRegex("^Zusammenfassung nach Kategorien .*: ..:..:..\\)$"),
+                    "Kategorie Anzahl Fehlen", "Herren 6 1", "Damen 4 2", "Alte 0 0", "Gesamt 10 3",
+                    "Fehlende Teilnehmer: 3 von 10", "B2", "C1", "D2",
+                    "Noch nicht gestartet, soweit bekannt: 1 von 10", "B3",
+                    "Teilnehmer im Ziel ohne Startzeit: 1 von 10", "A3",
+                    "Teilnehmer im Ziel ohne Zielzeit: 1 von 10", "A2",
+                    "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
+                    "Anzahl ausgewaehlte Teilnehmer: 12/12"));
 
     // The counts are of everybody, and the lists as things stand now.
     Wk.Set("Teiln", A, {RaceField("Ziel2=60"), RaceField("Start3=60"), RaceField("Ziel3=90")});
     Wk.Set("Teiln", B, {{"NCKen3", 1}});
     SelectLeg(window, 3);
-    Refresh(window);
+    SendMsg(window, TChosenAgainMsg());
     EXPECT_EQ(Listed(window), "");
     EXPECT_THAT(Lines(window), testing::IsSupersetOf(
                                    {"Gesamt 10 3", "Fehlende Teilnehmer: 0 von 2",

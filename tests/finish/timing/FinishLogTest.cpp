@@ -445,6 +445,19 @@ TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     EXPECT_EQ(Times("Ziel2"), "70 - -");
 }
 
+TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
+    const int row = Take(60, 1, 2);
+    EXPECT_TRUE(Log.FehlerText(*Log.Row(row)).contains("Vorlaeufer hat keine"));
+    Log.CatchUp();
+    int told = 0;
+    Log.OnRow = [&](const TLogRow&) { ++told; };
+    Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Start2", 30 * Min}}); // from his card
+    Log.CatchUp();
+    Log.CatchUp();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(row)), "");
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     std::vector<int> taken;
     Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };

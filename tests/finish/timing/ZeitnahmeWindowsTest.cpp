@@ -559,6 +559,12 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
     EXPECT_TRUE(TComPort().Open("ttySI1"));
+    {
+        const TSimStation second("ttySI3"); // is tried, as it may be the one that is missing
+        const QString why = "ttySI0: nicht bereit";
+        ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == why; }));
+        EXPECT_TRUE(TComPort().Open("ttySI3"));
+    }
     Station->Port.Plug();
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
@@ -570,6 +576,42 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     Station->SetUp(SIMode::ZielZeitgeber, 10);
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
+}
+
+TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
+    const TSimStation reader("ttySI1");
+    OpenWithStation(SIMode::ZielZeitgeber);
+    const TGeraetGroup& device = *Window->gb_CSDevice;
+    Click(device.fld_Device);
+    Station->Punch(0, SimTime("10:30"), Sunday);
+    EXPECT_TRUE(HasRows(1));
+    Press(device.fld_Device->view(), "Enter"); // the same
+    Station->Punch(0, SimTime("10:31"), Sunday);
+    EXPECT_TRUE(HasRows(2));
+    EXPECT_FALSE(device.lbl_Stopped->isVisible());
+
+    Press(device.fld_Device, "Down");
+    EXPECT_TRUE(device.lbl_Stopped->isVisible());
+    EXPECT_TRUE(TComPort().Open("ttySI0"));
+    Press(device.fld_Device, "Up");
+    Click(device.btn_Restart);
+    EXPECT_FALSE(device.lbl_Stopped->isVisible());
+    Station->Punch(0, SimTime("10:32"), Sunday);
+    EXPECT_TRUE(HasRows(3));
+}
+
+TEST_F(Zeitnahme, WithoutItsStationTheReaderStaysFreeForOthers) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    Close();
+    Station->Port.Unplug();
+    const TSimStation reader("ttySI1");
+    AnswerNextBox("OK");
+    Open<TQVZielZeitnahmeSIForm>();
+    EXPECT_EQ(ShownBoxes().last(), "ttySI0: nicht bereit");
+    EXPECT_TRUE(TComPort().Open("ttySI1"));
+    Station->Port.Plug();
+    EXPECT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 }
 
 TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {

@@ -234,7 +234,8 @@ TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
 TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       Finished 40 90 99 StartNr=1 ClubNr=1
-                      Out      40 -  -  StartNr=2 ClubNr=1)");
+                      Out      40 -  -  StartNr=2 ClubNr=1
+                      Early    20 50 99 StartNr=3 ClubNr=1)"); // keeps his handover
     Open();
     for (const char* time : {"11:10:00", "Del"}) {
         AnswerNextBox("Nein");
@@ -247,7 +248,7 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
 
 TEST_F(Notstart, DraggingAsksForTheLegsThatItMoves) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
-                      A 20 50 - StartNr=1 ClubNr=1
+                      A 25 50 - StartNr=1 ClubNr=1
                   D21 AnzL=3 NotStartZ12=20
                   H14 AnzL=2
                       B 20 - StartNr=2 ClubNr=1)");

@@ -103,6 +103,7 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FindRunners();
+    FollowHandovers();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -143,6 +144,24 @@ void TFinishLog::TellNews() {
     for (const int idNr : changed) {
         if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
     }
+}
+
+// The runner before may have got his time by his card.
+void TFinishLog::FollowHandovers() {
+    std::set<int> doubtful;
+    for (const auto& [idNr, row] : rows_) {
+        const TRaceTeam* const team = Teams.Find(row.StartNr);
+        if (team && row.FCode == LogFehler::None &&
+            !HandoverDoubt(team->Legs, row.LNr, LegFinish(row)).isEmpty()) {
+            doubtful.insert(idNr);
+        }
+    }
+    if (doubtful.empty()) return;
+    WithLog([&] {
+        const TChangeMark mark = Teams.TeamsMark();
+        if (std::exchange(teamsMark_, mark) != mark) changed_.merge(doubtful);
+    });
+    TellNews();
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.

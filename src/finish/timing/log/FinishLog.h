@@ -76,8 +76,8 @@ public:
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
     // What others have changed; one short file call when it is nothing. Times whose teams couldn't
-    // be written get to them now, and punches whose runners weren't known once the entries say who
-    // they are.
+    // be written get to them now, punches whose runners weren't known once the entries say who they
+    // are, and a doubtful handover is looked at again once its team has changed.
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected. After
     // Reload.
@@ -159,6 +159,7 @@ private:
     const TLogRow* FindTaken(const TLogRow& time) const;
     void TakeIn();
     void TellNews();
+    void FollowHandovers();
     void Remember(const TLogRow& row);
     TStored ApplyNewRow(const TLogRow& row);
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
@@ -191,6 +192,7 @@ private:
     std::map<int, TLogRow> rows_;
     std::optional<TChangeMark> mark_;        // of the table when they were read
     std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
+    std::optional<TChangeMark> teamsMark_;   // when doubtful handovers were looked at
     std::set<int> changed_, deleted_;        // IdNrs; not yet told
     bool isNotfall_ = false;
     bool isRechecking_ = false;

@@ -94,9 +94,9 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-TChangeMark TLogTeams::RunnersMark() {
-    teilnStDB_.Active() ? teilnStDB_.Refresh() : teilnStDB_.Open();
-    return ChangeMark(teilnStDB_);
+TChangeMark TLogTeams::MarkOf(TKarteiTable& table) {
+    table.Active() ? table.Refresh() : table.Open();
+    return ChangeMark(table);
 }
 
 std::set<int> TLogTeams::ChipNrs() {

@@ -55,7 +55,9 @@ public:
 
     void Open(); // open ones are refreshed
     void Close() noexcept;
-    TChangeMark RunnersMark(); // one short file call; needs no open tables
+    // One short file call each; they need no open tables.
+    TChangeMark RunnersMark() { return MarkOf(teilnStDB_); }
+    TChangeMark TeamsMark() { return MarkOf(teilnDB_); }
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -84,6 +86,7 @@ public:
 
 private:
     std::array<TKarteiTable*, 6> Tables();
+    static TChangeMark MarkOf(TKarteiTable& table);
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
     void StoreFinish(int ziel);

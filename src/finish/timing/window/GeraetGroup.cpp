@@ -1,5 +1,7 @@
 #include "finish/timing/window/GeraetGroup.h"
 
+#include "finish/timing/window/ZeitnahmeColors.h"
+
 static constexpr int SlowRate = 4800; // of older stations
 static constexpr int FastRate = 38400;
 static constexpr int OthersFirst = 2000; // ms
@@ -8,24 +10,32 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
     const auto name = [&](const char* pattern) { return QString(pattern).arg(kind).toLatin1(); };
     setObjectName(name("gb_%1Device"));
     fld_Device = AddControl<TZNCombobox>(this, name("fld_%1Device"));
-    fld_Device->OnDropDown = [this] { OnStop(); };
-    fld_Device->OnChange = [this] {
-        if (treiber_) treiber_->UpdateaktDevice(*fld_Device);
-    };
+    fld_Device->OnChange = [this] { DeviceChosen(); };
     fld_UseBaudManuell = AddCheckbox(
         this, name("fld_%1UseBaudManuell"), "Baudrate manuell",
         "Stellen Sie hier die Baudrate manuell ein, falls sie nicht automatisch ermittelt werden "
         "kann.");
     fld_UseBaudManuell->setChecked(true);
     fld_UseBaudManuell->OnClick = [this] {
-        OnStop();
+        Stop();
         fld_Baud->setEnabled(fld_UseBaudManuell->isChecked());
     };
     fld_Baud = AddControl<TZNCombobox>(this, name("fld_%1Baud"));
     fld_Baud->setToolTip("Baudrate des Geraets");
     for (const int rate : BaudRates) fld_Baud->addItem(QString::number(rate), rate);
     ShowBaud(SlowRate, SlowRate);
-    fld_Baud->OnDropDown = [this] { OnStop(); };
+    fld_Baud->OnChange = [this] {
+        if (shownRate_ != Baud()) Stop();
+        shownRate_ = Baud();
+    };
+    lbl_Stopped = AddControl<TZNLabel>(this, name("lbl_%1Stopped"));
+    lbl_Stopped->setText("Das Geraet steht! Nichts wird gelesen, bis Sie es starten.");
+    lbl_Stopped->setWordWrap(true);
+    lbl_Stopped->setAutoFillBackground(true);
+    QPalette colors = lbl_Stopped->palette();
+    colors.setColor(QPalette::Window, ZeitnahmeColor::Warning);
+    lbl_Stopped->setPalette(colors);
+    lbl_Stopped->hide();
     btn_Restart = AddPushButton(this, name("btn_%1Restart"), "Starten", "Geraet starten",
                                 [this] { OnRestart(); });
     othersFirst_.setSingleShot(true);
@@ -40,11 +50,18 @@ void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
     treiber->OnDeviceRemoved = [this](const QString& name) { DevicesChanged(name, false); };
 }
 
+void TGeraetGroup::Stop() {
+    if (treiber_) treiber_->ClosePort();
+    lbl_Stopped->show();
+    OnStop();
+}
+
 // --- The rate ---
 
 void TGeraetGroup::ShowBaud(int rate, int otherwise) {
     const int index = fld_Baud->findData(rate);
     fld_Baud->setCurrentIndex(index >= 0 ? index : fld_Baud->findData(otherwise));
+    shownRate_ = Baud();
 }
 
 int TGeraetGroup::Baud() const {
@@ -65,12 +82,27 @@ void TGeraetGroup::WriteBaud() {
 
 // --- The device ---
 
+void TGeraetGroup::DeviceChosen() {
+    if (!treiber_) return;
+    missing_.clear();
+    if (fld_Device->currentText() != treiber_->aktDeviceName) Stop();
+    treiber_->UpdateaktDevice(*fld_Device);
+}
+
 void TGeraetGroup::FillDeviceList() {
     if (!treiber_) return fld_Device->clear();
     treiber_->UpdateDeviceList(*fld_Device, false);
 }
 
+void TGeraetGroup::FindDevice() {
+    const QString own = treiber_->aktDeviceName;
+    FillDeviceList();
+    treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
+    if (fld_Device->findText(own) < 0) missing_ = own;
+}
+
 void TGeraetGroup::PreparePort() {
+    lbl_Stopped->hide();
     WriteBaud();
     treiber_->InitComPort(fld_Device->currentText());
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
@@ -81,10 +113,8 @@ void TGeraetGroup::PreparePort() {
 void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const QString own = treiber_->aktDeviceName;
-    FillDeviceList();
-    const bool wasMissing =
-        std::exchange(isMissing_, !own.isEmpty() && fld_Device->findText(own) < 0);
-    if (isMissing_) treiber_->aktDeviceName = own; // it may come back
+    const bool wasMissing = isMissing_;
+    WaitFor(own);
     // The window may have opened the port already, but has to start the device.
     if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnPlugged();
     if (treiber_->IsPortOpen()) return;
@@ -97,9 +127,28 @@ void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
 void TGeraetGroup::TakeArrived() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
     if (fld_Device->findText(treiber_->aktDeviceName) >= 0 || !TComPort().Open(arrived_)) return;
-    treiber_->aktDeviceName = arrived_;
+    missing_ = std::exchange(treiber_->aktDeviceName, arrived_);
     FillDeviceList();
     OnPlugged();
+}
+
+void TGeraetGroup::Accept() {
+    missing_.clear();
+    treiber_->KeepDevice();
+}
+
+bool TGeraetGroup::Refuse() {
+    if (missing_.isEmpty()) return false;
+    treiber_->ClosePort();
+    WaitFor(std::exchange(missing_, {}));
+    return isMissing_;
+}
+
+// The driver's device, if it isn't there: it may come back.
+void TGeraetGroup::WaitFor(const QString& name) {
+    FillDeviceList();
+    isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;
+    if (isMissing_) treiber_->aktDeviceName = name;
 }
 
 void TGeraetGroup::MouseDoubleClickEvent(QMouseEvent*) {

@@ -89,8 +89,7 @@ void TQVZielZeitnahmeBaseForm::AfterShow() {
     TBaseWorkForm::AfterShow();
     spWorkLeft->SetIsOpen(true);
     gb_CSDevice->ReadBaud();
-    gb_CSDevice->FillDeviceList();
-    ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device); // another window may have the first one
+    gb_CSDevice->FindDevice();
 }
 
 void TQVZielZeitnahmeBaseForm::AfterVisible() {

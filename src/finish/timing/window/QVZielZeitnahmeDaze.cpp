@@ -25,7 +25,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     fld_UseETSTime1->OnClick = [this] { ApplyETSTime(); };
 
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
-    gb_ZnDevice->OnStop = [this] { StopDevices(); };
+    gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] { ConnectZnDevice(); };
     gb_ZnDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectZnDevice(); }); };
     const int place = tbWorkLeft->Items->indexOf(gb_Daze);
@@ -112,7 +112,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 }
 
 void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
-    StopDevices();
+    gb_ZnDevice->Stop();
     InitZnTreiber();
     gb_ZnDevice->FillDeviceList();
     EnableControls();

@@ -65,12 +65,20 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
         } else if (!DazeChipTreiber()->DazetagCheckDeviceTyp()) {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
-        if (fehler.isEmpty()) return ShowStatus("Online");
+        if (fehler.isEmpty()) {
+            if (!IsDaze) gb_CSDevice->Accept();
+            return ShowStatus("Online");
+        }
     } catch (const EAbort&) {
         if (!ChipTreiber) throw; // the window has closed meanwhile
     }
     StartReceiveOnly(); // before the box, so that nothing is lost behind it
-    if (!fehler.isEmpty()) ShowDeviceFehler(fehler);
+    if (fehler.isEmpty()) return;
+    if (gb_CSDevice->Refuse()) {
+        fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
+        SetFormCaption();
+    }
+    ShowDeviceFehler(fehler);
 }
 
 // Why it is of no use; empty when it is.
@@ -139,7 +147,7 @@ void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
 // --- Daze ---
 
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
-    StopDevices();
+    gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();
 }

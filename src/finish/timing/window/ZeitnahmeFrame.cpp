@@ -322,7 +322,10 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     gb_Daze->OnTypChange = [this] { DazeTypChanged(); };
     tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
-    gb_CSDevice->OnStop = [this] { StopDevices(); };
+    gb_CSDevice->OnStop = [this] {
+        SIPanel->Clear();
+        ShowStatus("Offline");
+    };
     gb_CSDevice->OnRestart = [this] { ConnectCSDevice(); };
     gb_CSDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectCSDevice(); }); };
     tbWorkLeft->Items->addWidget(gb_CSDevice);
