@@ -132,7 +132,7 @@ void TTeamFinder::ReadTeams() {
     TRecordReader runner(teilnStDB_, TRunnerSigns::Fields + QStringList(TeilnSt::StIdNr));
     while (runner.Next()) {
         const int team = runner.Value(TRunnerSigns::Fields.size()).toInt();
-        runners[team].AddRunner(TRunnerSigns([&](int field) { return runner.Value(field); }));
+        runners[team].AddRunner(TRunnerSigns(runner));
     }
     TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
                                              Teiln::EntryIdNr, Teiln::StartNr});
