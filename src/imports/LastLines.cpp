@@ -24,6 +24,12 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
     }
 }
 
+void TLastLines::Withdraw(int team) {
+    auto lines = lines_.extract(team);
+    if (lines.empty()) return;
+    lines_[-team] = std::move(lines.mapped());
+}
+
 void TLastLines::Save() const {
     QStringList lines = ReadLines(fileName_);
     lines.removeIf([this](const QString& line) {

@@ -628,9 +628,8 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
 // Without those who were refused: they are still news the next time.
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
-    const auto last = lastLines_->All().find(team);
-    const bool isNewHere = !finder_.FormerOf(ImportAnz - 1) && last != lastLines_->All().end();
-    if (isNewHere && finder_.HasWithdrawn(team)) lastLines_->Keep(-team, last->second);
+    const bool isNewHere = !finder_.FormerOf(ImportAnz - 1);
+    if (isNewHere && finder_.HasWithdrawn(team)) lastLines_->Withdraw(team);
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
         const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;

@@ -202,8 +202,11 @@ void TRun::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-        WriteRunner(line,
-                    finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
+        const bool isNewHere = !finder_.FormerOf(fileTeam);
+        if (lastLines_ && isNewHere && finder_.HasWithdrawn(team)) {
+            for (TLastLines* known : {&*lastLines_, &*entries_}) known->Withdraw(team);
+        }
+        WriteRunner(line, isNewHere ? std::vector<TImportLine>() : FormerLines(team));
         if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));
     });
 }

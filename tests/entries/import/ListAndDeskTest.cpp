@@ -413,6 +413,7 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
     // The list has both by now.
     for (int i = 0; i < 2; ++i) {
+        ImportNames({first, late});
         Import({first, late});
         EXPECT_EQ(Team(), "Gil, Han, Ida");
         EXPECT_EQ(WK.Count("Teiln"), 1);
