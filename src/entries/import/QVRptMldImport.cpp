@@ -565,16 +565,15 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
-    const auto amount = [](QString text) { return text.replace(',', '.').toDouble(); };
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
     if (line.IsOwn()) {
         const QString fee = line.Text(TeamFeld::Startgeld);
         const double own = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
         return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
-                               fee.isEmpty() ? own : amount(fee));
+                               fee.isEmpty() ? own : AmountOf(fee));
     }
     const bool isKnown = finder_.FormerOf(ImportAnz - 1);
-    Bezahlt.SayAmount(team, amount(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
+    Bezahlt.SayAmount(team, AmountOf(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
 }
 
 // One of its two fees, with or without the surcharge of late entries.
