@@ -497,9 +497,8 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::TellTeamChanges() {
     if (TeilnDB.State() == dsInsert) {
-        if (const int deleted = finder_.DeletedTeamOf(ImportAnz - 1)) {
+        if (finder_.DeletedTeamOf(ImportAnz - 1) != 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
-            lastLines_->Forget(deleted);
         }
         return;
     }
@@ -627,8 +626,7 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
 // Without those who were refused: they are still news the next time.
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
-    const bool isNewHere = !finder_.FormerOf(ImportAnz - 1);
-    if (isNewHere && finder_.HasWithdrawn(team)) lastLines_->Withdraw(team);
+    finder_.MakeRoom(ImportAnz - 1, *lastLines_);
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
         const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;

@@ -198,11 +198,11 @@ void TRun::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-        const bool isNewHere = !finder_.FormerOf(fileTeam);
-        if (lastLines_ && isNewHere && finder_.HasWithdrawn(team)) {
-            for (TLastLines* known : {&*lastLines_, &*entries_}) known->Withdraw(team);
+        if (lastLines_) {
+            for (TLastLines* known : {&*lastLines_, &*entries_}) finder_.MakeRoom(fileTeam, *known);
         }
-        WriteRunner(line, isNewHere ? std::vector<TImportLine>() : FormerLines(team));
+        WriteRunner(line,
+                    finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
         if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));
     });
 }

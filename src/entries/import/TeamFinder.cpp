@@ -309,7 +309,13 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
         if (idNr < 0 ||
             (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
             if (idNr > 0) here.EntryIdNr = 0; // it was his
-            teams_.push_back({std::abs(idNr), {}, signs, true});
+            // The source doesn't know of the place in which the desk has entered him anew.
+            const bool isBack = std::ranges::any_of(teams_, [&](const TTeam& team) {
+                return team.Here && !former.contains(team.IdNr) &&
+                       team.Here->ClubNr == signs.ClubNr &&
+                       2 * CommonRunners(signs, *team.Here) > std::ssize(signs.Runners);
+            });
+            teams_.push_back({isBack ? idNr : std::abs(idNr), {}, signs, !isBack});
         } else if (isSame) {
             teams_[place->second].Former = signs;
         }
@@ -328,7 +334,9 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
         Assign(Matches(true), teamOf_);
     }
     std::vector<TMatch> deleted = Matches(false);
-    std::erase_if(deleted, [this](const TMatch& match) { return teamOf_[match.Line] != None; });
+    std::erase_if(deleted, [this](const TMatch& match) {
+        return teamOf_[match.Line] != None && (TeamOf(match.Line) <= 0 || FormerOf(match.Line));
+    });
     Assign(std::move(deleted), deletedOf_);
     if (settings_.ImportAction == iaAdd) return;
     for (int line = 0; line < std::ssize(lines_); ++line) {
@@ -360,9 +368,13 @@ QSet<int> TTeamFinder::TeamsWithFormer() const {
     return idNrs;
 }
 
-bool TTeamFinder::HasWithdrawn(int idNr) const {
-    return std::ranges::any_of(
+void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {
+    if (FormerOf(line)) return;
+    const int idNr = TeamOf(line);
+    const bool hasWithdrawn = std::ranges::any_of(
         teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
+    if (hasWithdrawn) lines.Withdraw(idNr);
+    lines.Forget(DeletedTeamOf(line));
 }
 
 int TTeamFinder::DeletedTeamOf(int line) const {

@@ -420,6 +420,21 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
 }
 
+TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {
+    TEntry entry{.Runners = Runners};
+    Import({entry});
+    Withdraw(1);
+    const int team = WK.AddTeam("H21", "", {"Winkler Willi", "Pohl Petra", "Graf Gil"});
+    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
+    for (const bool areNames : {false, true}) {
+        entry.Runners[0].Chip += 100;
+        areNames ? ImportNames({entry}) : Import({entry});
+        EXPECT_EQ(Team(), "N.N., N.N., N.N.");
+        EXPECT_EQ(CardsOf(Team(team))["Willi"], QString::number(entry.Runners[0].Chip));
+    }
+    EXPECT_EQ(WK.Count("Teiln"), 2);
+}
+
 // A portal that numbers its lines gives a new team the number of the one that has withdrawn.
 TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
     const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};

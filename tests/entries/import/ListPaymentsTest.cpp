@@ -1,4 +1,5 @@
 // What a portal has as paid comes with its list again each day, and the desk takes money meanwhile.
+#include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/rules/Rechnung.h"
 #include "support/imports/ImportRun.h"
@@ -166,6 +167,21 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
+    Import(Entry(1, "H21", 10));
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    WK.Set("Teiln", WK.AddTeam("H21", "", {"Meier 1 Anna"}), {{"ClubNr", 1}, {"IstStartgeld", 36}});
+    for (int i = 0; i < 2; ++i) {
+        Import(Entry(1, "H21", 10));
+        EXPECT_EQ(Account(1), "36 10");
+    }
+    EXPECT_EQ(WK.Count("Teiln"), 1);
 }
 
 // The same list makes them anew, or one of ours and then the next from the portal.
