@@ -282,15 +282,8 @@ bool TTeamFinder::SetsStartNr(int line) const {
     return signs.StartNr > 0 && (!isOld || settings_.ImportAction == iaUpdate);
 }
 
-void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
-                        const std::map<int, TTeamSigns>& former) {
-    lines_ = std::move(lines);
-    teams_.clear();
-    startNrs_.clear();
-    teamOf_.assign(lines_.size(), None);
-    deletedOf_.assign(lines_.size(), None);
-    if (!SearchesTeams()) return;
-    ReadTeams();
+// Those who have withdrawn or been deleted are teams of their own, which aren't here.
+void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
     std::map<int, int> places;
     for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].IdNr] = i;
     for (const auto& [idNr, signs] : former) {
@@ -320,6 +313,18 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
             teams_[place->second].Former = signs;
         }
     }
+}
+
+void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
+                        const std::map<int, TTeamSigns>& former) {
+    lines_ = std::move(lines);
+    teams_.clear();
+    startNrs_.clear();
+    teamOf_.assign(lines_.size(), None);
+    deletedOf_.assign(lines_.size(), None);
+    if (!SearchesTeams()) return;
+    ReadTeams();
+    AddFormer(former);
     hasOtherIds_ = hasSameIds_ = hasOtherNrs_ = false;
     Assign(Matches(true), teamOf_);
     // A single runner may run twice, or share his name.

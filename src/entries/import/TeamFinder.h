@@ -74,6 +74,7 @@ private:
     bool SearchesTeams() const;
     bool SetsStartNr(int line) const;
     void ReadTeams();
+    void AddFormer(const std::map<int, TTeamSigns>& former); // by IdNr
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
