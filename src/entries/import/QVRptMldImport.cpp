@@ -627,6 +627,7 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
     finder_.MakeRoom(ImportAnz - 1, *lastLines_);
+    lastLines_->Forget(finder_.DeletedTeamOf(ImportAnz - 1));
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
         const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;

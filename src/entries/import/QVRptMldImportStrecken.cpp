@@ -200,6 +200,7 @@ void TRun::ImportLine(const TImportLine& line) {
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
         if (lastLines_) {
             for (TLastLines* known : {&*lastLines_, &*entries_}) finder_.MakeRoom(fileTeam, *known);
+            lastLines_->Forget(finder_.DeletedTeamOf(fileTeam));
         }
         WriteRunner(line,
                     finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());

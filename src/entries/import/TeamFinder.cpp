@@ -302,11 +302,13 @@ void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
         if (idNr < 0 ||
             (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
             if (idNr > 0) here.EntryIdNr = 0; // it was his
-            // The source doesn't know of the place in which the desk has entered him anew.
+            // The desk may have entered him anew in another place.
             const bool isBack = std::ranges::any_of(teams_, [&](const TTeam& team) {
-                return team.Here && !former.contains(team.IdNr) &&
-                       team.Here->ClubNr == signs.ClubNr &&
-                       2 * CommonRunners(signs, *team.Here) > std::ssize(signs.Runners);
+                if (!team.Here || team.IdNr == idNr) return false;
+                const auto told = former.find(team.IdNr);
+                const TTeamSigns& its = told == former.end() ? *team.Here : told->second;
+                return its.ClubNr == signs.ClubNr &&
+                       2 * CommonRunners(signs, its) > std::ssize(signs.Runners);
             });
             teams_.push_back({isBack ? idNr : std::abs(idNr), {}, signs, !isBack});
         } else if (isSame) {
@@ -379,7 +381,6 @@ void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {
     const bool hasWithdrawn = std::ranges::any_of(
         teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
     if (hasWithdrawn) lines.Withdraw(idNr);
-    lines.Forget(DeletedTeamOf(line));
 }
 
 int TTeamFinder::DeletedTeamOf(int line) const {

@@ -52,8 +52,8 @@ public:
     // another one under its IdNr.
     const TTeamSigns* FormerOf(int line) const;
     QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
-    // Before the line is kept as its team's. What the source has said of one that had withdrawn
-    // from that place is kept apart, and what it has said of a deleted one is forgotten.
+    // Before the line is kept as its team's: what the source has said of one that had withdrawn
+    // from that place is kept apart.
     void MakeRoom(int line, TLastLines& lines) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
