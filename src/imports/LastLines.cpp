@@ -14,14 +14,22 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
     : fileName_(WithSlash(wkVerz) + LastLinesFile),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
+    const QStringList stored = ReadLines(fileName_);
     for (const QString& its : {command_, other_}) {
-        for (const QString& line : lines_.empty() ? ReadLines(fileName_) : QStringList()) {
+        if (!lines_.empty()) return;
+        for (const QString& line : stored) {
             if (!line.startsWith(its)) continue;
             const qsizetype end = line.indexOf(';', its.size());
             const int team = line.mid(its.size(), end - its.size()).toInt();
             if (end > 0 && team != 0) lines_[team] += line.mid(end + 1);
         }
     }
+}
+
+void TLastLines::Withdraw(int team) {
+    auto lines = lines_.extract(team);
+    if (lines.empty()) return;
+    lines_[-team] = std::move(lines.mapped());
 }
 
 void TLastLines::Save() const {

@@ -21,6 +21,7 @@ public:
     const std::map<int, QStringList>& All() const { return lines_; }
     void Keep(int team, const QStringList& lines) { lines_[team] = lines; }
     void Forget(int team) { lines_.erase(team); }
+    void Withdraw(int team); // another one has its place by now
     void Clear() { lines_.clear(); }
 
     void Save() const; // a failure raises EFileError

@@ -70,6 +70,8 @@ TEST_F(LaeuferCheck, WhoeverReplacesSomebodyHasNotHisIds) {
         return TeilnStDB.FieldByName("DBIdNr").AsString();
     };
     EXPECT_EQ(idWith({{"Name", "Huber-Graf"}}), "77");
+    Told(4, {{"Vorname", "Karl"}, {"ChipNr", 400}}, TAnswers(false)); // is refused
+    EXPECT_EQ(TeilnStDB.FieldByName("DBIdNr").AsString(), "77");
     EXPECT_EQ(idWith({{"Vorname", "Karl"}}), "");
     EXPECT_EQ(idWith({{"Vorname", "Karl"}, {"DBIdNr", "78"}}), "78");
 }

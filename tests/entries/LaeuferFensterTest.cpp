@@ -223,6 +223,19 @@ TEST_F(LaeuferFenster, WhoIsEnteredOverAnotherOneDoesNotLiveThere) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
+TEST_F(LaeuferFenster, TheAddressOfSomebodyNewIsHisAlone) {
+    AddStaffel();
+    wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}, {"Tel", "99"}});
+    for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"AdressIdNr", 1}});
+    Open();
+    Click(window->miAdresse);
+    window->tvTeilnSt->FocusRow(0);
+    Type(*window->tvTeilnSt, "Name", "Huber");
+    TypeIn("fld_AdresseStrasse", "Bergweg 2", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;AdressIdNr", "StLNr"), "Huber 2, Meier 1, Meier ");
+    EXPECT_EQ(Stored("Adress", "Name;Strasse;Tel"), "Meier Dorfstr. 1 99, Huber Bergweg 2 ");
+}
+
 TEST_F(LaeuferFenster, AddressIsNotStoredWithoutItsRunner) {
     AddStaffel();
     Open();

@@ -19,5 +19,4 @@ private:
         QVariant AdressIdNr;
     };
     std::vector<TLeft> left_;
-    QVariantList came_; // the records of those who are new there
 };

@@ -151,6 +151,21 @@ TUnterschiede TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked, TCents si
     return teams;
 }
 
+// What a marked team's mark doesn't cover of the news.
+TCents TImportBezahlt::BesideMark(int idNr, const TBezahlteStaffel& team) {
+    const TNews& news = news_.at(idNr);
+    const auto [former, isNew] = before_.try_emplace(idNr, team);
+    TCents& paid = former->second.Summe;
+    if (isNew) {
+        if (!amounts_.at(idNr).IsOwn) paid = news.Jetzt.Gezahlt;
+        return 0;
+    }
+    // What it owes more since may be paid with that.
+    const TCents covered = std::clamp<TCents>(team.Summe - paid, 0, std::max<TCents>(news.Mehr, 0));
+    paid += covered;
+    return news.Mehr - covered;
+}
+
 void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                                  IImportProtokoll& protokoll) {
     TUnterschiede bookings = AtClubs(before_, -1);
@@ -160,15 +175,8 @@ void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& c
         TCents booked = news.Mehr;
         int clubNr = news.Jetzt.ClubNr;
         if (const auto team = after.find(idNr); team != after.end()) {
+            booked = BesideMark(idNr, team->second);
             clubNr = team->second.ClubNr;
-            const auto [former, isNew] = before_.insert(*team);
-            TCents& paid = former->second.Summe;
-            // What it owes more since may be paid with that.
-            const TCents more = std::max<TCents>(team->second.Summe - paid, 0);
-            const TCents covered = isNew ? booked : std::min(more, std::max<TCents>(booked, 0));
-            if (!isNew) paid += covered;
-            if (isNew && !amounts_[idNr].IsOwn) paid = news.Jetzt.Gezahlt;
-            booked -= covered;
             bookings.push_back({.ClubNr = clubNr, .Vorher = booked});
         }
         if (booked != 0) {

@@ -42,6 +42,7 @@ private:
     };
     void TakeForgotten(int clubNr, TCents amount);
     TUnterschiede AtClubs(const TBezahlteStaffeln& marked, TCents sign) const;
+    TCents BesideMark(int idNr, const TBezahlteStaffel& team);
     void BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                      IImportProtokoll& protokoll);
 

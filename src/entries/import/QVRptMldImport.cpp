@@ -503,9 +503,8 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::TellTeamChanges() {
     if (TeilnDB.State() == dsInsert) {
-        if (const int deleted = finder_.DeletedTeamOf(ImportAnz - 1)) {
+        if (finder_.DeletedTeamOf(ImportAnz - 1) != 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
-            lastLines_->Forget(deleted);
         }
         return;
     }
@@ -571,16 +570,15 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
-    const auto amount = [](QString text) { return text.replace(',', '.').toDouble(); };
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
     if (line.IsOwn()) {
         const QString fee = line.Text(TeamFeld::Startgeld);
         const double own = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
         return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
-                               fee.isEmpty() ? own : amount(fee));
+                               fee.isEmpty() ? own : AmountOf(fee));
     }
     const bool isKnown = finder_.FormerOf(ImportAnz - 1);
-    Bezahlt.SayAmount(team, amount(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
+    Bezahlt.SayAmount(team, AmountOf(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
 }
 
 // One of its two fees, with or without the surcharge of late entries.
@@ -661,9 +659,8 @@ void TQVRptMldImportForm::CountChanges(int team) {
 // Without those who were refused: they are still news the next time.
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
-    const auto last = lastLines_->All().find(team);
-    const bool isNewHere = !finder_.FormerOf(ImportAnz - 1) && last != lastLines_->All().end();
-    if (isNewHere && finder_.HasWithdrawn(team)) lastLines_->Keep(-team, last->second);
+    finder_.MakeRoom(ImportAnz - 1, *lastLines_);
+    lastLines_->Forget(finder_.DeletedTeamOf(ImportAnz - 1));
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
         const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;

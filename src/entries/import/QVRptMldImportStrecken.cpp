@@ -23,18 +23,14 @@ static constexpr int KatField = ClubField + 1; // number and name
 static constexpr int StBezField = KatField + 2;
 static constexpr int TeamField = StBezField + 1; // only from XML: its place in the list
 
-// Both commands read the same lists. What the import of entries keeps of a team is known here, and
-// the other way round.
-static int FirstRunnerOf(const QStringList& entry) {
-    return entry.size() > 1 ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
-}
-
+// Both commands read the same XML lists. What the import of entries keeps of a team is known here,
+// and the other way round.
 static std::vector<TImportLine> LegsOf(const QStringList& entry) {
     const TImportLine team(entry.front());
     const QStringList teamFields = team.Texts(TeamFeld::ClubTexts + 1, 1) +
                                    team.Texts(TeamFeld::KatNr, 2) + team.Texts(TeamFeld::StBez, 1);
     std::vector<TImportLine> lines;
-    int field = FirstRunnerOf(entry);
+    int field = TeamFeld::FirstRunnerXML;
     for (; !TRunnerFields(team, field).IsEnd; field += TRunnerFields::Count) {
         lines.emplace_back(JoinFields(team.Texts(1, RunnerField - 1) +
                                       team.Texts(field, TRunnerFields::Count) +
@@ -44,7 +40,7 @@ static std::vector<TImportLine> LegsOf(const QStringList& entry) {
 }
 
 static QStringList WithLegs(QStringList entry, const QStringList& lines) {
-    QStringList fields = TImportLine(entry.front()).Texts(1, FirstRunnerOf(entry) - 1);
+    QStringList fields = TImportLine(entry.front()).Texts(1, TeamFeld::FirstRunnerXML - 1);
     for (const QString& line : lines) {
         fields += TImportLine(line).Texts(RunnerField, TRunnerFields::Count);
     }
@@ -202,6 +198,10 @@ void TRun::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+        if (lastLines_) {
+            for (TLastLines* known : {&*lastLines_, &*entries_}) finder_.MakeRoom(fileTeam, *known);
+            lastLines_->Forget(finder_.DeletedTeamOf(fileTeam));
+        }
         WriteRunner(line,
                     finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
         if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));

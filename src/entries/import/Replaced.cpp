@@ -18,7 +18,7 @@ TReplaced::TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) : teilnStDB
                          TRunnerSigns::Fields + QStringList{TeilnSt::StIdNr, TeilnSt::MietChip});
     while (runner.Next()) {
         TTeam& its = teams_[runner.Value(fieldCount).toInt()];
-        its.Runners.push_back(TRunnerSigns([&](int field) { return runner.Value(field); }));
+        its.Runners.emplace_back(runner);
         if (runner.Value(fieldCount + 1).toBool()) its.MietChips.insert(its.Runners.back().LNr);
     }
 }

@@ -73,7 +73,7 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
 TTeamPlaces TRunnerWriter::PutInOrder(const std::optional<std::vector<TRunnerSigns>>& former) {
     std::vector<TRunnerSigns> here;
     TRecordReader record(teilnStDB_, TRunnerSigns::Fields);
-    while (record.Next()) here.emplace_back([&](int field) { return record.Value(field); });
+    while (record.Next()) here.emplace_back(record);
     TTeamPlaces places = FindPlaces(signs_, former, here, stoodOn_);
     // The order of the desk doesn't fit into a class with fewer legs.
     for (std::size_t i = 0; i < runners_.size(); ++i) {
@@ -177,9 +177,7 @@ bool TRunnerWriter::FindHim(const TPlacedRunner& runner) {
 }
 
 bool TRunnerWriter::IsHere(const TRunnerFields& runner) const {
-    const TRunnerSigns here(
-        [this](int field) { return teilnStDB_.FieldByName(TRunnerSigns::Fields[field]).Value(); });
-    const TRunnerSigns signs = SignsOf(runner, teilnStDB_);
+    const TRunnerSigns here(teilnStDB_), signs = SignsOf(runner, teilnStDB_);
     return Compare(signs, here) || (signs.IsNobody() && here.IsLeer());
 }
 
@@ -253,20 +251,18 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
 // What a file leaves out stays as it is. But somebody new doesn't inherit it from the former one.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // A part of the name that isn't said is still his.
-    const bool isNobody = RunnerKey(runner.Name, runner.Vorname).isEmpty();
-    const bool isPart =
-        runner.Name.isEmpty() || (runner.Vorname.isEmpty() && !isNobody && !runner.IsOwn);
-    const bool isHe = runner.IsNews || isPart || IsHere(runner);
+    const bool isHe = runner.IsNews || runner.Name.isEmpty() || IsHere(runner);
     if (!isHe) adressen_.Replace(teilnStDB_);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
-    // Nobody has a first name, nor has anybody of our own lists another one than they say.
+    // Nor has anybody of our own lists another first name than they say.
     const TField& name = field(TeilnSt::Name);
-    const bool isOther = !runner.Name.isEmpty() && AsStored(name, runner.Name) != name.AsString() &&
-                         (runner.IsOwn || (!runner.IsNews && isNobody));
+    const bool isRenamed =
+        runner.IsOwn && !runner.Name.isEmpty() && AsStored(name, runner.Name) != name.AsString();
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
-    if (isOther || !runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
+    if (!isHe || isRenamed || !runner.Vorname.isEmpty()) {
+        field(TeilnSt::Vorname).SetValue(runner.Vorname);
+    }
     if (!isHe || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
     if (!isHe || runner.IOFIdNr) {
         field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));

@@ -132,7 +132,7 @@ void TTeamFinder::ReadTeams() {
     TRecordReader runner(teilnStDB_, TRunnerSigns::Fields + QStringList(TeilnSt::StIdNr));
     while (runner.Next()) {
         const int team = runner.Value(TRunnerSigns::Fields.size()).toInt();
-        runners[team].AddRunner(TRunnerSigns([&](int field) { return runner.Value(field); }));
+        runners[team].AddRunner(TRunnerSigns(runner));
     }
     TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
                                              Teiln::EntryIdNr, Teiln::StartNr});
@@ -282,15 +282,8 @@ bool TTeamFinder::SetsStartNr(int line) const {
     return signs.StartNr > 0 && (!isOld || settings_.ImportAction == iaUpdate);
 }
 
-void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
-                        const std::map<int, TTeamSigns>& former) {
-    lines_ = std::move(lines);
-    teams_.clear();
-    startNrs_.clear();
-    teamOf_.assign(lines_.size(), None);
-    deletedOf_.assign(lines_.size(), None);
-    if (!SearchesTeams()) return;
-    ReadTeams();
+// Those who have withdrawn or been deleted are teams of their own, which aren't here.
+void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
     std::map<int, int> places;
     for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].IdNr] = i;
     for (const auto& [idNr, signs] : former) {
@@ -309,11 +302,31 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
         if (idNr < 0 ||
             (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
             if (idNr > 0) here.EntryIdNr = 0; // it was his
-            teams_.push_back({std::abs(idNr), {}, signs, true});
+            // The desk may have entered him anew in another place.
+            const bool isBack = std::ranges::any_of(teams_, [&](const TTeam& team) {
+                if (!team.Here || team.IdNr == idNr) return false;
+                const auto told = former.find(team.IdNr);
+                const TTeamSigns& its = told == former.end() ? *team.Here : told->second;
+                return its.ClubNr == signs.ClubNr &&
+                       2 * CommonRunners(signs, its) > std::ssize(signs.Runners);
+            });
+            teams_.push_back({isBack ? idNr : std::abs(idNr), {}, signs, !isBack});
         } else if (isSame) {
             teams_[place->second].Former = signs;
         }
     }
+}
+
+void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
+                        const std::map<int, TTeamSigns>& former) {
+    lines_ = std::move(lines);
+    teams_.clear();
+    startNrs_.clear();
+    teamOf_.assign(lines_.size(), None);
+    deletedOf_.assign(lines_.size(), None);
+    if (!SearchesTeams()) return;
+    ReadTeams();
+    AddFormer(former);
     hasOtherIds_ = hasSameIds_ = hasOtherNrs_ = false;
     Assign(Matches(true), teamOf_);
     // A single runner may run twice, or share his name.
@@ -328,7 +341,9 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
         Assign(Matches(true), teamOf_);
     }
     std::vector<TMatch> deleted = Matches(false);
-    std::erase_if(deleted, [this](const TMatch& match) { return teamOf_[match.Line] != None; });
+    std::erase_if(deleted, [this](const TMatch& match) {
+        return teamOf_[match.Line] != None && (TeamOf(match.Line) <= 0 || FormerOf(match.Line));
+    });
     Assign(std::move(deleted), deletedOf_);
     if (settings_.ImportAction == iaAdd) return;
     for (int line = 0; line < std::ssize(lines_); ++line) {
@@ -360,9 +375,12 @@ QSet<int> TTeamFinder::TeamsWithFormer() const {
     return idNrs;
 }
 
-bool TTeamFinder::HasWithdrawn(int idNr) const {
-    return std::ranges::any_of(
+void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {
+    if (FormerOf(line)) return;
+    const int idNr = TeamOf(line);
+    const bool hasWithdrawn = std::ranges::any_of(
         teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
+    if (hasWithdrawn) lines.Withdraw(idNr);
 }
 
 int TTeamFinder::DeletedTeamOf(int line) const {

@@ -7,7 +7,8 @@
 // and class are enough, for people exchange whole teams there.
 //
 // Who has withdrawn, and whose place is vacant since or another club's, isn't there any more. As
-// long as his list has him he is known by what it has said of him before, and stays away.
+// long as his list has him he is known by what it has said of him before, and stays away, unless
+// the desk has entered him anew.
 //
 // All lines are weighed before the first one is written: a team goes to the line that fits it best,
 // and to no second one. Where two teams fit a line equally well it changes neither, and is refused.
@@ -15,6 +16,7 @@
 
 #include "entries/import/TeamSigns.h"
 #include "framework/config/ImportHandler.h"
+#include "imports/LastLines.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <QHash>
@@ -42,15 +44,17 @@ public:
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;
     static constexpr int Several = -1;
-    // Of a line with a new team: the one that it had made here before, and that somebody has
-    // deleted since. 0 for none.
+    // Of a line of whose team the source hadn't told: under which number it had, when the desk has
+    // deleted that one since, or entered it anew. 0 for none.
     int DeletedTeamOf(int line) const;
 
     // What the source has told of the team of that line before; null for nothing, or when it was
     // another one under its IdNr.
     const TTeamSigns* FormerOf(int line) const;
     QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
-    bool HasWithdrawn(int idNr) const; // one that had that place before
+    // Before the line is kept as its team's: what the source has said of one that had withdrawn
+    // from that place is kept apart.
+    void MakeRoom(int line, TLastLines& lines) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
@@ -70,6 +74,7 @@ private:
     bool SearchesTeams() const;
     bool SetsStartNr(int line) const;
     void ReadTeams();
+    void AddFormer(const std::map<int, TTeamSigns>& former); // by IdNr
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);

@@ -16,6 +16,10 @@
 
 #include <set>
 
+double AmountOf(QString text) {
+    return text.replace(',', '.').toDouble();
+}
+
 // --- Teams ---
 
 void EditTeam(TKarteiTable& teilnDB, bool isNew) {

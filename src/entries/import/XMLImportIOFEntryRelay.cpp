@@ -93,8 +93,7 @@ QStringList TReader::TeamFields() const {
     fields << team.KatNr << FirstOf(team.KatKurz, team.KatLang) << ""
            << QString::number(team.Members.size()) << Empty(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
-    const bool isPaid = QString(team.Paid).replace(',', '.').toDouble() > 0;
-    fields << (isPaid ? FirstOf(team.Fee, team.Paid) : team.Fee);
+    fields << (AmountOf(team.Paid) > 0 ? FirstOf(team.Fee, team.Paid) : team.Fee);
     return fields << team.Paid << team.EntryTime;
 }
 

@@ -1,5 +1,6 @@
 // The elements of an entry list in IOF XML 3.0. One that isn't known is ignored with all it holds,
 // and the protocol names it.
+#include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
 using TReader = TXMLImportIOFEntryRelay;
@@ -48,8 +49,7 @@ TReader::TChild TReader::InClass(const TTag& tag) {
 // An entry has one for each thing that is to be paid.
 TReader::TElement TReader::AddedUp(QString& sum) {
     return {.Content = [&sum](const QString& amount) {
-        const auto number = [](QString text) { return text.replace(',', '.').toDouble(); };
-        sum = sum.isEmpty() ? amount : QString::number(number(sum) + number(amount), 'f', 2);
+        sum = sum.isEmpty() ? amount : QString::number(AmountOf(sum) + AmountOf(amount), 'f', 2);
     }};
 }
 

@@ -40,17 +40,27 @@ void TAdressPanel::Fill() {
     for (const auto& [field, text] : replaced_->Texts) felder_.Edit(field)->setText(text.Text);
 }
 
-void TAdressPanel::Replace(const TDataSet* source) {
+void TAdressPanel::ReplaceBy(
+    const std::function<QString(const QString& field, const TFeldText& shown)>& textOf) {
     if (!replaced_) replaced_ = {IsShared && IsShared() ? QVariant() : Link().Value(), {}};
     for (const auto& [field, shown] : felder_.Texts()) {
-        replaced_->Texts[field] = {source ? source->FieldByName(field).AsString() : QString(), {}};
+        replaced_->Texts[field] = {textOf(field, shown), {}};
     }
     Link().Clear();
     Show(Record());
 }
 
+void TAdressPanel::Replace(const TDataSet* source) {
+    ReplaceBy([source](const QString& field, const TFeldText&) {
+        return source ? source->FieldByName(field).AsString() : QString();
+    });
+}
+
 void TAdressPanel::LeaveFormer() {
-    if (!replaced_ && !Link().IsNull() && !IsGeaendert()) Replace(nullptr);
+    if (replaced_ || Link().IsNull()) return;
+    ReplaceBy([](const QString&, const TFeldText& shown) {
+        return shown.IsGeaendert() ? shown.Text : QString();
+    });
 }
 
 void TAdressPanel::Write(TOwnTable& adressDB) {

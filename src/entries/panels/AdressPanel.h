@@ -28,6 +28,8 @@ public:
 
 private:
     void Fill() override;
+    void
+    ReplaceBy(const std::function<QString(const QString& field, const TFeldText& shown)>& textOf);
     void Write(TOwnTable& adressDB);
 
     TKarteiTable& adressDB_;

@@ -203,15 +203,18 @@ static void ForgetIds(TDataSet& teilnStDB) {
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
     CheckPerson(check, teilnStDB);
-    ForgetIds(teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
         check.SetFehler(TeilnSt::ChipNrBck, "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
     }
     check.CheckFehler();
-    if (!spalten.ChipNr) return kfBleibt;
-    CheckChipNr(check, teilnStDB, chipDB, lesung);
-    return CheckKarte(check, teilnStDB, chipDB);
+    TKartenFolge folge = kfBleibt;
+    if (spalten.ChipNr) {
+        CheckChipNr(check, teilnStDB, chipDB, lesung);
+        folge = CheckKarte(check, teilnStDB, chipDB);
+    }
+    ForgetIds(teilnStDB); // last: whoever is refused may type the former name again
+    return folge;
 }
 
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,

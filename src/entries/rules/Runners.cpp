@@ -3,6 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/AnsiText.h"
+#include "tables/dataset/RecordReader.h"
 
 QString RunnerKey(const QString& name, const QString& vorname) {
     QString key = FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
@@ -25,9 +26,15 @@ TRunnerSigns::TRunnerSigns(const TLaeufer& runner, int lNr, QString dBIdNr, QStr
       IOFIdNr(std::move(iOFIdNr)),
       Key(RunnerKey(Name, Vorname)) {}
 
-TRunnerSigns::TRunnerSigns(const std::function<QVariant(int field)>& value)
-    : TRunnerSigns({value(1).toString(), value(2).toString(), value(5).toInt()}, value(0).toInt(),
-                   value(3).toString(), value(4).toString()) {}
+TRunnerSigns::TRunnerSigns(const TDataSet& teilnStDB)
+    : TRunnerSigns(TLaeufer(teilnStDB), teilnStDB.FieldByName(TeilnSt::LNr).AsInteger(),
+                   teilnStDB.FieldByName(TeilnSt::DBIdNr).AsString(),
+                   teilnStDB.FieldByName(TeilnSt::IOFIdNr).AsString()) {}
+
+TRunnerSigns::TRunnerSigns(TRecordReader& record)
+    : TRunnerSigns(
+          {record.Value(1).toString(), record.Value(2).toString(), record.Value(5).toInt()},
+          record.Value(0).toInt(), record.Value(3).toString(), record.Value(4).toString()) {}
 
 // A letter or two in one place, as in "Meier" and "Maier".
 static bool IsMisspelt(const QString& word, const QString& other) {

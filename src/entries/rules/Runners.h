@@ -5,7 +5,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 
-#include <functional>
+class TRecordReader;
 
 // As names are compared, whatever their order: not every list knows which one is the family's, and
 // some write "ue" for "ü". Empty where nobody is entered.
@@ -16,7 +16,8 @@ bool AreAlike(const QString& key, const QString& other);
 struct TRunnerSigns : TLaeufer {
     explicit TRunnerSigns(const TLaeufer& runner, int lNr = 0, QString dBIdNr = {},
                           QString iOFIdNr = {});
-    explicit TRunnerSigns(const std::function<QVariant(int field)>& value); // those of Fields
+    explicit TRunnerSigns(const TDataSet& teilnStDB);
+    explicit TRunnerSigns(TRecordReader& record); // whose first fields are Fields
     static const QStringList Fields;
 
     int Leg() const { return SplitLNr(LNr).Leg; }

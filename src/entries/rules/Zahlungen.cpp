@@ -37,7 +37,7 @@ TCents TZahlung::TakeMark(TCents amount) {
 
 TLastLines ReadZahlungen(const TOLWKDaten& wk) {
     constexpr int Command = 1; // that of no window
-    return {wk.aktWKVerz, Command, Command};
+    return {wk.aktWKVerz, Command};
 }
 
 TZahlung ZahlungOf(const TLastLines& zahlungen, int team) {

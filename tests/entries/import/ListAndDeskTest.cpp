@@ -60,7 +60,10 @@ protected:
         return "<EntryList iofVersion='3.0' creator='ORIS'>" + list.toUtf8() + "</EntryList>";
     }
     void Import(const std::vector<TEntry>& entries, int action = iaAddUpdate) {
-        TImportHandler settings = Settings(2010015, XML(ListOf(entries)));
+        ImportList(ListOf(entries), action);
+    }
+    void ImportList(const QByteArray& list, int action) {
+        TImportHandler settings = Settings(2010015, XML(list));
         settings.ImportAction = action;
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
@@ -289,37 +292,61 @@ TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
     EXPECT_EQ(Team(), "Petra 502, Dora 601, Zoe 503");
 }
 
+// Each with his leg and his order on it.
+static QByteArray EntryWithExtras(int id, const std::map<QByteArray, std::array<int, 2>>& runners) {
+    QByteArray entry = "<TeamEntry><Id>" + QByteArray::number(id) + "</Id>";
+    for (const auto& [name, place] : runners) {
+        entry += "<TeamEntryPerson><Person><Name><Family>" + name +
+                 "</Family></Name></Person><Leg>" + QByteArray::number(place[0]) +
+                 "</Leg><LegOrder>" + QByteArray::number(place[1]) +
+                 "</LegOrder></TeamEntryPerson>";
+    }
+    return entry + "<Class><Name>H21</Name></Class></TeamEntry>";
+}
+
 TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
     WK.Set("Kat", 1, {{"Xtra2", true}});
-    const auto list = [](const QByteArray& first, const QByteArray& second,
-                         const QByteArray& extra) {
-        const auto runner = [](const QByteArray& name, const char* leg, const char* order) {
-            return "<TeamEntryPerson><Person><Name><Family>" + name +
-                   "</Family></Name></Person><Leg>" + leg + "</Leg><LegOrder>" + order +
-                   "</LegOrder></TeamEntryPerson>";
-        };
-        return "<EntryList iofVersion='3.0'><TeamEntry><Id>45</Id>" + runner(first, "1", "1") +
-               runner(second, "2", "1") + runner(extra, "2", "2") +
-               "<Class><Name>H21</Name></Class></TeamEntry></EntryList>";
+    const auto import = [this](const QByteArray& entries) {
+        ImportList("<EntryList iofVersion='3.0'>" + entries + "</EntryList>", iaAddUpdate);
     };
-    const auto import = [&](const QByteArray& xml) {
-        TImportHandler settings = Settings(2010015, XML(xml));
-        settings.ImportIdentField = "EntryIdNr";
-        settings.ImportAction = iaAddUpdate;
-        Run<TQVRptMldImportForm>(settings);
-    };
-    import(list("Abt", "Baer", "Cott"));
+    import(EntryWithExtras(45, {{"Abt", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Cott", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Abt, N.N., N.N., Baer, Cott");
     WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"), {{"ChipNr", 900}, {"Ziel", 4711}});
-    import(list("Cott", "Baer", "Abt"));
+    import(EntryWithExtras(45, {{"Cott", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Abt", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Cott 900, N.N., N.N., Baer, Abt");
     EXPECT_EQ(WK.Value("TeilnSt", WK.Find("TeilnSt", "Name", "Abt"), "Ziel"), 4711);
+}
+
+TEST_F(ListAndDesk, AddressesFollowToPlacesThatAreMadeForThem) {
+    WK.Set("Kat", 1, {{"Xtra2", true}});
+    std::map<QByteArray, std::array<int, 2>> first{{"Abt", {2, 1}}, {"Baer", {2, 2}}},
+        second{{"Cott", {1, 1}}, {"Dorn", {2, 1}}};
+    const auto import = [&] {
+        ImportList("<EntryList iofVersion='3.0'>" + EntryWithExtras(45, first) +
+                       EntryWithExtras(46, second) + "</EntryList>",
+                   iaAddUpdate);
+    };
+    import();
+    WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"),
+           {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+    second = {{"Egli", {1, 1}}, {"Dorn", {2, 1}}};
+    first["Cott"] = {2, 3};
+    import();
+    EXPECT_THAT(Records("TeilnSt", {"Name", "LNr", "AdressIdNr"}),
+                IsSupersetOf({"Egli|1|", "Cott|203|1"}));
+    EXPECT_EQ(WK.Count("Adress"), 1);
 }
 
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
+}
+
+TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
+    Import({{.Runners = Runners}});
+    Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
+    EXPECT_THAT(Records("TeilnSt", {"Name", "Vorname", "ChipNr"}), Contains("TBA||"));
 }
 
 // --- Teams ---
@@ -386,10 +413,26 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
     // The list has both by now.
     for (int i = 0; i < 2; ++i) {
+        ImportNames({first, late});
         Import({first, late});
         EXPECT_EQ(Team(), "Gil, Han, Ida");
         EXPECT_EQ(WK.Count("Teiln"), 1);
     }
+}
+
+TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {
+    TEntry entry{.Runners = Runners};
+    Import({entry});
+    Withdraw(1);
+    const int team = WK.AddTeam("H21", "", {"Winkler Willi", "Pohl Petra", "Graf Gil"});
+    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
+    for (const bool areNames : {false, true}) {
+        entry.Runners[0].Chip += 100;
+        areNames ? ImportNames({entry}) : Import({entry});
+        EXPECT_EQ(Team(), "N.N., N.N., N.N.");
+        EXPECT_EQ(CardsOf(Team(team))["Willi"], QString::number(entry.Runners[0].Chip));
+    }
+    EXPECT_EQ(WK.Count("Teiln"), 2);
 }
 
 // A portal that numbers its lines gives a new team the number of the one that has withdrawn.

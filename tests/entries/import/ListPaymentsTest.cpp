@@ -1,5 +1,7 @@
 // What a portal has as paid comes with its list again each day, and the desk takes money meanwhile.
+#include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/rules/Rechnung.h"
 #include "support/imports/ImportRun.h"
 
@@ -35,11 +37,18 @@ protected:
             .arg(amount);
     }
     void Import(const QString& entries, int action = iaAddUpdate) {
-        TImportHandler settings = Settings(
-            2010015, XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8()));
+        TImportHandler settings = Settings(2010015, File(entries));
         settings.ImportAction = action;
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
+    }
+    void ImportNames(const QString& entries) {
+        TImportHandler settings = Settings(2150001, File(entries));
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportStreckenForm>(settings);
+    }
+    QString File(const QString& entries) {
+        return XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8());
     }
     // The team 1 in the layout of our own lists.
     void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate) {
@@ -166,6 +175,22 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
+    Import(Entry(1, "H21", 10));
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    WK.Set("Teiln", WK.AddTeam("H21", "", {"Meier 1 Anna"}), {{"ClubNr", 1}, {"IstStartgeld", 36}});
+    for (int i = 0; i < 2; ++i) {
+        ImportNames(Entry(1, "H21", 10));
+        Import(Entry(1, "H21", 10));
+        EXPECT_EQ(Account(1), "36 10");
+    }
+    EXPECT_EQ(WK.Count("Teiln"), 1);
 }
 
 // The same list makes them anew, or one of ours and then the next from the portal.
