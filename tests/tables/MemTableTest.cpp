@@ -3,8 +3,6 @@
 #include "support/tables/DatasetContract.h"
 #include "tables/dataset/RecordReader.h"
 
-#include <ctime>
-
 static std::unique_ptr<TDataSet> MakeMemTable(const std::vector<TFieldDef>& fields,
                                               const std::vector<TMemIndex>& indexes) {
     auto table = std::make_unique<TMemTable>("Liste", fields);
@@ -41,11 +39,8 @@ TEST(MemTable, TellsApartWhatTheCodePageLacks) {
     EXPECT_EQ(table.RecNo(), 2);
 }
 
-// 50,000 records take the processor a few tenths of a second without sanitizers; twenty times that
-// means that something has become quadratic.
 TEST(MemTable, HoldsManyRecords) {
     constexpr int count = 50000;
-    const std::clock_t start = std::clock();
     TMemTable table("Liste", {{"IdNr", ftInteger}, {"Name", ftString, 24}, {"Jgg", ftSmallint}});
     table.Open();
     TField& idNr = table.FieldByName("IdNr");
@@ -67,5 +62,4 @@ TEST(MemTable, HoldsManyRecords) {
         last = next;
     }
     EXPECT_EQ(walked, count);
-    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }

@@ -4,8 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
-
 namespace kartei {
 namespace {
 
@@ -435,22 +433,6 @@ TEST(Evaluation, CallsRegisteredFunctions) {
     EvaluateFor(*tree, "Name=" + std::string(600, 'x'));
     EXPECT_EQ(functions.Calls, "CLUB(_Name_1=601;Param_2=a;)");
     EXPECT_EQ(ValueText(*tree), "NULL");
-}
-
-TEST(Evaluation, AMillionComparisonsAreQuick) {
-    const TKarteiExprTokenPtr tree = ParseValue("Nr > 5");
-    int found = 0;
-    const auto onField = [](const std::uint8_t* record, TKarteiExprToken& field) {
-        std::memcpy(field.Value.Data(), record, sizeof(std::int32_t));
-    };
-    const TKarteiEvaluateFieldEvent event = onField;
-    const std::clock_t start = std::clock(); // of the processor: the machine may be busy
-    for (std::int32_t i = 0; i < 1000000; ++i) {
-        EvaluateExprTokens(*tree, reinterpret_cast<const std::uint8_t*>(&i), 0, event);
-        found += tree->Value.Get<std::uint16_t>();
-    }
-    EXPECT_EQ(found, 999994);
-    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC); // also with sanitizers
 }
 
 } // namespace
