@@ -2,10 +2,14 @@
 #include "entries/rules/XtraLaeufer.h"
 
 #include "entries/rules/MoveKat.h"
-#include "support/data/Competition.h"
+#include "finish/cards/CardIntake.h"
+#include "finish/cards/CardRecheck.h"
 #include "support/entries/Answers.h"
+#include "support/finish/Relay.h"
 
 namespace {
+
+class ReadRelay : public RelayTest {};
 
 // A team with extra runners on leg 2.
 class XtraLaeufer : public testing::Test {
@@ -136,8 +140,25 @@ TEST_F(XtraLaeufer, ReadCardsStayWithTheLeg) {
     EXPECT_EQ(swap(1, 2), "Huber 2, Meier 1, Moser 3");
     wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}}); // only tried: there is no result
     EXPECT_EQ(swap(2, 3), "Huber 2, Moser 3, Meier 1");
-    wk.Set("Teiln", 1, {{"NCKen3", 3}});
+    EXPECT_EQ(wk.Find("Chip", "ChipNr", 3), 2);
+    wk.Set("Teiln", 1, {{"NCKen2", 3}});
     EXPECT_EQ(swap(2, 3), "Huber 2, Meier 3, Moser 1");
+}
+
+// His mate's name stood on his leg, so it seemed that he was still waiting.
+TEST_F(ReadRelay, ARunThatWasReadForTheWrongLegCountsWhenTheRunnersAreExchanged) {
+    InstallCardRecheck();
+    TBaseControlCard card = Card("12 31 51 52 @30");
+    card.LeseZeit = {QDate(2024, 5, 12), QTime(10, 31)};
+    TCardTables db(Wk.Daten());
+    TakeCard(db, ToChipSatz(Wk.Daten(), card), {});
+    EXPECT_EQ(Legs(A, 2), "- -");
+
+    TStaffelTables staffeln(Wk.Daten());
+    TTableTransaction transaction = staffeln.Begin();
+    EXPECT_TRUE(SwapLaeufer(staffeln, 1, 2));
+    transaction.Commit();
+    EXPECT_EQ(Legs(A, 2), "30/3 -");
 }
 
 TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {

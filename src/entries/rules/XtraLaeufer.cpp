@@ -1,6 +1,7 @@
 #include "entries/rules/XtraLaeufer.h"
 
 #include "data/competition/ExtraFelder.h"
+#include "data/rules/AfterCommit.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
@@ -9,10 +10,12 @@
 #include "entries/rules/MldChecks.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <map>
 #include <set>
 
 namespace {
@@ -23,6 +26,24 @@ int LNrOf(const TDataSet& teilnStDB) {
 
 bool HasKarte(const TKarteiTable& chipDB, int runner) {
     return TOwnTable(chipDB).Locate(Chip::IdNr, runner);
+}
+
+// They have only tried them, as far as was known. On the other leg it may be a run.
+void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
+    constexpr int nobody = -1;
+    const int one = runnersByLeg.begin()->second, other = runnersByLeg.rbegin()->second;
+    if (!HasKarte(staffeln.Chip, one) && !HasKarte(staffeln.Chip, other)) return;
+    for (const auto& [from, to] : {std::pair(one, nobody), {other, one}, {nobody, other}}) {
+        while (staffeln.Chip.Locate(Chip::IdNr, from)) {
+            staffeln.Chip.SetValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
+        }
+    }
+    AfterCommit(*staffeln.Teiln.Database(), [team, runnersByLeg] {
+        for (const auto& [leg, runner] : runnersByLeg) {
+            if (!TNextStart::OnChange) return;
+            (void)RunUnattended(LockWait, [&] { TNextStart::OnChange(team, leg, {}); });
+        }
+    });
 }
 
 } // namespace
@@ -106,12 +127,16 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     const TKarteiTable& source = staffeln.Teiln;
     TOwnTable teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
+    const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
     // Who has only tried his card has no result, and takes it along.
     const auto hasRun = [&](int idNr, int place) {
         return HasKarte(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };
     const bool withChips = !hasRun(runner, ownLNr) && !hasRun(other, lNr);
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
+    const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
+    if (withChips && leg != otherLeg)
+        SwapKarten(staffeln, team, {{leg, runner}, {otherLeg, other}});
     return withChips;
 }
 

@@ -13,6 +13,8 @@
 #include "platform/Files.h"
 
 static constexpr std::size_t FewTeams = 10; // are read one by one
+static constexpr int MostLocked = 3;
+static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
 
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
@@ -301,12 +303,17 @@ bool TFinishLog::Apply(TLogRow row) noexcept {
 
 // Their teams were locked when they came in, or the program ended just then.
 void TFinishLog::ApplyPending() noexcept {
+    if (!pendingPause_.hasExpired()) return;
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
         const bool isChecked = row.FCode != LogFehler::Unchecked || row.ZTyp != LogTyp::Ziel;
         if (row.StartNr > 0 && row.HasZeit() && !isChecked && IsOfRace(row)) pending.push_back(row);
     }
-    (void)std::ranges::all_of(pending, [this](const TLogRow& row) { return Apply(row); });
+    int locked = 0; // one team mustn't hold up the others, nor several the window
+    for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
+        if (!Apply(*row)) ++locked;
+    }
+    if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }
 
 void TFinishLog::SetSent(int idNr, bool sent) noexcept {

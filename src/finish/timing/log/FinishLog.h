@@ -29,6 +29,8 @@
 #include "framework/controls/forms/Event.h"
 #include "tables/engine/ChangeMark.h"
 
+#include <QDeadlineTimer>
+
 #include <map>
 #include <set>
 
@@ -194,6 +196,7 @@ private:
     std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
     std::optional<TChangeMark> teamsMark_;   // when doubtful handovers were looked at
     std::set<int> changed_, deleted_;        // IdNrs; not yet told
+    QDeadlineTimer pendingPause_;            // until times are tried again whose teams are locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;
