@@ -614,8 +614,12 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
+    std::vector<int> counting; // and go to the receiver PC
+    Log.OnCountsAgain = [&](int idNr) { counting.push_back(idNr); };
+    Log.CatchUp();
     Log.CatchUp();
     EXPECT_EQ(Times(), "30 29 -");
+    EXPECT_EQ(counting, std::vector{2});
 }
 
 TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
