@@ -622,6 +622,17 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     EXPECT_EQ(counting, std::vector{2});
 }
 
+TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    Log.OnRow = [&](const TLogRow&) { other.CatchUp(); }; // as soon as the time is stored
+    const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, 0, 1, 1});
+    Log.OnRow = nullptr;
+    EXPECT_TRUE(stored.IsApplied && stored.IsToSend);
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(stored.IdNr)));
+    EXPECT_EQ(Times(), "30 - -");
+}
+
 TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
     Take(30);
     {
