@@ -307,14 +307,18 @@ bool TFinishLog::Apply(TLogRow row) noexcept {
     return applied && applied->FCode != LogFehler::Unchecked;
 }
 
-// Their teams were locked when they came in, or the program ended just then.
-void TFinishLog::ApplyPending() noexcept {
-    if (!pendingPause_.hasExpired()) return;
+std::vector<TLogRow> TFinishLog::Pending() const {
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
         const bool isChecked = row.FCode != LogFehler::Unchecked || row.ZTyp != LogTyp::Ziel;
         if (row.StartNr > 0 && row.HasZeit() && !isChecked && IsOfRace(row)) pending.push_back(row);
     }
+    return pending;
+}
+
+void TFinishLog::ApplyPending() noexcept {
+    if (!pendingPause_.hasExpired()) return;
+    const std::vector<TLogRow> pending = Pending();
     int locked = 0; // one team mustn't hold up the others, nor several the window
     for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
         if (!Apply(*row)) {

@@ -97,6 +97,9 @@ public:
     bool IsSendable(const TLogRow& row) const;
     QString FehlerText(const TLogRow& row) const;
     bool IsOfRace(const TLogRow& row) const;
+    // Times that their teams haven't got yet: those were locked when they came in, or the program
+    // ended just then.
+    std::vector<TLogRow> Pending() const;
 
     // --- New times and punches ---
 
