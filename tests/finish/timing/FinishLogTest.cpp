@@ -4,6 +4,7 @@
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/data/Race.h"
+#include "support/data/TimeZone.h"
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
 
@@ -46,16 +47,16 @@ const TPeerAction editTeam("editTeam", [](const TPeerArguments& arguments) {
 });
 
 // Teams 1 to 3 of three legs; the runner of team 2, leg 3 has the chip 23.
-class FinishLogRules : public testing::Test {
+class FinishLogRules : TTimeZone, public testing::Test {
 protected:
-    FinishLogRules() {
+    FinishLogRules() : TTimeZone(OfAfternoon()) {
         AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=1\nB - - - StartNr=2\nC - - - StartNr=3");
         for (int i = 0; i < 9; ++i)
             Wk.Set("TeilnSt", i + 1, {{"ChipNr", (i / 3 + 1) * 10 + i % 3 + 1}});
         Log.Reload();
     }
 
-    // The race began at most three hours ago, whenever the test runs.
+    // The race began three hours ago.
     QDateTime Moment(double minutes) const {
         return Begin.addMSecs(static_cast<qint64>(minutes * 60'000));
     }
