@@ -225,6 +225,10 @@ TEST_F(DazeClient, CodeTypeAndTime) {
     Press(Client, "100");
     Unit.Punch(3, SimTime("10:06"));
     EXPECT_THAT(SentPunches(1), ElementsAre("3 100:9 10:06:00"));
+    for (QWidget* chosen : {Client->gb_Daze->rb_DazeFest, Client->gb_Daze->rb_dazeTyp250}) {
+        Click(chosen);
+        EXPECT_TRUE(Says(Client, "Online"));
+    }
 
     Click(Client->gb_Daze->rb_DazeSamlingsbox);
     EXPECT_TRUE(Says(Client, "Offline"));

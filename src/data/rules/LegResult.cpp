@@ -17,8 +17,6 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
-#include <list>
-
 int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     TWKZeit cut;
     cut.Init(zeit, calcFormat).RoundTime();
@@ -84,7 +82,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 
 // --- Starts that change later ---
 
-std::function<void(int team, int lNr, const TFormerLeg& former)> TNextStart::OnChange;
+std::function<TNextStart::TCheck()> TNextStart::NewCheck;
 
 bool HasResult(const TDataSet& teilnDB, int lNr) {
     const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
@@ -93,7 +91,7 @@ bool HasResult(const TDataSet& teilnDB, int lNr) {
 }
 
 TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
-    if (next_ > MaxLegs || !OnChange) {
+    if (next_ > MaxLegs || !NewCheck) {
         next_ = 0;
         return;
     }
@@ -109,7 +107,7 @@ void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     if (!hasResult_ && !hasStart && start_ >= Zeit::Keine) return;
     const int start = ReadLegs(teilnDB, katDB)[next_].Start;
     if (hasResult_ ? start == start_ : std::abs(start - start_) < Zeit::Minute) return;
-    OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
+    NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
 }
 
 TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
@@ -126,12 +124,12 @@ TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
     : database_(katDB.Database()),
       verz_(katDB.DatabaseName()),
       katNr_(katDB.FieldByName(Kat::KatNr).Value()) {
-    if (TNextStart::OnChange) before_ = ReadStarts();
+    if (TNextStart::NewCheck) before_ = ReadStarts();
 }
 
 TKatStartChange::TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams)
     : database_(teilnDB.Database()), verz_(teilnDB.DatabaseName()), teams_(std::move(teams)) {
-    if (TNextStart::OnChange && !teams_.empty()) before_ = ReadStarts();
+    if (TNextStart::NewCheck && !teams_.empty()) before_ = ReadStarts();
 }
 
 // With the controls of each leg, whether it has a result or not: its card may lack a finish.
@@ -210,19 +208,16 @@ void TKatStartChange::CheckCards() {
         return !outcome.IsLocked;
     };
     TStarts starts;
-    std::list<TKarteiTable> open; // on a share it takes long when each check opens them anew
+    TNextStart::TCheck checkCard;
     run([&] {
         if (before_.empty()) return;
         starts = ReadStarts();
-        for (const char* name : {Kat::Table, Teiln::Table, TeilnSt::Table, Chip::Table, Club::Table,
-                                 BahnTeil::Table, PosReserv::Table}) {
-            open.emplace_back(verz_, name).Open();
-        }
+        checkCard = TNextStart::NewCheck();
     });
     for (const auto& [place, start] : starts) {
         const auto former = before_.find(place);
         if (former == before_.end()) continue;
-        const auto check = [&] { TNextStart::OnChange(place.first, place.second, former->second); };
+        const auto check = [&] { checkCard(place.first, place.second, former->second); };
         if (former->second == start || run(check)) before_.erase(former);
     }
     if (OnStarts) run(OnStarts);

@@ -80,8 +80,10 @@ public:
     TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
     void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
 
-    // The program puts the check of the cards here.
-    static std::function<void(int team, int lNr, const TFormerLeg& former)> OnChange;
+    // The program puts the check of the cards here. Each keeps its tables open: whoever has many
+    // runners to check takes one for all.
+    using TCheck = std::function<void(int team, int lNr, const TFormerLeg& former)>;
+    static std::function<TCheck()> NewCheck;
 
 private:
     int next_;

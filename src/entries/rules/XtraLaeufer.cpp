@@ -40,8 +40,8 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
     }
     AfterCommit(*staffeln.Teiln.Database(), [team, runnersByLeg] {
         for (const auto& [leg, runner] : runnersByLeg) {
-            if (!TNextStart::OnChange) return;
-            (void)RunUnattended(LockWait, [&] { TNextStart::OnChange(team, leg, {}); });
+            if (!TNextStart::NewCheck) return;
+            (void)RunUnattended(LockWait, [&] { TNextStart::NewCheck()(team, leg, {}); });
         }
     });
 }

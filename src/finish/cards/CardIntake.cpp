@@ -178,10 +178,11 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
                   bool keepsZiel) {
     card.CheckDazeZielStempel();
     db.Check(card);
-    if (WasOnlyTried(db, card)) card.Ziel = Zeit::Keine;
+    const bool isTrial = WasOnlyTried(db, card);
+    if (isTrial) card.Ziel = Zeit::Keine;
     if (keepsZiel && decided.Ziel) card.Ziel = *decided.Ziel;
     const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
-    if (isSaidAbsent && !WasOnlyTried(db, card)) decided.NCKen.reset();
+    if (isSaidAbsent && !isTrial) decided.NCKen.reset();
     TStoredCard stored = Describe(db, card);
     const bool usesZielStempel = UsesZielStempel(card.ChipOptions);
     if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);

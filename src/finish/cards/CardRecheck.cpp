@@ -49,13 +49,26 @@ static bool HasCard(const TQVWKDaten& wk, int team, int lNr) {
     return false;
 }
 
+static void CheckAgain(std::optional<TCardTables>& db, int team, int lNr,
+                       const TFormerLeg& former) {
+    if (!db && !HasCard(*AktWK(), team, lNr)) return;
+    if (!db) db.emplace(*AktWK());
+    TTableTransaction transaction({&db->Teiln, &db->TeilnSt, &db->Chip});
+    db->Refresh();
+    RecheckLeg(*db, team, lNr, former);
+    transaction.Commit();
+}
+
 void InstallCardRecheck() {
-    TNextStart::OnChange = [](int team, int lNr, const TFormerLeg& former) {
-        if (!HasCard(*AktWK(), team, lNr)) return;
-        TCardTables db(*AktWK());
-        TTableTransaction transaction({&db.Teiln, &db.TeilnSt, &db.Chip});
-        db.Refresh();
-        RecheckLeg(db, team, lNr, former);
-        transaction.Commit();
+    TNextStart::NewCheck = [] {
+        const auto db = std::make_shared<std::optional<TCardTables>>();
+        return [db](int team, int lNr, const TFormerLeg& former) {
+            try {
+                CheckAgain(*db, team, lNr, former);
+            } catch (...) {
+                db->reset(); // files don't come back with a network that went
+                throw;
+            }
+        };
     };
 }

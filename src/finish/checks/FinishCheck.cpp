@@ -123,8 +123,9 @@ void TFinishCheck::FindHolders(TChipSatz& card) {
                 card.Check({laeufer.Bahn->Sollposten});
                 bahn->second = !card.Sollposten.isEmpty() && !card.IsFehlstempel;
             }
+            if (!bahn->second || IsRead(laeufer)) continue;
             const bool wasOut = laeufer.Start >= Zeit::Keine || LastPunch(card) > laeufer.Start;
-            if (bahn->second && wasOut && !IsRead(laeufer)) holders_.insert(laeufer.IdNr);
+            if (wasOut) holders_.insert(laeufer.IdNr);
         }
     }
 }

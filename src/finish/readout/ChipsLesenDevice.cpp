@@ -26,6 +26,7 @@ void TQVZielChipsLesenForm::BuildDeviceSettings() {
     for (const auto& [typ, name] : DazeReaders) fld_DazeTyp->addItem(name, typ);
     fld_DazeTyp->setVisible(AktWK()->ChipSystem == TChipSystem::Daze);
     fld_DazeTyp->OnChange = [this] {
+        if (DazeTreiber()->dazeTyp == fld_DazeTyp->currentData().toInt()) return; // as before
         gb_CSDevice->Stop();
         ApplyDazeTyp();
     };

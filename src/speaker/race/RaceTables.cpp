@@ -40,6 +40,7 @@ void TRaceTables::Open() {
 
 void TRaceTables::Close() noexcept {
     for (TKarteiTable* table : All()) TryChanges(*table, [table] { table->Close(); });
+    cards_.reset();
 }
 
 // --- Reading ---
@@ -97,15 +98,16 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
 // before. What was read behind his start is no trial, so few cards are looked at.
 void TRaceTables::ForgetTrials(TRace& race) {
     const TRaceDay day(wk_);
-    std::optional<TCardTables> db;
+    bool isFresh = false;
     for (auto& [idNr, team] : race.Teams) {
         for (TRaceRunner& runner : team.Runners) {
             if (!runner.IsChipRead || runner.Ziel >= Zeit::Keine) continue;
             const int start = team.Leg(runner.Leg()).Start;
             if (start < Zeit::Keine && runner.LeseZeit >= day.MomentAt(start)) continue;
-            if (!db) db.emplace(wk_);
-            const std::optional<TChipSatz> card = db->LoadCard(runner.IdNr);
-            runner.IsChipRead = card && !WasOnlyTried(*db, *card);
+            if (!cards_) cards_.emplace(wk_);
+            if (!std::exchange(isFresh, true)) cards_->Refresh();
+            const std::optional<TChipSatz> card = cards_->LoadCard(runner.IdNr);
+            runner.IsChipRead = card && !WasOnlyTried(*cards_, *card);
         }
     }
 }

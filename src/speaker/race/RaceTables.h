@@ -6,6 +6,7 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/Strecken.h"
+#include "finish/cards/CardTables.h"
 #include "tables/engine/ChangeMark.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -51,5 +52,6 @@ private:
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;
-    std::optional<TSource> source_; // of the race that was read last
+    std::optional<TCardTables> cards_; // open since they were needed: that takes long on a share
+    std::optional<TSource> source_;    // of the race that was read last
 };

@@ -269,6 +269,10 @@ TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
     ASSERT_TRUE(Eventually([&] { return Verdict() == "OK 31:00"; }));
     Eventually([this] { return !LogEntries().contains("-2"); });
     EXPECT_EQ(LogEntries(), "8000011>1 8000021>4");
+
+    Click(Window->fld_DazeTyp);
+    Press(Window->fld_DazeTyp->view(), "Enter"); // the same
+    EXPECT_TRUE(Window->ChipTreiber->IsPortOpen());
 }
 
 // --- Tickets ---

@@ -615,8 +615,23 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
+    std::vector<int> counting; // and go to the receiver PC
+    Log.OnCountsAgain = [&](int idNr) { counting.push_back(idNr); };
+    Log.CatchUp();
     Log.CatchUp();
     EXPECT_EQ(Times(), "30 29 -");
+    EXPECT_EQ(counting, std::vector{2});
+}
+
+TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    Log.OnRow = [&](const TLogRow&) { other.CatchUp(); }; // as soon as the time is stored
+    const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, 0, 1, 1});
+    Log.OnRow = nullptr;
+    EXPECT_TRUE(stored.IsApplied && stored.IsToSend);
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(stored.IdNr)));
+    EXPECT_EQ(Times(), "30 - -");
 }
 
 TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {

@@ -476,6 +476,23 @@ TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
 
 // --- To another PC ---
 
+TEST_F(Zeitnahme, ItSaysWhenATeamThatWasLockedHasGotItsTime) {
+    OpenWithStation(SIMode::Ziel);
+    TKarteiTable teams = Wk.Table("Teiln");
+    teams.Open();
+    teams.Edit();
+    Queue({"1"});
+    TypeTime("10:30:00");
+    EXPECT_EQ(Window->stf_Hint->Caption(),
+              "Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
+    teams.Cancel();
+    EXPECT_TRUE(Eventually([&] {
+        return Window->stf_Hint->Caption() ==
+               "Alle Zeiten sind jetzt bei den Staffeln eingetragen.";
+    }));
+    EXPECT_EQ(Finishes(), "30 - -");
+}
+
 TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     TTestReceiver receiver;
     OpenWithStation(SIMode::Ziel);

@@ -339,10 +339,12 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     QStringList changes;
-    TNextStart::OnChange = [&](int team, int lNr, const TFormerLeg& former) {
-        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+    TNextStart::NewCheck = [&] {
+        return [&](int team, int lNr, const TFormerLeg& former) {
+            changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+        };
     };
-    const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
+    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     Click(run->btn_Start);

@@ -99,9 +99,13 @@ void TFinishLog::Reload() {
     deleted_.clear();
 }
 
-void TFinishLog::CatchUp() {
+void TFinishLog::TakeNews() {
     WithLog([this] { TakeIn(); });
     TellNews();
+}
+
+void TFinishLog::CatchUp() {
+    TakeNews();
     if (isNotfall_) return;
     ApplyPending();
     FindRunners();
@@ -290,28 +294,38 @@ TFinishLog::TStored TFinishLog::ApplyNewRow(const TLogRow& row) {
     return stored;
 }
 
+// Another PC that follows the log may have done it by now.
 bool TFinishLog::Apply(TLogRow row) noexcept {
     TryChanges(logDB_, [&] {
         Change([&] {
-            const TLogRow* const now = AsSeen(row); // another PC may have come in between
-            return now ? TChanges{{*now, *now}} : TChanges();
+            const TLogRow* const now = AsSeen(row);
+            const bool isPending = now && now->FCode == LogFehler::Unchecked;
+            return isPending ? TChanges{{*now, *now}} : TChanges();
         });
     });
     const TLogRow* const applied = Row(row.IdNr);
     return applied && applied->FCode != LogFehler::Unchecked;
 }
 
-// Their teams were locked when they came in, or the program ended just then.
-void TFinishLog::ApplyPending() noexcept {
-    if (!pendingPause_.hasExpired()) return;
+std::vector<TLogRow> TFinishLog::Pending() const {
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
         const bool isChecked = row.FCode != LogFehler::Unchecked || row.ZTyp != LogTyp::Ziel;
         if (row.StartNr > 0 && row.HasZeit() && !isChecked && IsOfRace(row)) pending.push_back(row);
     }
+    return pending;
+}
+
+void TFinishLog::ApplyPending() noexcept {
+    if (!pendingPause_.hasExpired()) return;
+    const std::vector<TLogRow> pending = Pending();
     int locked = 0; // one team mustn't hold up the others, nor several the window
     for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
-        if (!Apply(*row)) ++locked;
+        if (!Apply(*row)) {
+            ++locked;
+        } else if (IsSendable(*Row(row->IdNr))) {
+            Guarded([&] { OnCountsAgain(row->IdNr); });
+        }
     }
     if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }

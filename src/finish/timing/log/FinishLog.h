@@ -65,7 +65,8 @@ public:
     TEvent<const TLogRow&> OnRow;
     TEvent<int /*idNr*/> OnRowDeleted;
     // What a correction does beside the row that it is about: the runner with that chip has lost
-    // his finish, though he may get another one with it; a row is its runner's finish again.
+    // his finish, though he may get another one with it; a row is its runner's finish again, or
+    // only now, since his team was locked.
     TEvent<int /*chipNr*/> OnFinishTaken;
     TEvent<int /*idNr*/> OnCountsAgain;
     // The clock of the finish punches is that far ahead of the one that takes the times. It is
@@ -81,8 +82,7 @@ public:
     // be written get to them now, punches whose runners weren't known once the entries say who they
     // are, and a doubtful handover is looked at again once its team has changed.
     void CatchUp();
-    // Times that were before the start go to their teams once that has been corrected. After
-    // Reload.
+    // Times that were before the start go to their teams once that has been corrected.
     void GiveRefused();
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
@@ -97,6 +97,9 @@ public:
     bool IsSendable(const TLogRow& row) const;
     QString FehlerText(const TLogRow& row) const;
     bool IsOfRace(const TLogRow& row) const;
+    // Times that their teams haven't got yet: those were locked when they came in, or the program
+    // ended just then.
+    std::vector<TLogRow> Pending() const;
 
     // --- New times and punches ---
 
@@ -161,6 +164,7 @@ private:
     const TLogRow* FindTaken(const TLogRow& time) const;
     void TakeIn();
     void TellNews();
+    void TakeNews();
     void FollowHandovers();
     void Remember(const TLogRow& row);
     TStored ApplyNewRow(const TLogRow& row);

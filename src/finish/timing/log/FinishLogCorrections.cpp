@@ -182,6 +182,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
 }
 
 void TFinishLog::GiveRefused() {
+    TakeNews();
     std::set<int> startNrs;
     for (const auto& [idNr, row] : rows_) {
         const bool wasRefused = row.FCode == LogFehler::BeforeStart && row.HasZeit();
@@ -193,11 +194,7 @@ void TFinishLog::GiveRefused() {
 }
 
 void InstallRefusedTimes() {
-    TKatStartChange::OnStarts = [] {
-        TFinishLog log(*AktWK());
-        log.CatchUp();
-        log.GiveRefused();
-    };
+    TKatStartChange::OnStarts = [] { TFinishLog(*AktWK()).GiveRefused(); };
 }
 
 // --- What people do ---

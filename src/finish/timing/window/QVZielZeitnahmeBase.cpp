@@ -205,7 +205,13 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
 // While times wait the folder is tried with them.
 void TQVZielZeitnahmeBaseForm::CatchUp() {
     if (!ChipTreiber) return; // the window has closed
-    if (isFilled_ && waiting_.IsEmpty()) (void)RunUnattended(LockWait, [this] { log_.CatchUp(); });
+    if (isFilled_ && waiting_.IsEmpty()) {
+        const bool hadPending = !log_.Pending().empty();
+        (void)RunUnattended(LockWait, [this] { log_.CatchUp(); });
+        if (hadPending && log_.Pending().empty()) {
+            ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
+        }
+    }
     watchTimer_.start(WatchInterval);
 }
 

@@ -112,6 +112,8 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 }
 
 void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
+    const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
+    if (daze && daze->dazeTyp == TimingTyp()) return; // as before
     gb_ZnDevice->Stop();
     InitZnTreiber();
     gb_ZnDevice->FillDeviceList();

@@ -147,6 +147,7 @@ void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
 // --- Daze ---
 
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
+    if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return; // as before
     gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();
