@@ -272,7 +272,7 @@ TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
 
     Click(Window->fld_DazeTyp);
     Press(Window->fld_DazeTyp->view(), "Enter"); // the same
-    EXPECT_TRUE(Window->ChipTreiber->IsPortOpen());
+    EXPECT_TRUE(Window->gb_CSDevice->lbl_Stopped->isHidden());
 }
 
 // --- Tickets ---
