@@ -2,6 +2,7 @@
 #include "results/ResultLists.h"
 #include "results/lists/QVRptErgLiveKategorien.h"
 #include "support/engine/DiskLimit.h"
+#include "support/framework/Eventually.h"
 
 #include <QScrollBar>
 
@@ -10,16 +11,9 @@ using testing::HasSubstr;
 
 class Automatic : public ResultsOfRace {
 protected:
-    static bool WaitUntil(const std::function<bool()>& isSo) {
-        for (const QDeadlineTimer deadline(60000); !isSo() && !deadline.hasExpired();) {
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-            QThread::msleep(5);
-        }
-        return isSo();
-    }
     void NextRound() const {
         const QDateTime planned = list->ErgAutoZeit;
-        ASSERT_TRUE(WaitUntil([&] { return list->ErgAutoZeit != planned; }));
+        ASSERT_TRUE(Eventually([&] { return list->ErgAutoZeit != planned; }));
     }
     void TypeIntervall(const QString& text) const {
         ClickAt(list->fld_AutoIntervall, {5, 5});
@@ -105,7 +99,7 @@ TEST_F(Automatic, NeedsAnInterval) {
 TEST_F(Automatic, LiveWindowScrollsOnThroughARefresh) {
     list = Open<TQVRptErgLiveKategorienForm>(ErgCode::Live);
     const QScrollBar& bar = list->ReportGrid->VerticalScrollBar();
-    ASSERT_TRUE(WaitUntil([&] { return bar.value() > 10; }));
+    ASSERT_TRUE(Eventually([&] { return bar.value() > 10; }));
     WK.Set("TeilnSt", Runner("Cham1"), {{"Name", "Ersatz"}});
     list->ErgAutoZeit = QDateTime::currentDateTime();
     NextRound();
@@ -123,7 +117,7 @@ TEST_F(Automatic, EachLiveWindowComesBackAsItWas) {
     Click(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen);
     first->Close();
     Close();
-    EXPECT_TRUE(WaitUntil([&] { return main.Calls.size() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return main.Calls.size() == 2; }));
     EXPECT_TRUE(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen->isChecked());
     EXPECT_FALSE(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen->isChecked());
 }

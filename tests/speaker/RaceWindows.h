@@ -8,7 +8,7 @@
 #include "speaker/board/OLSpDisplayDriv.h"
 #include "speaker/window/RaceForm.h"
 #include "support/data/RacePunches.h"
-#include "support/framework/Windows.h"
+#include "support/framework/Eventually.h"
 
 #include <gmock/gmock.h>
 
@@ -72,13 +72,6 @@ protected:
         SendMsg(form, TAfterVisibleMsg());
         Settle();
         return form;
-    }
-    [[nodiscard]] static bool Eventually(const std::function<bool()>& condition) {
-        for (const QDeadlineTimer end(60000); !end.hasExpired(); QThread::msleep(2)) {
-            if (condition()) return true;
-            Settle();
-        }
-        return false;
     }
     static QStringList Rows(const TZNGridView* view, const QString& columns) {
         QStringList rows;

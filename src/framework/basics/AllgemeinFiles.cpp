@@ -61,7 +61,7 @@ QString GetExistingVerz(const QString& path) {
 
 QString GetTempVerz(const QString& verz, bool silent) {
     const QString temp = WithSlash(verz) + "Temp";
-    if (IsFolder(temp) || QDir().mkpath(temp)) return temp;
+    if (IsFolder(temp) || QDir().mkpath(FindPath(temp))) return temp;
     if (!silent) {
         ShowErrorBox(MLText("Ordner kann nicht erstellt werden") + ": " + ForPeople(temp));
     }

@@ -27,13 +27,13 @@ void TGridStrip::MousePressEvent(QMouseEvent* e) {
 
 TGridTable::TGridTable(TZNGridView& view)
     : TGuardedArea(&view),
+      Typing(view),
       view_(view),
       model_(view),
       header_(new TGridHeader(view, this)),
       indicator_(new TGridStrip(this)),
       footer_(new TGridStrip(this)),
-      filterBar_(new TGridStrip(this)),
-      seen_(view) {
+      filterBar_(new TGridStrip(this)) {
     selection_ = new TGridSelection(&model_, [this](const QModelIndex& index) {
         view_.FocusCell(index.row(), &view_.Columns(index.column()));
         moved_ = true;
@@ -241,14 +241,7 @@ void TGridTable::FocusChanged(bool isOther) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
     shownFocus_ = row;
-    if (isOther) {
-        isTypedIn_ = false;
-        seen_.Moved();
-        // A save leads to the next record, but people take themselves to be behind that one. A new
-        // one is as good as the next.
-        if (view_.DataSet() && view_.DataSet()->State() == dsInsert) isTypedBehind_ = false;
-        if (hold_ != thDetails) hold_ = isTypedBehind_ ? thRow : thNone;
-    }
+    if (isOther) Typing.WentToRecord();
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ShowRow(row);
     if (column) ShowColumn(*column);

@@ -5,10 +5,10 @@
 // What is focused the view decides; mouse and keys ask it through the selection model.
 #pragma once
 
+#include "framework/grid/GridBlindTyping.h"
 #include "framework/grid/GridDelegate.h"
 #include "framework/grid/GridHeader.h"
 #include "framework/grid/GridModel.h"
-#include "framework/grid/GridSeenRows.h"
 
 class TGridFilterPopup;
 
@@ -62,9 +62,7 @@ public:
     bool EnterSeen();
     QElapsedTimer Unseen; // since that, or since a key was refused because of it
 
-    void HoldTyping(TTypingHold hold); // thNone: it goes on
-    // People see what there is now.
-    void Look();
+    TBlindTyping Typing;
 
     // --- What Qt asks of an item view ---
     QRect visualRect(const QModelIndex& index) const override;
@@ -106,7 +104,6 @@ private:
 
     // Mouse and keys
     bool Focus(int row, TZNGridColumn* column);
-    void Clicked(int row, const TZNGridColumn* column);
     bool ClickRow(int row, TZNGridColumn* column);
     void PressCell(const TGridHit& hit, QMouseEvent* e);
     void SetHot(const TGridHit& hit);
@@ -114,10 +111,10 @@ private:
     enum TSelectBy { sbMove, sbToggle };
     void Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
     int AnchorRow() const;
-    bool HasLooked(const QKeyEvent& e) const;
-    void NoteKey(const QKeyEvent& e);
     bool Key(QKeyEvent* e, bool inEditor);
     bool MoveKey(const QKeyEvent& e);
+    void GoToRow(int row, Qt::KeyboardModifiers pressed);
+    void GoDown(Qt::KeyboardModifiers pressed);
     bool GroupKey(const QKeyEvent& e);
     bool EditKey(const QKeyEvent& e, bool inEditor);
     bool RecordKey(const QKeyEvent& e);
@@ -151,13 +148,7 @@ private:
     int marker_ = -1;
     bool arranging_ = false;
     bool closingEditor_ = false;
-    bool moved_ = false; // the focus, at the last try
-    TSeenRows seen_;
-    TTypingHold hold_ = thNone;
-    bool isClickRefused_ = false;            // the hold began with one
-    bool isTypedIn_ = false;                 // the focused row, since people came to it
-    bool isTypedBehind_ = false;             // a refusal, and nobody has looked since
-    QElapsedTimer lastKey_;                  // since a key, or what began the hold
+    bool moved_ = false;                     // the focus, at the last try
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again
     TGridHit pressed_;

@@ -1,6 +1,5 @@
 // What mouse and keys do in the rows of a grid.
 #include "framework/config/FormPlacement.h"
-#include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridFilterPopup.h"
@@ -13,24 +12,6 @@
 namespace {
 
 constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
-constexpr int LookPause = 2000;   // who types on sooner hasn't looked
-constexpr int EnterPause = 1000;  // the same between what was typed and its Enter
-
-bool CanEdit(const TZNGridView& view) {
-    return view.Options.Editing &&
-           std::ranges::any_of(view.VisibleColumns(), &TZNGridColumn::Editing);
-}
-
-bool IsModifier(const QKeyEvent& e) {
-    return (e.key() >= Qt::Key_Shift && e.key() <= Qt::Key_ScrollLock) || e.key() == Qt::Key_AltGr;
-}
-
-// A character, or a key that clears a cell or pastes into it.
-bool IsTyping(const QKeyEvent& e) {
-    const bool clears = (e.key() == Qt::Key_Delete || e.key() == Qt::Key_Backspace) &&
-                        !(e.modifiers() & ~Qt::KeypadModifier);
-    return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
-}
 
 } // namespace
 
@@ -47,61 +28,15 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
 // The same with the mouse. People are told when the row isn't what they have clicked on, and choose
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
-    Clicked(row, column);
+    Typing.Clicked(row, column);
     view_.Enter();
     if (!Focus(row, column)) return false;
     if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
     return true;
 }
 
-// --- Typing without a look ---
-
-void TGridTable::HoldTyping(TTypingHold hold) {
-    hold_ = hold;
-    isClickRefused_ = hold != thNone && QGuiApplication::mouseButtons() != Qt::NoButton;
-    lastKey_.start();
-}
-
-void TGridTable::Look() {
-    hold_ = thNone;
-    isClickRefused_ = isTypedBehind_ = false;
-    seen_.Forget();
-}
-
-// Behind a refused click on another row, one on the cell that waits is mostly meant for that row
-// too, and so is one on another of its details.
-void TGridTable::Clicked(int row, const TZNGridColumn* column) {
-    const bool isHere = row == view_.FocusedRow();
-    const bool isSameCell = isHere && column == view_.FocusedColumn();
-    if ((isSameCell && isClickRefused_) || (!isHere && hold_ == thDetails)) {
-        lastKey_.start();
-    } else {
-        Look();
-    }
-}
-
-// Who stops for a moment has looked, and so has who goes back, or who saves what was refused before
-// he types on.
-bool TGridTable::HasLooked(const QKeyEvent& e) const {
-    const bool isRefused = hold_ == thRow || hold_ == thDetails;
-    if (e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) return true;
-    if (isRefused && IsEnter(e)) return !isTypedBehind_ || lastKey_.hasExpired(EnterPause);
-    return lastKey_.isValid() && lastKey_.hasExpired(LookPause);
-}
-
-void TGridTable::NoteKey(const QKeyEvent& e) {
-    if (IsModifier(e)) return;
-    const bool isForSaved = hold_ == thSaved && TypedChar(e);
-    if (HasLooked(e)) Look();
-    if (isForSaved || hold_ == thSaved) hold_ = isForSaved ? thSaved : thNone;
-    lastKey_.start();
-    if (!IsTyping(e) || !CanEdit(view_)) return;
-    seen_.Keep();
-    isTypedIn_ = true;
-}
-
 bool TGridTable::EnterSeen() {
-    if (Unseen.isValid() && !Unseen.hasExpired(LookPause)) return false;
+    if (Unseen.isValid() && !Unseen.hasExpired(TBlindTyping::LookPause)) return false;
     view_.Enter();
     return true;
 }
@@ -294,11 +229,10 @@ bool TGridTable::Event(QEvent* e) {
 bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
     if (isEditor && e->type() == QEvent::MouseButtonPress) {
-        Clicked(view_.FocusedRow(), view_.FocusedColumn());
+        Typing.Clicked(view_.FocusedRow(), view_.FocusedColumn());
     }
-    if (isEditor && e->type() == QEvent::InputMethod && hold_ != thNone) {
-        const bool isTyped = !static_cast<QInputMethodEvent*>(e)->commitString().isEmpty();
-        if (isTyped) SystemBeep(); // as a letter with an accent is
+    if (isEditor && e->type() == QEvent::InputMethod &&
+        Typing.Refuses(*static_cast<QInputMethodEvent*>(e))) {
         return true;
     }
     if (isEditor && e->type() == QEvent::KeyPress) {
@@ -326,14 +260,9 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 // False: the key is none of the grid's.
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     bool handled = false;
-    NoteKey(*e);
+    Typing.Pressed(*e);
     view_.OnKeyDown(e, handled);
-    if (handled) return true;
-    if (hold_ != thNone && IsTyping(*e)) {
-        isTypedBehind_ |= hold_ != thSaved;
-        SystemBeep();
-        return true;
-    }
+    if (handled || Typing.Refuses(*e)) return true;
     if (inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -375,15 +304,8 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         wanted = row - 1;
         break;
     case Qt::Key_Down:
-        if (seen_.IsFocusBehind()) isTypedBehind_ = false; // it catches up
-        wanted = seen_.Below();
-        if (wanted < 0) {
-            seen_.Refused();
-            SystemBeep();
-            HoldTyping(thRow);
-            return true;
-        }
-        break;
+        GoDown(e.modifiers());
+        return true;
     case Qt::Key_PageUp:
         wanted = row - FullRows();
         break;
@@ -409,21 +331,28 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
     default:
         return false;
     }
-    if (e.key() == Qt::Key_Down && wanted >= count) {
-        // Who goes on typing would replace what he has just typed in the last row.
-        if (isTypedIn_) HoldTyping(thRow);
-        if (view_.Options.Appending && view_.DataSet()) {
-            view_.LeaveRecord();
-            view_.DataSet()->Append();
-        }
-        return true;
-    }
-    wanted = std::clamp(wanted, 0, std::max(0, count - 1));
-    if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
-        Select(view_.FocusedRow(), e.modifiers(), sbMove);
-    }
-    if (e.key() == Qt::Key_Down && view_.FocusedRow() == row) seen_.Refused();
+    GoToRow(std::clamp(wanted, 0, std::max(0, count - 1)), e.modifiers());
     return true;
+}
+
+void TGridTable::GoToRow(int row, Qt::KeyboardModifiers pressed) {
+    if (row != view_.FocusedRow() && Focus(row, view_.FocusedColumn())) {
+        Select(view_.FocusedRow(), pressed, sbMove);
+    }
+}
+
+void TGridTable::GoDown(Qt::KeyboardModifiers pressed) {
+    const int row = view_.FocusedRow(), below = Typing.Below();
+    if (below < 0) return;
+    if (below < view_.RowCount()) {
+        GoToRow(below, pressed);
+        if (view_.FocusedRow() == row) Typing.StayedAbove();
+        return;
+    }
+    Typing.StayedAtEnd();
+    if (!view_.Options.Appending || !view_.DataSet()) return;
+    view_.LeaveRecord();
+    view_.DataSet()->Append();
 }
 
 // From the end of the row to the next control of the window. A record that isn't saved yet keeps
@@ -528,7 +457,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     if (!IsTyping(*e)) return false;
     const auto typed = TypedChar(*e);
     // A search would go from the heading into a cell, and take the next letters as its new text.
-    if (typed && view_.IsGroupRow(view_.FocusedRow()) && CanEdit(view_)) {
+    if (typed && view_.IsGroupRow(view_.FocusedRow()) && Typing.CanType()) {
         SystemBeep();
         return true;
     }

@@ -273,7 +273,7 @@ bool TZNGridView::IsExpanded(int row) const {
 
 void TZNGridView::SetExpanded(int row, bool expanded) {
     if (!IsGroupRow(row) || expanded == IsExpanded(row)) return;
-    table_->Look();
+    table_->Typing.Look();
     const int focusedRow = FocusedRow();
     const bool hidesFocus = !expanded && focusedRow > row;
     rows_->SetExpanded(row, expanded);
@@ -427,12 +427,12 @@ void TZNGridView::ClearGrouping() {
 }
 
 void TZNGridView::OrderAnew() {
-    table_->Look();
+    table_->Typing.Look();
     if (records_->LeavePlaces()) Update(upRows);
 }
 
 void TZNGridView::OrderChanged() {
-    table_->Look();
+    table_->Typing.Look();
     records_->LeavePlaces();
     table_->LayoutChanged();
     Update(upRows);

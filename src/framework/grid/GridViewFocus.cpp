@@ -311,7 +311,7 @@ void TZNGridView::LeaveHidden() {
 }
 
 void TZNGridView::FilterChanged() {
-    table_->Look();
+    table_->Typing.Look();
     records_->LeavePlaces();
     LeaveHidden();
     table_->LayoutChanged();
@@ -367,7 +367,7 @@ bool TZNGridView::CloseEditor() {
 }
 
 void TZNGridView::HoldTyping(TTypingHold hold) {
-    table_->HoldTyping(hold);
+    table_->Typing.Hold(hold);
 }
 
 void TZNGridView::CancelEditor() {

@@ -27,11 +27,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     AttachGrid(view.Grid());
     view.SetDataSet(&table);
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
-    view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
-    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
-        SetSpalteFehler(column, {}); // it is being put right
-        changed(column);
-    };
+    Marks.Follow(view);
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
     // First the master: another PC may have locked it.

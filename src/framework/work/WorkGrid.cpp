@@ -14,11 +14,7 @@
 void TBaseWorkForm::AttachView(TZNGridView& view) {
     if (&view == tvWorkGridDB) ConnectGrid();
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { tvWorkGridDBEditKeyDown(e, handled); };
-    view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
-    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
-        SetSpalteFehler(column, {}); // it is being put right
-        changed(column);
-    };
+    Marks.Follow(view);
     SortByNames(view);
     view.OnFilterPopup = [this](TZNGridColumn& column) {
         filterColumn_ = &column;

@@ -66,6 +66,14 @@ void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
     MoveFehlerPanels();
 }
 
+void TWorkMarks::Follow(TZNGridView& view) {
+    view.OnScroll = [this] { MoveFehlerPanels(); };
+    view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
+        SetSpalteFehler(column, {});
+        changed(column);
+    };
+}
+
 // Windows may have made their columns anew since.
 void TWorkMarks::DropLostCells() {
     std::erase_if(cells_, [](const TCellMark& cell) {

@@ -14,8 +14,8 @@ public:
     void ClearFehler();
     // Beeps, goes to the first mark and aborts; nothing without one.
     void CheckFehler();
-    // The cells are at other places now.
-    void MoveFehlerPanels();
+    // The marks of its cells move with them, and go as soon as people change these.
+    void Follow(TZNGridView& view);
 
 private:
     struct TCellMark {
@@ -23,6 +23,7 @@ private:
         TZNGridColumn* Column;
     };
     void DropLostCells();
+    void MoveFehlerPanels();
 
     QWidget& form_;
     std::vector<TCellMark> cells_;

@@ -52,6 +52,7 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
         EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
         EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path()); // no slash
+        EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));
         EXPECT_STREQ(NoFolderText(Share.path()), ESilentFolder::Message);
         for (int i = 0; i < 100; ++i) EXPECT_FALSE(IsFolder(Share.path()));

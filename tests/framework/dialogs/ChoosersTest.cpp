@@ -6,22 +6,13 @@
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
-#include "support/framework/Windows.h"
+#include "support/framework/Eventually.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
 using testing::ElementsAre;
-
-// Folders and files are read in the background.
-bool Wait(const std::function<bool()>& done) {
-    for (const QDeadlineTimer end(60000); !done() && !end.hasExpired();) {
-        QThread::msleep(10);
-        Settle();
-    }
-    return done();
-}
 
 class Choosers : public testing::Test {
 protected:
@@ -82,7 +73,7 @@ protected:
     }
     static void Select(TZNFileForm* form, const QString& file) {
         QAbstractItemView* list = form->fld_DateiSelect;
-        ASSERT_TRUE(Wait([&] { return Files(form).size() > 1; }));
+        ASSERT_TRUE(Eventually([&] { return Files(form).size() > 1; }));
         const std::vector<QString> files = Files(form);
         const auto row = std::find(files.begin(), files.end(), file) - files.begin();
         list->setCurrentIndex(list->model()->index(static_cast<int>(row), 0, list->rootIndex()));
@@ -132,7 +123,7 @@ TEST_F(Choosers, NameOfADeepFolderCanBeRead) {
     ASSERT_TRUE(QDir().mkpath(folder));
     Choose(folder, {".znb"}, true, [&](TZNFileForm* form) {
         const TZNVerzTree& tree = *form->fld_Verz;
-        EXPECT_TRUE(Wait([&] {
+        EXPECT_TRUE(Eventually([&] {
             QRect name = tree.visualRect(tree.currentIndex());
             const int needed = tree.sizeHintForIndex(tree.currentIndex()).width();
             if (name.width() < needed) return false;
@@ -165,14 +156,14 @@ TEST_F(Choosers, StartsWhereTheNameSays) {
 TEST_F(Choosers, ListLeavesNumberedCopiesOut) {
     const QString folder = root + "Lauf 2024/";
     Choose(folder, {".znb"}, false, [&](TZNFileForm* form) {
-        Wait([&] { return Files(form).size() == 6 && Files(form).front() == "Listen"; });
+        Eventually([&] { return Files(form).size() == 6 && Files(form).front() == "Listen"; });
         EXPECT_THAT(Files(form), ElementsAre("Listen", "20240301_101500_Lauf.znb", "Klein.ZNB",
                                              "Lauf.znb", "Lauf_03.znb", "Lauf_abcd.znb"));
         Select(form, "20240301_101500_Lauf.znb");
         EXPECT_EQ(form->fld_Dateiname->text(), "Lauf.znb");
     });
     Choose(folder, {".znb", ".txt"}, true, [&](TZNFileForm* form) {
-        EXPECT_TRUE(Wait([&] { return Files(form).size() == 8; }));
+        EXPECT_TRUE(Eventually([&] { return Files(form).size() == 8; }));
         Select(form, "20240301_101500_Lauf.znb");
         EXPECT_EQ(form->fld_Dateiname->text(), "20240301_101500_Lauf.znb");
     });
@@ -314,9 +305,9 @@ TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {
             return tree->model()->match(tree->currentIndex().siblingAtRow(0), Qt::DisplayRole,
                                         name);
         };
-        ASSERT_TRUE(Wait([&] { return !folder("Zeit").isEmpty(); }));
+        ASSERT_TRUE(Eventually([&] { return !folder("Zeit").isEmpty(); }));
         QRect place; // moves while the tree is being filled
-        EXPECT_TRUE(Wait([&] {
+        EXPECT_TRUE(Eventually([&] {
             tree->scrollTo(folder("Zeit").first());
             const QRect former = std::exchange(place, tree->visualRect(folder("Zeit").first()));
             return place.isValid() && place == former;
@@ -339,7 +330,7 @@ TEST_F(Choosers, Pictures) {
         translator.SetLanguage(language);
         const QString name = QString("choosers_%1_").arg(language);
         Choose(root + "Lauf 2024/Lauf.znb", {".znb"}, true, [&](TZNFileForm* form) {
-            Wait([&] { return Files(form).size() > 5; });
+            Eventually([&] { return Files(form).size() > 5; });
             Picture(form, name + "file");
             form->fld_Dateiname->clear();
             Press(form, "Enter");
@@ -348,7 +339,7 @@ TEST_F(Choosers, Pictures) {
         const TFormPtr form(CreateForm<TZNVerzForm>(&owner));
         QString verz = root + "Lauf 2024";
         InNextDialog([&](TZNForm*) {
-            Wait([&] { return form->fld_Verz->verticalScrollBar()->value() > 0; });
+            Eventually([&] { return form->fld_Verz->verticalScrollBar()->value() > 0; });
             Picture(form.get(), name + "folder");
             ClickAt(form->fld_Verz->viewport(),
                     form->fld_Verz->visualRect(form->fld_Verz->currentIndex()).center(),

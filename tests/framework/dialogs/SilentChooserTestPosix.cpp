@@ -6,7 +6,7 @@
 #include "framework/dialogs/ZNPathBar.h"
 #include "platform/SilentFolder.h"
 #include "support/engine/SilentFolder.h"
-#include "support/framework/Windows.h"
+#include "support/framework/Eventually.h"
 
 namespace {
 
@@ -30,8 +30,7 @@ TEST(SilentChooser, MarksATypedFolderThatDoesntAnswer) {
         ASSERT_TRUE(mark);
         EXPECT_EQ(mark->LastFehlertext, ESilentFolder::Message);
     }
-    for (const QDeadlineTimer end(60000); !bar->CanLeave() && !end.hasExpired();)
-        QThread::msleep(50);
+    ASSERT_TRUE(Eventually([&] { return bar->CanLeave(); }));
     EXPECT_EQ(bar->Path(), share.path() + '/');
 }
 

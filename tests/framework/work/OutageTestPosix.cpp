@@ -3,6 +3,7 @@
 #include "SampleWork.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/SessionRestart.h"
+#include "support/framework/Eventually.h"
 
 #include <fcntl.h>
 #include <gmock/gmock.h>
@@ -18,14 +19,6 @@ void CloseFilesOf(const QString& folder) {
         dup3(dead, file.fileName().toInt(), O_CLOEXEC);
     }
     close(dead);
-}
-
-bool Eventually(const std::function<bool()>& done) {
-    for (const QDeadlineTimer end(60000); !done() && !end.hasExpired();) {
-        QThread::msleep(50);
-        Settle();
-    }
-    return done();
 }
 
 TEST_F(WorkTest, AfterAnOutageOthersHearWhichWindowHoldsThemUp) {

@@ -4,18 +4,7 @@
 #include "chips/driver/ChipTreiber.h"
 #include "support/chips/SimDaze.h"
 #include "support/chips/SimStation.h"
-#include "support/framework/Windows.h"
-
-// Lets events through until it is so; false when that takes longer than any machine needs.
-inline bool Eventually(const std::function<bool()>& isSo) {
-    const QDeadlineTimer deadline(60000);
-    QTimer tick;
-    tick.start(10);
-    while (!isSo() && !deadline.hasExpired()) {
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
-    return isSo();
-}
+#include "support/framework/Eventually.h"
 
 // A window that owns a driver, and counts what that tells it.
 class TDriverOwner : public TGuarded<QWidget> {
