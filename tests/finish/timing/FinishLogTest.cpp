@@ -261,6 +261,18 @@ TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
+TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
+    Wk.Set("Kat", 1, {{"StartZ1", 20 * Min}});
+    Take(10);
+    Punch(12, 10); // the second leg's
+    EXPECT_EQ(Rows(), "10 1/2 @10 !2");
+    EXPECT_EQ(Times("Ziel2") + ", " + Times("Start3"), "- - -, - - -");
+
+    Take(60);
+    Punch(12, 60);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+}
+
 TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, yesterday});
