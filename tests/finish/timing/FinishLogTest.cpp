@@ -468,6 +468,10 @@ TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
     Log.CatchUp();
     EXPECT_EQ(Log.FehlerText(*Log.Row(row)), "");
     EXPECT_EQ(told, 1);
+    Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // and that of his own card counts
+    Log.CatchUp();
+    EXPECT_EQ(Log.LegFinish(*Log.Row(row)), 61 * Min);
+    EXPECT_EQ(told, 2);
 }
 
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {

@@ -103,7 +103,7 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FindRunners();
-    FollowHandovers();
+    FollowTeams();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -146,22 +146,26 @@ void TFinishLog::TellNews() {
     }
 }
 
-// The runner before may have got his time by his card.
-void TFinishLog::FollowHandovers() {
-    std::set<int> doubtful;
-    for (const auto& [idNr, row] : rows_) {
-        const TRaceTeam* const team = Teams.Find(row.StartNr);
-        if (team && row.FCode == LogFehler::None &&
-            !HandoverDoubt(team->Legs, row.LNr, LegFinish(row)).isEmpty()) {
-            doubtful.insert(idNr);
-        }
-    }
-    if (doubtful.empty()) return;
+// A card, another window or another PC may have given a runner his finish, or the one before him.
+void TFinishLog::FollowTeams() {
+    if (rows_.empty()) return;
+    const auto read = [this] {
+        std::map<int, std::pair<int, QString>> shown;
+        for (const auto& [idNr, row] : rows_) shown[idNr] = {LegFinish(row), FehlerText(row)};
+        return shown;
+    };
+    std::map<int, std::pair<int, QString>> shown;
     WithLog([&] {
         const TChangeMark mark = Teams.TeamsMark();
-        if (std::exchange(teamsMark_, mark) != mark) changed_.merge(doubtful);
+        if (teamsMark_ == mark) return;
+        shown = read();
+        Teams.ReadAll();
+        teamsMark_ = mark;
     });
-    TellNews();
+    if (shown.empty()) return;
+    for (const auto& [idNr, now] : read()) {
+        if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
+    }
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.

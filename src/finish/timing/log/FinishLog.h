@@ -159,7 +159,7 @@ private:
     const TLogRow* FindTaken(const TLogRow& time) const;
     void TakeIn();
     void TellNews();
-    void FollowHandovers();
+    void FollowTeams();
     void Remember(const TLogRow& row);
     TStored ApplyNewRow(const TLogRow& row);
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
@@ -192,7 +192,7 @@ private:
     std::map<int, TLogRow> rows_;
     std::optional<TChangeMark> mark_;        // of the table when they were read
     std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
-    std::optional<TChangeMark> teamsMark_;   // when doubtful handovers were looked at
+    std::optional<TChangeMark> teamsMark_;   // of theirs, when they were last read
     std::set<int> changed_, deleted_;        // IdNrs; not yet told
     bool isNotfall_ = false;
     bool isRechecking_ = false;
