@@ -3,6 +3,7 @@
 #include "data/rules/LegResult.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
+#include "support/chips/Devices.h"
 #include "support/data/Race.h"
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
@@ -464,14 +465,15 @@ TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
     int told = 0;
     Log.OnRow = [&](const TLogRow&) { ++told; };
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Start2", 30 * Min}}); // from his card
-    Log.CatchUp();
-    Log.CatchUp();
+    const auto isTold = [&](int news) {
+        Log.CatchUp();
+        return told == news;
+    };
+    EXPECT_TRUE(Eventually([&] { return isTold(1); }));
     EXPECT_EQ(Log.FehlerText(*Log.Row(row)), "");
-    EXPECT_EQ(told, 1);
     Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // and that of his own card counts
-    Log.CatchUp();
+    EXPECT_TRUE(Eventually([&] { return isTold(2); }));
     EXPECT_EQ(Log.LegFinish(*Log.Row(row)), 61 * Min);
-    EXPECT_EQ(told, 2);
 }
 
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {

@@ -12,7 +12,10 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 
+#include <QElapsedTimer>
+
 static constexpr std::size_t FewTeams = 10; // are read one by one
+static constexpr int FollowingShare = 20;   // reading all gets a twentieth of the time at most
 
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
@@ -148,7 +151,7 @@ void TFinishLog::TellNews() {
 
 // A card, another window or another PC may have given a runner his finish, or the one before him.
 void TFinishLog::FollowTeams() {
-    if (rows_.empty()) return;
+    if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto read = [this] {
         std::map<int, std::pair<int, QString>> shown;
         for (const auto& [idNr, row] : rows_) shown[idNr] = {LegFinish(row), FehlerText(row)};
@@ -159,8 +162,11 @@ void TFinishLog::FollowTeams() {
         const TChangeMark mark = Teams.TeamsMark();
         if (teamsMark_ == mark) return;
         shown = read();
+        QElapsedTimer time;
+        time.start();
         Teams.ReadAll();
         teamsMark_ = mark;
+        teamsPause_.setRemainingTime(FollowingShare * time.elapsed());
     });
     if (shown.empty()) return;
     for (const auto& [idNr, now] : read()) {

@@ -29,6 +29,8 @@
 #include "framework/controls/forms/Event.h"
 #include "tables/engine/ChangeMark.h"
 
+#include <QDeadlineTimer>
+
 #include <map>
 #include <set>
 
@@ -193,6 +195,7 @@ private:
     std::optional<TChangeMark> mark_;        // of the table when they were read
     std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
     std::optional<TChangeMark> teamsMark_;   // of theirs, when they were last read
+    QDeadlineTimer teamsPause_;              // until they may be read again
     std::set<int> changed_, deleted_;        // IdNrs; not yet told
     bool isNotfall_ = false;
     bool isRechecking_ = false;
