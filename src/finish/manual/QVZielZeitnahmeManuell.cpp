@@ -160,7 +160,8 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
     WriteOthers(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
-    QString doubt = HandoverDoubt(legs, leg, neu.Ziel);
+    QString doubt;
+    if (ResultOf(neu) != TRaceZeit()) doubt = HandoverDoubt(legs, leg, neu.Ziel);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"
                                                : "Keine Startzeit definiert");

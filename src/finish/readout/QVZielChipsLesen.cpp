@@ -34,6 +34,8 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
+        // At once: after a crash the runners get their tickets as before.
+        RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
         FocusGrid(); // in a list a stray key would change the settings
         PrintTickets();
     };

@@ -153,8 +153,12 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
 
     Enter(11, 3, "90");
     EXPECT_THAT(NewLines(Window).join('|').toStdString(), HasSubstr("|Vorlaeufer hat keine"));
+    AnswerNextBox("Ja"); // his time goes, and then he may wait as well
+    Enter(11, 3, "-");
+    EXPECT_THAT(NewLines(Window), ElementsAre("11 3 A3 A H21", "*** alte Zielzeit: 11:30:00"));
     Enter(11, 2, "60");
     EXPECT_EQ(NewLines(Window).size(), 1);
+    Enter(11, 3, "90");
     Enter(11, 2, "95"); // typed wrong, it takes the time of the next one
     EXPECT_EQ(NewLines(Window).last(),
               "Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start.");

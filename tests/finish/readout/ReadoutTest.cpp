@@ -293,6 +293,8 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::Keine); // and nobody was asked for a printer
     Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatisch));
     Window->Tickets.fld_SchnellwModus->OnChange();
+    const IniFile kept(Window->GetReportIniDateiName()); // also for the time after a crash
+    EXPECT_EQ(kept.ReadInteger("Modes", "PrintMode", 0), int(TTicketMode::Automatisch));
     Insert("21 31 32 33 @29");
     EXPECT_THAT(PdfPages(out.filePath(job)).join(' ').toStdString(), HasSubstr("B1"));
 

@@ -3,6 +3,7 @@
 #include "data/rules/LegResult.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
+#include "support/chips/Devices.h"
 #include "support/data/Race.h"
 #include "support/data/TimeZone.h"
 #include "support/engine/FileCalls.h"
@@ -262,6 +263,18 @@ TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
+TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
+    Wk.Set("Kat", 1, {{"StartZ1", 20 * Min}});
+    Take(10);
+    Punch(12, 10); // the second leg's
+    EXPECT_EQ(Rows(), "10 1/2 @10 !2");
+    EXPECT_EQ(Times("Ziel2") + ", " + Times("Start3"), "- - -, - - -");
+
+    Take(60);
+    Punch(12, 60);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+}
+
 TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, yesterday});
@@ -453,10 +466,15 @@ TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
     int told = 0;
     Log.OnRow = [&](const TLogRow&) { ++told; };
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Start2", 30 * Min}}); // from his card
-    Log.CatchUp();
-    Log.CatchUp();
+    const auto isTold = [&](int news) {
+        Log.CatchUp();
+        return told == news;
+    };
+    EXPECT_TRUE(Eventually([&] { return isTold(1); }));
     EXPECT_EQ(Log.FehlerText(*Log.Row(row)), "");
-    EXPECT_EQ(told, 1);
+    Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // and that of his own card counts
+    EXPECT_TRUE(Eventually([&] { return isTold(2); }));
+    EXPECT_EQ(Log.LegFinish(*Log.Row(row)), 61 * Min);
 }
 
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {

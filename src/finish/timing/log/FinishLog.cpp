@@ -12,9 +12,12 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 
+#include <QElapsedTimer>
+
 static constexpr std::size_t FewTeams = 10; // are read one by one
 static constexpr int MostLocked = 3;
 static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
+static constexpr int FollowingShare = 20; // reading all gets a twentieth of the time at most
 
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
@@ -109,7 +112,7 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FindRunners();
-    FollowHandovers();
+    FollowTeams();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -152,22 +155,29 @@ void TFinishLog::TellNews() {
     }
 }
 
-// The runner before may have got his time by his card.
-void TFinishLog::FollowHandovers() {
-    std::set<int> doubtful;
-    for (const auto& [idNr, row] : rows_) {
-        const TRaceTeam* const team = Teams.Find(row.StartNr);
-        if (team && row.FCode == LogFehler::None &&
-            !HandoverDoubt(team->Legs, row.LNr, LegFinish(row)).isEmpty()) {
-            doubtful.insert(idNr);
-        }
-    }
-    if (doubtful.empty()) return;
+// A card, another window or another PC may have given a runner his finish, or the one before him.
+void TFinishLog::FollowTeams() {
+    if (rows_.empty() || !teamsPause_.hasExpired()) return;
+    const auto read = [this] {
+        std::map<int, std::pair<int, QString>> shown;
+        for (const auto& [idNr, row] : rows_) shown[idNr] = {LegFinish(row), FehlerText(row)};
+        return shown;
+    };
+    std::map<int, std::pair<int, QString>> shown;
     WithLog([&] {
         const TChangeMark mark = Teams.TeamsMark();
-        if (std::exchange(teamsMark_, mark) != mark) changed_.merge(doubtful);
+        if (teamsMark_ == mark) return;
+        shown = read();
+        QElapsedTimer time;
+        time.start();
+        Teams.ReadAll();
+        teamsMark_ = mark;
+        teamsPause_.setRemainingTime(FollowingShare * time.elapsed());
     });
-    TellNews();
+    if (shown.empty()) return;
+    for (const auto& [idNr, now] : read()) {
+        if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
+    }
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.

@@ -165,7 +165,7 @@ private:
     void TakeIn();
     void TellNews();
     void TakeNews();
-    void FollowHandovers();
+    void FollowTeams();
     void Remember(const TLogRow& row);
     TStored ApplyNewRow(const TLogRow& row);
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
@@ -198,7 +198,8 @@ private:
     std::map<int, TLogRow> rows_;
     std::optional<TChangeMark> mark_;        // of the table when they were read
     std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
-    std::optional<TChangeMark> teamsMark_;   // when doubtful handovers were looked at
+    std::optional<TChangeMark> teamsMark_;   // of theirs, when they were last read
+    QDeadlineTimer teamsPause_;              // until they may be read again
     std::set<int> changed_, deleted_;        // IdNrs; not yet told
     QDeadlineTimer pendingPause_;            // until times are tried again whose teams are locked
     bool isNotfall_ = false;

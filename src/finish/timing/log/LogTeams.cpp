@@ -113,8 +113,9 @@ int TLogTeams::Check(const TLogRow& row) const {
     if (!team) return LogFehler::StartNr;
     if (!team->Runner(row.LNr)) return LogFehler::Leg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    const int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
-    // Without a class's start or a handover the finish counts all the same; the row warns of it.
+    int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
+    // Without a handover it counts from the start of the class on, and the row warns of it.
+    if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
     const bool isEarly = row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && start >= zeit;
     return isEarly ? LogFehler::BeforeStart : LogFehler::None;
 }
