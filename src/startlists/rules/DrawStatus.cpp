@@ -31,7 +31,8 @@ QString StlStatusText(TStlStatus status, const TStartKat& kat) {
         "",
         "Diese Kategorie wurde nicht vollstaendig ausgelost",
         "Keine Staffel in dieser Kategorie",
-        "Startnummern fehlen oder passen nicht. \"Startnummern, Nur diese Kategorie\" vergibt sie.",
+        ("Startnummern fehlen oder passen nicht. Ziehen Sie Staffeln im Reiter \"Kategorie\" "
+         "auf ihre Nummer, oder vergeben Sie alle neu."),
         "Staffeln dieser Kategorie haben bereits Zielzeiten",
         "Fuer diese Kategorie ist keine Startzeit definiert.",
         "Startnummern lueckenhaft oder doppelt vergeben",

@@ -26,7 +26,8 @@ int TStlStart::ZielVorher() const {
 
 bool TStlStart::IsNichtAngetreten() const {
     const TRaceLeg* const before = LegBefore(*this);
-    return before && before->Gesamt.NCKen == Wertung::NichtAngetreten;
+    if (!before || before->Gesamt.NCKen != Wertung::NichtAngetreten) return false;
+    return before->Start == Zeit::Keine || before->Einzel.NCKen == Wertung::NichtAngetreten;
 }
 
 QString AKPrefix(const TRaceTeam& staffel) {

@@ -16,7 +16,7 @@ struct TStlStart {
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     int ZielVorher() const;         // the finish of the leg before, or Zeit::NichtAngetreten
-    bool IsNichtAngetreten() const; // his team never started
+    bool IsNichtAngetreten() const; // nobody of his team has started before him, or will
     // Of those of a mass start: he is in it, or will be unless his handover comes first.
     bool IsImNotstart() const { return Strecke().Start == Strecke().MassStart; }
     bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsNichtAngetreten(); }

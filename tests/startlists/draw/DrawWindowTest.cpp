@@ -185,7 +185,7 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
     EXPECT_EQ(view.IndicatorCaption(), "D21");
     EXPECT_THAT(Cells(view, view.Column("Staffel")),
                 ElementsAre("Altdorf a", "AK_notclass Altdorf b", "Altdorf c", "", "Altdorf d"));
-    EXPECT_TRUE(Status().contains("Nur diese Kategorie"));
+    EXPECT_TRUE(Status().contains("auf ihre Nummer"));
 
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 4)); // outside of the range
     DragAndDrop(*window, CellPlace(view, 3), CellPlace(view, 0)); // nobody

@@ -199,6 +199,17 @@ TEST_F(Notstart, RunnersAreListedWithTheirStart) {
     EXPECT_EQ(Times("H21"), "35");
 }
 
+// Where the first one didn't come the second one starts in the mass start, and so may the third.
+TEST_F(Notstart, TeamThatBeginsWithItsSecondLegIsListedForTheThird) {
+    AddRunners(R"(H21 AnzL=3 NotStartZ12=20 NotStartZ13=30
+                      Late -/1 -   - StartNr=1 ClubNr=1
+                      None -/1 -/1 - StartNr=2 ClubNr=1)");
+    Open();
+    ClickCell(window->tvOrg, 0, 1);
+    ClickTab(1);
+    EXPECT_THAT(Runners(), ElementsAre("Late3|N Ang|Wartet", "None3|N Ang|10:30:00"));
+}
+
 TEST_F(Notstart, RunnersAreFixedAndReleased) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Early 12 - StartNr=1 ClubNr=1
