@@ -633,13 +633,10 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
 
 TQVRptMldImportForm::TTeamRecords TQVRptMldImportForm::RecordsOf(int team) {
     TTeamRecords records;
-    const auto keep = [&](int idNr, const TDataSet& table) {
-        for (int i = 0; i < table.FieldCount(); ++i) records[idNr] += table.Fields(i).Value();
-    };
-    if (TeilnDB.Locate(Teiln::IdNr, team)) keep(0, TeilnDB);
+    if (TeilnDB.Locate(Teiln::IdNr, team)) records[0] = TeilnDB.RecordHash();
     TeilnStDB.SetRange({team}, {team});
     for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
-        keep(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TeilnStDB);
+        records[TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger()] = TeilnStDB.RecordHash();
     }
     TeilnStDB.CancelRange();
     return records;
@@ -648,12 +645,10 @@ TQVRptMldImportForm::TTeamRecords TQVRptMldImportForm::RecordsOf(int team) {
 // Most of a list that comes again is as it was.
 void TQVRptMldImportForm::CountChanges(int team) {
     const TTeamRecords records = RecordsOf(team);
-    for (const auto& [idNr, values] : records) {
-        const auto former = formerRecords_.find(idNr);
-        const bool isSame = former != formerRecords_.end() && former->second == values;
-        if (idNr > 0 && !isSame) ++TeilnStCounts.Updates;
-    }
     if (records == formerRecords_) ++unchanged_;
+    for (const auto& [idNr, hash] : records) {
+        if (idNr > 0 && formerRecords_[idNr] != hash) ++TeilnStCounts.Updates;
+    }
 }
 
 // Without those who were refused: they are still news the next time.

@@ -122,8 +122,8 @@ private:
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
-    // All fields of a team and its runners, by their numbers; its own are at 0.
-    using TTeamRecords = std::map<int, QVariantList>;
+    // The hashes of a team's record, at 0, and of its runners', by their numbers.
+    using TTeamRecords = std::map<int, QString>;
     TTeamRecords RecordsOf(int team);
     void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"

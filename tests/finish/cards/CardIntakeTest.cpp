@@ -256,6 +256,13 @@ protected:
             QDateTime(QDate(2024, 5, 12), QTime::fromString(text.section(" read=", 1), "h:mm"));
         return Read(card);
     }
+    // What the readout says of the clocks when five such cards are read.
+    QString ToldOfFive(const QString& card) {
+        TStationClocks clocks;
+        QStringList told;
+        for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay(card));
+        return told.join('|');
+    }
     void ForgetRuns() {
         for (TOwnTable* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
         while (!Db.Chip.IsEmpty()) Db.Chip.Delete();
@@ -422,12 +429,10 @@ TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
 }
 
 TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
-    TStationClocks clocks;
-    QStringList told;
-    for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:30 read=8:35"));
-    EXPECT_EQ(told.join('|'), "Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor: (-55 "
-                              "min)|Stellen Sie sie, und lesen Sie danach noch "
-                              "einmal, was \"Vor dem Lauf gelesen\" ist.");
+    EXPECT_EQ(ToldOfFive("21 Sun check=9:30 read=8:35"),
+              "Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor: (-55 "
+              "min)|Stellen Sie sie, und lesen Sie danach noch "
+              "einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
     ReadDay(otherFork + "9:22");
     EXPECT_EQ(Legs(A, 1), "-");
@@ -457,12 +462,10 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
 
 // Else who has only tried his card seems to be back.
 TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
-    TStationClocks clocks;
-    QStringList told;
-    for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay("21 Sun check=9:28 read=10:30"));
-    EXPECT_EQ(told.join('|'), "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach: (60 "
-                              "min)|Stellen Sie sie, und lesen Sie "
-                              "danach die Chips noch einmal, die nur ausprobiert wurden.");
+    EXPECT_EQ(ToldOfFive("21 Sun check=9:28 read=10:30"),
+              "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach: (60 "
+              "min)|Stellen Sie sie, und lesen Sie "
+              "danach die Chips noch einmal, die nur ausprobiert wurden.");
     EXPECT_EQ(Legs(B, 1), "-/3");
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
