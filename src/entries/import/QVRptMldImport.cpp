@@ -32,6 +32,7 @@ TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Staffeln";
     AsksReplaced = true;
+    HasEntries = true;
 }
 
 // --- The window ---

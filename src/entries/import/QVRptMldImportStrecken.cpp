@@ -58,6 +58,7 @@ TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImpor
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
     AsksReplaced = true;
+    HasEntries = true;
 }
 
 void TRun::InitImportOptions() {
