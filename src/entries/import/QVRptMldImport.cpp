@@ -684,7 +684,15 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 
 // --- Afterwards ---
 
+void TQVRptMldImportForm::TellMissing() {
+    for (const int team : finder_.MissingTeams()) {
+        if (!TeilnDB.Locate(Teiln::IdNr, team)) continue;
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
+    }
+}
+
 void TQVRptMldImportForm::AfterImport() {
+    TellMissing();
     ImportUpdates -= unchanged_;
     SaveLastLines(lastLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });

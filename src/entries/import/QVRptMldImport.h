@@ -122,6 +122,7 @@ private:
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
+    void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     // The hashes of a team's record, at 0, and of its runners', by their numbers.
     using TTeamRecords = std::map<int, QString>;
     TTeamRecords RecordsOf(int team);

@@ -238,7 +238,10 @@ void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) 
                 }
             }
             if (isAnyTaken) continue;
-            for (const auto& [line, its] : choices) teamOf[line] = Several;
+            for (const auto& [line, its] : choices) {
+                teamOf[line] = Several;
+                for (const TMatch& match : its) teams_[match.Team].IsInDoubt = true;
+            }
         }
         first = end;
     }
@@ -337,7 +340,7 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     hasOtherNrs_ = startNrs.Others > startNrs.Same;
     if (hasOtherIds_ || hasSameIds_ || hasOtherNrs_) {
         std::ranges::fill(teamOf_, None);
-        for (TTeam& team : teams_) team.IsTaken = false;
+        for (TTeam& team : teams_) team.IsTaken = team.IsInDoubt = false;
         Assign(Matches(true), teamOf_);
     }
     std::vector<TMatch> deleted = Matches(false);
@@ -373,6 +376,22 @@ QSet<int> TTeamFinder::TeamsWithFormer() const {
         if (team.Here && team.Former) idNrs += team.IdNr;
     }
     return idNrs;
+}
+
+std::vector<int> TTeamFinder::MissingTeams() const {
+    QSet<int> kats;
+    for (const std::optional<TTeamSigns>& line : lines_) {
+        if (!line) return {};
+        kats += line->KatNr.toInt();
+    }
+    int known = 0;
+    std::vector<int> missing;
+    for (const TTeam& team : teams_) {
+        if (!team.Here || !team.Former || !kats.contains(team.Former->KatNr.toInt())) continue;
+        ++known;
+        if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.IdNr);
+    }
+    return 2 * std::ssize(missing) > known ? std::vector<int>() : missing;
 }
 
 void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {

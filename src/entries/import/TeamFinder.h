@@ -52,6 +52,9 @@ public:
     // another one under its IdNr.
     const TTeamSigns* FormerOf(int line) const;
     QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
+    // Those among them that have gone from the list. None when it may be a part of it: the entries
+    // of some days or classes, or the late ones.
+    std::vector<int> MissingTeams() const;
     // Before the line is kept as its team's: what the source has said of one that had withdrawn
     // from that place is kept apart.
     void MakeRoom(int line, TLastLines& lines) const;
@@ -66,6 +69,7 @@ private:
         std::optional<TTeamSigns> Here, Former; // without Here: deleted, or withdrawn
         bool IsWithdrawn = false;
         bool IsTaken = false;
+        bool IsInDoubt = false; // one of several that fit a line equally well
     };
     struct TMatch {
         int Fit, Line, Team;

@@ -386,6 +386,30 @@ TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     EXPECT_EQ(WK.Count("Teiln"), 3);
 }
 
+TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
+    const auto entry = [](int id, const char* club, const char* kat) {
+        return TEntry{.Id = id, .Club = club, .Kat = kat, .Runners = {{club, "Anna"}}};
+    };
+    const TEntry altdorf = entry(1, "Altdorf", "H21"), bern = entry(2, "Bern", "H21"),
+                 cham = entry(3, "Cham", "H21"), elm = entry(4, "Elm", "D21"),
+                 late = entry(5, "Flims", "H21");
+    Import({altdorf, bern, cham, elm});
+    const QString gone = "Staffeln: nicht mehr in der Liste, bleibt";
+    const auto expectNone = [&](const std::vector<TEntry>& list) {
+        Import(list);
+        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty());
+    };
+    for (int day = 0; day < 2; ++day) {
+        Import({altdorf, cham, elm});
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern"}));
+        EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
+    }
+    expectNone({elm});
+    expectNone({late});
+    Withdraw(2);
+    expectNone({altdorf, cham, elm, late});
+}
+
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     TEntry first{.Runners = Runners};
     const TEntry late{.Id = 99, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
