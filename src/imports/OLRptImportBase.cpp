@@ -436,14 +436,12 @@ void TOLRptImportBaseForm::TellLostNames(const QString& line) {
     }
 }
 
-void TOLRptImportBaseForm::SaveLastLines(std::optional<TLastLines>& lines) {
-    if (!lines) return;
+void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
     try {
-        lines->Save();
+        lines.Save();
     } catch (const EFileError& error) {
         ReportWriter.WriteLog("*** " + QString(error.what()));
     }
-    lines.reset();
 }
 
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {

@@ -113,8 +113,7 @@ protected:
 
     // --- For the hooks ---
 
-    void
-    SaveLastLines(std::optional<TLastLines>& lines); // at the end; a failure is in the protocol
+    void SaveLastLines(const TLastLines& lines); // at the end; a failure is in the protocol
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
     static QString XMLFolder();                   // for the temporary file of a reader

@@ -394,12 +394,11 @@ std::vector<int> TTeamFinder::MissingTeams() const {
     return 2 * std::ssize(missing) > known ? std::vector<int>() : missing;
 }
 
-void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {
+void TTeamFinder::MakeRoom(int line, int idNr, TLastLines& lines) const {
     if (FormerOf(line)) return;
-    const int idNr = TeamOf(line);
     const bool hasWithdrawn = std::ranges::any_of(
         teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
-    if (hasWithdrawn) lines.Withdraw(idNr);
+    hasWithdrawn ? lines.Withdraw(idNr) : lines.Forget(idNr);
 }
 
 int TTeamFinder::DeletedTeamOf(int line) const {

@@ -55,9 +55,9 @@ public:
     // Those among them that have gone from the list. None when it may be a part of it: the entries
     // of some days or classes, or the late ones.
     std::vector<int> MissingTeams() const;
-    // Before the line is kept as its team's: what the source has said of one that had withdrawn
-    // from that place is kept apart.
-    void MakeRoom(int line, TLastLines& lines) const;
+    // Before the line is kept as that of the team with this IdNr: what the source has said of
+    // another one is forgotten, or kept apart when that one has withdrawn from its place.
+    void MakeRoom(int line, int idNr, TLastLines& lines) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
