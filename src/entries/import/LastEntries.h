@@ -17,7 +17,7 @@ public:
     TLastEntries(const QString& wkVerz, int command, bool isXML, TKarteiTable& teilnStDB);
     static constexpr int XMLCommand = 2010015;
 
-    TImportLine Team(int idNr) const { return TImportLine(All().at(idNr).front()); }
+    TImportLine Team(TLastTeam team) const { return TImportLine(All().at(team).front()); }
 
     // Both come after the team was written, and after TTeamFinder::MakeRoom: what was said before
     // must be of the same one.

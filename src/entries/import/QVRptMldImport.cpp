@@ -267,8 +267,8 @@ std::vector<std::optional<TTeamSigns>> TQVRptMldImportForm::FileSigns() {
     return signs;
 }
 
-std::map<int, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
-    std::map<int, TTeamSigns> signs;
+std::map<TLastTeam, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
+    std::map<TLastTeam, TTeamSigns> signs;
     if (!lastLines_) return signs;
     for (const auto& [team, lines] : lastLines_->All()) {
         signs[team] = SignsOf(TImportLine(lines.front()));
@@ -451,7 +451,7 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::TellTeamChanges() {
     if (TeilnDB.State() == dsInsert) {
-        if (finder_.DeletedTeamOf(ImportAnz - 1) != 0) {
+        if (finder_.DeletedTeamOf(ImportAnz - 1).IdNr > 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
         }
         return;
@@ -525,8 +525,10 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
         return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
                                fee.isEmpty() ? own : AmountOf(fee));
     }
-    const bool isKnown = finder_.FormerOf(ImportAnz - 1);
-    Bezahlt.SayAmount(team, AmountOf(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
+    // Of one that has left, whoever has that number by now has the payments.
+    const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
+    const int former = deleted.HasLeft ? 0 : deleted.IdNr;
+    Bezahlt.SayAmount(team, AmountOf(paid), finder_.FormerOf(ImportAnz - 1) ? team : former);
 }
 
 // One of its two fees, with or without the surcharge of late entries.

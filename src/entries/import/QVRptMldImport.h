@@ -114,7 +114,7 @@ private:
     TTeamSigns SignsOf(const TImportLine& line);
     std::vector<std::optional<TTeamSigns>> FileSigns();
     void ReadLastLines();
-    std::map<int, TTeamSigns> FormerSigns();
+    std::map<TLastTeam, TTeamSigns> FormerSigns();
     void CheckStartNr(const TImportLine& line);
     using TPlaces = TLastEntries::TPlaces;
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);

@@ -121,20 +121,20 @@ TRun::TFileTeams TRun::ReadTeams() {
     return teams;
 }
 
-std::vector<TImportLine> TRun::FormerLines(int team) const {
+std::vector<TImportLine> TRun::FormerLines(TLastTeam team) const {
     if (!entries_ || !entries_->All().contains(team)) return OwnLines(team);
     return LegsOf(entries_->Team(team));
 }
 
-std::vector<TImportLine> TRun::OwnLines(int team) const {
+std::vector<TImportLine> TRun::OwnLines(TLastTeam team) const {
     if (!lastLines_) return {};
     const auto found = lastLines_->All().find(team);
     if (found == lastLines_->All().end()) return {};
     return {found->second.begin(), found->second.end()};
 }
 
-std::map<int, TTeamSigns> TRun::FormerSigns() {
-    std::map<int, TTeamSigns> signs;
+std::map<TLastTeam, TTeamSigns> TRun::FormerSigns() {
+    std::map<TLastTeam, TTeamSigns> signs;
     if (!lastLines_) return signs;
     for (const auto* known : {&lastLines_->All(), &entries_->All()}) {
         for (const auto& [team, lines] : *known) {

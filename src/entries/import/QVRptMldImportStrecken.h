@@ -45,9 +45,9 @@ private:
     };
     TFileTeams ReadTeams();
     void AddSigns(const TImportLine& line, TTeamSigns& signs);
-    std::map<int, TTeamSigns> FormerSigns();
-    std::vector<TImportLine> FormerLines(int team) const; // whichever command has read them
-    std::vector<TImportLine> OwnLines(int team) const;    // with addresses
+    std::map<TLastTeam, TTeamSigns> FormerSigns();
+    std::vector<TImportLine> FormerLines(TLastTeam team) const; // whichever command has read them
+    std::vector<TImportLine> OwnLines(TLastTeam team) const;    // with addresses
     TImportLine NewsOfAddress(const TImportLine& line) const;
     void KeepLines();
     void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);

@@ -31,9 +31,9 @@ public:
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
     // In the order of the lines; none for one that can't be taken. What the same source has said
-    // of a team before, by its IdNr, tells it too, whatever the desk has changed since.
+    // of a team before tells it too, whatever the desk has changed since.
     void Begin(std::vector<std::optional<TTeamSigns>> lines,
-               const std::map<int, TTeamSigns>& former = {});
+               const std::map<TLastTeam, TTeamSigns>& former = {});
 
     enum TTarget { ttNew, ttFound, ttUntouched, ttWithdrawn };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
@@ -44,9 +44,9 @@ public:
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;
     static constexpr int Several = -1;
-    // Of a line of whose team the source hadn't told: under which number it had, when the desk has
+    // Of a line of whose team the source hadn't told: as which one it had, when the desk has
     // deleted that one since, or entered it anew. 0 for none.
-    int DeletedTeamOf(int line) const;
+    TLastTeam DeletedTeamOf(int line) const;
 
     // What the source has told of the team of that line before; null for nothing, or when it was
     // another one under its IdNr.
@@ -65,7 +65,7 @@ public:
 
 private:
     struct TTeam {
-        int IdNr = 0;
+        TLastTeam Key = 0;
         std::optional<TTeamSigns> Here, Former; // without Here: deleted, or withdrawn
         bool IsWithdrawn = false;
         bool IsTaken = false;
@@ -78,7 +78,7 @@ private:
     bool SearchesTeams() const;
     bool SetsStartNr(int line) const;
     void ReadTeams();
-    void AddFormer(const std::map<int, TTeamSigns>& former); // by IdNr
+    void AddFormer(const std::map<TLastTeam, TTeamSigns>& former);
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
