@@ -343,6 +343,20 @@ TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
+// Unless an id or a card tells that it is he who runs there too.
+TEST_F(ListAndDesk, ANamesakeElsewhereDoesNotGetHisAddress) {
+    for (const int card : {601, 501}) {
+        TEntry first{.Runners = Runners};
+        const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Winkler", "Willi", card}}};
+        Import({first, other}, iaNeu);
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", Records("Teiln", {"IdNr"})[0].toInt()),
+               {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+        first.Runners[0] = {"Dorn", "Dora"};
+        Import({first, other});
+        EXPECT_EQ(WK.Count("Adress"), card == 501);
+    }
+}
+
 TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
