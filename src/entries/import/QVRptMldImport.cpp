@@ -312,6 +312,8 @@ void TQVRptMldImportForm::ReadRenamedClubs() {
         ++clubs[club.key().section(';', 0, 0)];
     }
     QHash<QString, TClubLineImport::TFormer>& known = ClubImport->Former;
+    QHash<QString, TClubLineImport::TFormer> renamed;
+    QHash<int, int> newNames; // of a club here
     for (auto club = names.cbegin(); club != names.cend(); ++club) {
         const QString &key = club.key(), now = *club->cbegin(), id = key.section(';', 0, 0);
         const bool isSame =
@@ -322,7 +324,12 @@ void TQVRptMldImportForm::ReadRenamedClubs() {
         former.ClubNr =
             FindNamedClub(ClubDB, id.toInt(), key.section(';', 1, 1), key.section(';', 2))
                 .value_or(former.ClubNr);
-        known.insert(now, former);
+        renamed.insert(now, former);
+        ++newNames[former.ClubNr];
+    }
+    // Where several were one here until now each becomes its own.
+    for (auto club = renamed.cbegin(); club != renamed.cend(); ++club) {
+        if (newNames[club->ClubNr] == 1) known.insert(club.key(), *club);
     }
 }
 

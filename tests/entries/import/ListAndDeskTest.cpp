@@ -385,6 +385,28 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
 }
 
+TEST_F(ListAndDesk, ClubsThatWereOneGetTheirOwnNames) {
+    const auto import = [this](const char* one, const char* other) {
+        QByteArray list;
+        for (const auto& [id, name] : {std::pair("5", one), {"6", other}}) {
+            list += QString("<TeamEntry><Id>%1</Id><Organisation><Id>%1</Id><Name>%2</Name>"
+                            "<ShortName>TV</ShortName></Organisation><TeamEntryPerson><Person>"
+                            "<Name><Family>Runner %1</Family></Name></Person><Leg>1</Leg>"
+                            "</TeamEntryPerson><Class><Name>H21</Name></Class></TeamEntry>")
+                        .arg(id, name)
+                        .toUtf8();
+        }
+        ImportList("<EntryList iofVersion='3.0'>" + list + "</EntryList>", iaAddUpdate);
+        QStringList clubs;
+        for (const QString& club : Records("Teiln", {"ClubNr"})) {
+            clubs += WK.Value("Club", club.toInt(), "Ort").toString();
+        }
+        return clubs.join(", ");
+    };
+    EXPECT_EQ(import("", ""), "TV, TV");
+    EXPECT_EQ(import("TV Kirchberg", "TV Oberau"), "TV Kirchberg, TV Oberau");
+}
+
 TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     const TEntry known{.Id = 7, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
     TEntry other{.Runners = {{"Kern", "Kai"}, {"Lang", "Lea"}, {"Moos", "Mia"}}};
