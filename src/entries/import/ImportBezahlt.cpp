@@ -63,23 +63,22 @@ void TImportBezahlt::Begin(const TOLWKDaten& wk) {
 void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain) {
     const TBezahlteStaffeln marked = ReadBezahlte(wk);
     Zahlungen.emplace(ReadZahlungen(wk));
-    TUnterschiede gone;
+    TBuchungen gone;
     for (const auto& [idNr, lines] : std::map(Zahlungen->All())) {
         const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
         const auto team = marked.find(idNr);
         KeepZahlung(*Zahlungen, idNr, {});
         if (team == marked.end()) {
-            gone.push_back({.ClubNr = zahlung.ClubNr, .Jetzt = zahlung.Verein});
+            gone[zahlung.ClubNr] -= zahlung.Verein;
             if (!comesAgain && zahlung.Verein > 0) {
                 KeepZahlung(*Zahlungen, -std::abs(idNr), zahlung);
             }
         } else if (zahlung.Bezahlt) { // what was booked beside the mark
-            gone.push_back(
-                {.ClubNr = team->second.ClubNr, .Jetzt = zahlung.Gezahlt - team->second.Summe});
+            gone[team->second.ClubNr] -= zahlung.Gezahlt - team->second.Summe;
         }
     }
     Zahlungen->Save();
-    if (comesAgain) BucheOffen(clubDB, gone);
+    if (comesAgain) Buche(clubDB, gone);
 }
 
 void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
@@ -141,14 +140,13 @@ void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
 }
 
 // The money that stands at clubs, for teams that aren't marked.
-TUnterschiede TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked, TCents sign) const {
-    TUnterschiede teams;
+TBuchungen TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked) const {
+    TBuchungen clubs;
     for (const auto& [idNr, lines] : Zahlungen->All()) {
         const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        if (marked.contains(idNr) || zahlung.Verein == 0) continue;
-        teams.push_back({.ClubNr = zahlung.ClubNr, .Vorher = sign * zahlung.Verein});
+        if (!marked.contains(idNr)) clubs[zahlung.ClubNr] += zahlung.Verein;
     }
-    return teams;
+    return clubs;
 }
 
 // What a marked team's mark doesn't cover of the news.
@@ -168,16 +166,17 @@ TCents TImportBezahlt::BesideMark(int idNr, const TBezahlteStaffel& team) {
 
 void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                                  IImportProtokoll& protokoll) {
-    TUnterschiede bookings = AtClubs(before_, -1);
+    const TBuchungen former = AtClubs(before_);
     for (const auto& [idNr, news] : news_) KeepZahlung(*Zahlungen, idNr, news.Jetzt);
-    std::ranges::copy(AtClubs(after, 1), std::back_inserter(bookings));
+    TBuchungen bookings = AtClubs(after);
+    for (const auto& [clubNr, betrag] : former) bookings[clubNr] -= betrag;
     for (const auto& [idNr, news] : news_) {
         TCents booked = news.Mehr;
         int clubNr = news.Jetzt.ClubNr;
         if (const auto team = after.find(idNr); team != after.end()) {
             booked = BesideMark(idNr, team->second);
             clubNr = team->second.ClubNr;
-            bookings.push_back({.ClubNr = clubNr, .Vorher = booked});
+            bookings[clubNr] += booked;
         }
         if (booked != 0) {
             protokoll.TellChange(
@@ -191,7 +190,7 @@ void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& c
                                  news.Name + ": " + FeeText(FromCents(known)));
         }
     }
-    BucheOffen(clubDB, bookings);
+    Buche(clubDB, bookings);
 }
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& clubDB, IImportProtokoll& protokoll) {
