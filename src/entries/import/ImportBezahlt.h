@@ -41,7 +41,7 @@ private:
         TCents Mehr = 0;
     };
     void TakeForgotten(int clubNr, TCents amount);
-    TUnterschiede AtClubs(const TBezahlteStaffeln& marked, TCents sign) const;
+    TBuchungen AtClubs(const TBezahlteStaffeln& marked) const;
     TCents BesideMark(int idNr, const TBezahlteStaffel& team);
     void BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                      IImportProtokoll& protokoll);

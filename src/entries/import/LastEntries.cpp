@@ -142,6 +142,8 @@ void TLastEntries::AddRenamed(TClubs& known, const TTeamFinder& finder,
     for (auto club = names.cbegin(); club != names.cend(); ++club) {
         ++clubs[club.key().section(';', 0, 0)];
     }
+    TClubs renamed;
+    QHash<int, int> newNames; // of a club here
     for (auto club = names.cbegin(); club != names.cend(); ++club) {
         const QString &key = club.key(), now = *club->cbegin(), id = key.section(';', 0, 0);
         const bool isSame =
@@ -152,6 +154,11 @@ void TLastEntries::AddRenamed(TClubs& known, const TTeamFinder& finder,
         former.ClubNr =
             FindNamedClub(clubDB, id.toInt(), key.section(';', 1, 1), key.section(';', 2))
                 .value_or(former.ClubNr);
-        known.insert(now, former);
+        renamed.insert(now, former);
+        ++newNames[former.ClubNr];
+    }
+    // Where several were one here until now each becomes its own.
+    for (auto club = renamed.cbegin(); club != renamed.cend(); ++club) {
+        if (newNames[club->ClubNr] == 1) known.insert(club.key(), *club);
     }
 }

@@ -63,59 +63,56 @@ bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former) {
 
 // 0 for another team; the higher, the surer.
 int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
-    // An import that makes no teams doesn't fill vacant places with those of others.
-    const bool fillsPlaces = settings_.ImportAction != iaUpdate || line.IsOwn;
-    if (team.IsVakant && !fillsPlaces && !line.ClubNr.isNull()) return 0;
-    const bool isSameClub = line.ClubNr == team.ClubNr, isSameKat = line.KatNr == team.KatNr;
-    const bool isOtherClub = AreOthers(line.ClubNr, team.ClubNr);
-    const bool isOtherKat = AreOthers(line.KatNr, team.KatNr);
+    const bool hasClub = !line.ClubNr.isNull();
+    // An import that makes no teams can only mean one that is here, and fills no vacant place.
+    const bool isHere = settings_.ImportAction == iaUpdate && hasClub;
+    if (team.IsVakant && isHere && !line.IsOwn) return 0;
+    // What one of them doesn't say may be the same.
+    const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
+    const bool maybeClub = !AreOthers(line.ClubNr, team.ClubNr);
+    const bool maybeKat = !AreOthers(line.KatNr, team.KatNr);
     const bool isSameBez = line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     const bool hasBez = !line.StBez.isEmpty() && !team.StBez.isEmpty();
-    const bool isSameId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
-    const bool isSameNr = AreSameNumbers(line.StartNr, team.StartNr);
+    const bool isBez = isSameBez && hasBez, maybeBez = isSameBez || !hasBez;
+    const bool isId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool maybeId = hasOtherIds_ || !AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool isStartNr = AreSameNumbers(line.StartNr, team.StartNr);
     // An old number that stands alone may be anybody's by now.
-    const bool isNumberOnly = line.ClubNr.isNull() && line.KatNr.isNull();
-    const bool isNumbered = isSameId || (isSameNr && !(isNumberOnly && hasOtherNrs_));
-    const bool isConfirmed = isSameId && hasSameIds_ && isSameClub;
+    const bool isNumberOnly = !hasClub && line.KatNr.isNull();
+    const bool isNumber = isId || (isStartNr && !(isNumberOnly && hasOtherNrs_));
+    const bool isConfirmed = isId && hasSameIds_ && isClub;
     const auto isMostOf = [&](int runners) {
         return runners > 1 && 2 * runners > std::ssize(line.Runners);
     };
-    const int alike = isSameClub ? CommonRunners(line, team, lkAlike) : 0;
+    const int alike = isClub ? CommonRunners(line, team, lkAlike) : 0;
     const int common = isMostOf(alike) ? alike : CommonRunners(line, team);
 
-    bool isSame = false;
+    std::vector<bool> cases; // in any of them they are the same
     if (common > 0) {
-        // Whoever shares a single runner with a team of another club shares a name, and somebody
-        // may run for two classes.
-        const bool isMost = isMostOf(common);
-        const bool isSomewhereElse = isOtherClub && isOtherKat;
-        isSame = isSomewhereElse ? isMost && isNumbered
-                                 : isMost || isNumbered || !(isOtherClub || isOtherKat);
+        // Whoever is in both may only share his name, or run for two clubs or classes.
+        cases = {isMostOf(common) + isNumber + maybeClub + maybeKat > 1};
     } else if (HaveOnLeg(line, team, lkNone)) {
-        isSame = isConfirmed ||
-                 (isNumbered && !isOtherClub && !isOtherKat &&
-                  (line.IsOwn || (isSameClub && isSameKat &&
-                                  ((isSameBez && hasBez) || HaveOnLeg(line, team, lkAlike)))));
+        cases = {
+            isConfirmed,
+            isNumber && isClub && isKat && isBez,
+            isNumber && isClub && isKat && HaveOnLeg(line, team, lkAlike),
+            isNumber && maybeClub && maybeKat && line.IsOwn,
+        };
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
-        const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
-        const bool isNamed = isSameClub && isSameKat && isSameBez;
-        const bool mayBe = line.IsOwn || ((isSameBez || !hasBez) &&
-                                          (!isOtherKat || (isSameClub && isSameBez && hasBez)));
-        isSame = (isNumbered && !isOtherClub && mayBe) ||
-                 (isNamed && (hasBez || (areEmpty && !hasOtherId)));
-        // An import that makes no teams can only mean one that is here.
-        if (settings_.ImportAction == iaUpdate && !line.ClubNr.isNull()) {
-            isSame = isSame || (isSameClub && isSameKat && (isSameBez || !hasBez));
-        }
+        cases = {
+            isClub && isKat && isBez,
+            isClub && isKat && isSameBez && areEmpty && maybeId,
+            isClub && isKat && maybeBez && isHere,
+            isNumber && isClub && isBez,
+            isNumber && maybeClub && maybeKat && maybeBez,
+            isNumber && maybeClub && line.IsOwn,
+        };
     }
-    if (!isSame) return 0;
+    if (!std::ranges::count(cases, true)) return 0;
     // Where all the rest agrees that is worth a runner: somebody may have changed teams.
-    const bool isAllSame =
-        isConfirmed || (isNumbered && isSameClub && isSameKat && isSameBez && hasBez);
-    int fit = common + isAllSame;
-    for (const bool sign :
-         {isSameClub && !line.ClubNr.isNull(), isSameKat, isSameBez, isSameId, isSameNr}) {
+    int fit = common + (isConfirmed || (isNumber && isClub && isKat && isBez));
+    for (const bool sign : {isClub && hasClub, isKat, isSameBez, isId, isStartNr}) {
         fit = 2 * fit + sign;
     }
     return fit + 1;

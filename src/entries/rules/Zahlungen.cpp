@@ -75,9 +75,7 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     }
     TOwnTable teams(teilnDB), clubs(clubDB);
     TTableTransaction transaction({&teams, &clubs});
-    BucheOffen(clubs, {{.ClubNr = zahlung.ClubNr,
-                        .Vorher = isMarked ? 0 : zahlung.Verein,
-                        .Jetzt = isMarked ? zahlung.Verein : 0}});
+    Buche(clubs, {{zahlung.ClubNr, isMarked ? -zahlung.Verein : zahlung.Verein}});
     store();
     transaction.Commit();
     return true;

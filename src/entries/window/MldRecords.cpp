@@ -72,8 +72,10 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
-        const bool isNeu = ClClubDB.State() == dsInsert && istNrVorgeschlagen_;
-        if (isNeu && !IsFieldUnique(clubNr)) clubNr.SetValue(NextClubNr());
+        if (ClClubDB.State() == dsInsert && istNrVorgeschlagen_) {
+            TOwnTable clubs(ClClubDB);
+            clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
+        }
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }

@@ -184,6 +184,21 @@ TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
                                                     "EntryList_example4.xml Laeufers|3|0|0"));
 }
 
+TEST_F(EntryImport, AClubKeepsItsUmlautWhateverTheListWrites) {
+    WK.Add("Club", {{"ClubNr", 5}, {"Abk", "SV"}, {"Ort", "Grünwald"}});
+    for (const char* id : {"", "5", "77"}) {
+        for (const char* name : {"SV Gruenwald", "SV Grünwald", "Gruenwald"}) {
+            const QString list = QString("<EntryList iofVersion='3.0'><TeamEntry><Organisation>"
+                                         "<Id>%1</Id><Name>%2</Name></Organisation><Class><Name>"
+                                         "H21</Name></Class></TeamEntry></EntryList>")
+                                     .arg(id, name);
+            Import(XML(list.toUtf8()), iaNeu);
+            EXPECT_THAT(Clubs(), ElementsAre("5|SV|Grünwald")) << id << name;
+            EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("5"));
+        }
+    }
+}
+
 // Their ids are those of an example's clubs and teams.
 TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
     const QString example = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/EntryList2.xml";

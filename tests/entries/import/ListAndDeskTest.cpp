@@ -374,6 +374,20 @@ TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
+// Unless an id or a card tells that it is he who runs there too.
+TEST_F(ListAndDesk, ANamesakeElsewhereDoesNotGetHisAddress) {
+    for (const int card : {601, 501}) {
+        TEntry first{.Runners = Runners};
+        const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Winkler", "Willi", card}}};
+        Import({first, other}, iaNeu);
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", Records("Teiln", {"IdNr"})[0].toInt()),
+               {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+        first.Runners[0] = {"Dorn", "Dora"};
+        Import({first, other});
+        EXPECT_EQ(WK.Count("Adress"), card == 501);
+    }
+}
+
 TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
@@ -400,6 +414,28 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_THAT(Records("TeilnSt", {"Vorname", "AdressIdNr"}),
                 IsSupersetOf({"Willi|1", "Gil|2", "Kai|", "Petra|"}));
     EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
+}
+
+TEST_F(ListAndDesk, ClubsThatWereOneGetTheirOwnNames) {
+    const auto import = [this](const char* one, const char* other) {
+        QByteArray list;
+        for (const auto& [id, name] : {std::pair("5", one), {"6", other}}) {
+            list += QString("<TeamEntry><Id>%1</Id><Organisation><Id>%1</Id><Name>%2</Name>"
+                            "<ShortName>TV</ShortName></Organisation><TeamEntryPerson><Person>"
+                            "<Name><Family>Runner %1</Family></Name></Person><Leg>1</Leg>"
+                            "</TeamEntryPerson><Class><Name>H21</Name></Class></TeamEntry>")
+                        .arg(id, name)
+                        .toUtf8();
+        }
+        ImportList("<EntryList iofVersion='3.0'>" + list + "</EntryList>", iaAddUpdate);
+        QStringList clubs;
+        for (const QString& club : Records("Teiln", {"ClubNr"})) {
+            clubs += WK.Value("Club", club.toInt(), "Ort").toString();
+        }
+        return clubs.join(", ");
+    };
+    EXPECT_EQ(import("", ""), "TV, TV");
+    EXPECT_EQ(import("TV Kirchberg", "TV Oberau"), "TV Kirchberg, TV Oberau");
 }
 
 TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
