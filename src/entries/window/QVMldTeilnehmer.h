@@ -40,6 +40,7 @@
 
 class TBaseChipTreiber;
 class TStaffelTables;
+struct TLaeufer;
 
 class TQVMldTeilnehmerForm : public TBaseWorkForm {
 public:
@@ -237,6 +238,7 @@ protected:
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();
+    void ExchangeLaeufer(const TLaeufer& former);
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
