@@ -80,7 +80,13 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");
     AddStaffel(1);
+    InNextDialog([this](TZNForm* box) {
+        EXPECT_EQ(wk.Count("TeilnSt"), 6); // it has its runners already
+        box->Close();
+    });
     Press(window, "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList("Startnummer 1 ist inzwischen vergeben. Diese Staffel hat "
+                                        "jetzt 2."));
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 1 20");
     Press(window, "Tab", "3"); // as it is proposed
     AddStaffel(3);
@@ -94,6 +100,20 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Press(window, "Ctrl+A", "Dorf", "Enter");
     EXPECT_EQ(Marks(), QStringList());
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Cham, 4 Dorf");
+}
+
+// The next row may wait for an hour until the next customer comes.
+TEST_F(Teams, AProposedNumberIsThatOfTheMomentInWhichTypingBegins) {
+    AddStaffel(1);
+    Open();
+    Press(window, "Ins");
+    EXPECT_EQ(View().FocusedValue("StartNr"), 2);
+    AddStaffel(2);
+    Type("StBez", "B");
+    EXPECT_EQ(View().FocusedValue("StartNr"), 3);
+    Press(window, "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 , 2 , 3 B");
 }
 
 TEST_F(Teams, GetTheirClubByItsName) {

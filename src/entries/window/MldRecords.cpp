@@ -16,6 +16,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
@@ -119,9 +120,12 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
+    const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
+    const int proposed = startNr.AsInteger();
     ErneuereStartNr(WorkDB);
     store();
     transaction.Commit();
+    if (startNr.AsInteger() != proposed) vergebeneStartNr_ = proposed;
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -207,6 +211,13 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     if (katWechsel_) katWechsel_->Tell();
     katWechsel_.reset();
     RefreshTeilnSt();
+    // People may have written the proposed one on papers.
+    if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
+        ShowMeldung(this, FormCaption,
+                    MLText("Startnummer %1 ist inzwischen vergeben. Diese Staffel hat jetzt %2.")
+                        .arg(startNr)
+                        .arg(WorkDB.FieldByName(Teiln::StartNr).AsInteger()));
+    }
 }
 
 // What other views and lists show of the table.

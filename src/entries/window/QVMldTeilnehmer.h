@@ -218,6 +218,7 @@ protected:
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
     bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
+    int vergebeneStartNr_ = 0;        // the saved team was proposed it, and has another one
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
