@@ -282,13 +282,21 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     AnswerNextBox("Ja");
     Press(window, "Enter");
     EXPECT_EQ(Teiln(), "1  1 2  20");
+    ShownBoxes();
+    Press(window, "Esc");
+    Type("StBez", "Bern 1", "Enter"); // it had none
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    Type("StartNr", "7", "Enter");
+    AnswerNextBox("Ja");
+    Type("StartNr", "Del", "Enter");
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20");
 
     // Who can't see start numbers isn't asked for one.
-    Press(window, "Esc");
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
     Press(window, "Ins", "Enter");
-    EXPECT_EQ(Teiln(), "1  1 2  20, 2  1 2  20");
+    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2  20");
 }
 
 TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
