@@ -9,6 +9,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
+#include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/Zahlungen.h"
@@ -309,13 +310,26 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     }
 }
 
+// A portal or another program has sent it.
+static bool IsInList(int team) {
+    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
+                           TQVRptMldImportFinForm::Command);
+    return lists.All().contains(team);
+}
+
 // As people call a team: "12  OLG Altdorf 1  H21".
 QString TQVMldTeilnehmerForm::DeletedRecord() const {
     if (View() != vwTeiln) return TBaseWorkForm::DeletedRecord();
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TOwnTable teams(WorkDB), clubs(ClubDB), kats(KatDB);
-    if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
-    return GetStaffelText(teams, clubs) + "  " +
-           GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
+    if (!teams.Locate(Teiln::IdNr, team)) return {};
+    const QString text = GetStaffelText(teams, clubs) + "  " +
+                         GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
+    if (!IsInList(team)) return text;
+    return text + '\n' +
+           MLText(
+               "Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" bleibt "
+               "sie weg.");
 }
 
 // The same of a team that may be gone already.
