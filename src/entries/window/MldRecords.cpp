@@ -199,9 +199,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (!isThere) return;
-            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
-            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
             staffeln.AdjustLaeufer(kat);
+            if (former != katNr) TStartWechsel(staffeln, KatDB).TakeOver(former);
         });
     };
     try {
