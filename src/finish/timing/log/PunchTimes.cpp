@@ -69,11 +69,31 @@ std::optional<TSharedWay> MostShared(TWays ways) {
 
 } // namespace
 
+// The space bar's, unless it has taken three times since the device's last one and before its next.
+int TPunchTimes::OtherSource(const TLogRow& punch) const {
+    constexpr int Enough = 3;
+    const auto isOf = [](int source) {
+        return [source](const TLogRow& row) { return (row.ChipCnt & source) != 0; };
+    };
+    auto own = std::ranges::find(last_, punch.IdNr, &TLogRow::IdNr);
+    if (own == last_.end()) own = last_.begin(); // it is new
+    const auto last = std::find_if(own, last_.end(), isOf(LogFlag::Device));
+    const auto next = std::find_if(std::reverse_iterator(own), last_.rend(), isOf(LogFlag::Device));
+    const bool hasDevice = last != last_.end() || next != last_.rend();
+    const bool hasFailed = std::count_if(next.base(), last, isOf(LogFlag::PCUhr)) >= Enough;
+    return hasDevice && !hasFailed ? LogFlag::PCUhr : LogFlag::Device;
+}
+
 // Each punch of the station has a way to each of the times before it, and they share the usual one.
-std::optional<TPunchTimes::TUsualWay> TPunchTimes::WayBeside(int otherSource, const TLogRow& punch,
-                                                             const TRows& rows) const {
+std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch,
+                                                            const TLogRow& news) const {
+    const int otherSource = OtherSource(punch);
     const std::optional<int> ahead = ClockAhead(punch, otherSource);
     if (!ahead) return {};
+    std::vector<const TLogRow*> rows{&news};
+    for (const TLogRow& row : last_) {
+        if (row.IdNr != news.IdNr) rows.push_back(&row);
+    }
     TWays ways;
     for (const TLogRow* other : rows) {
         if (other->ChipStempel >= Zeit::Keine || other->CodeNr != punch.CodeNr) continue;
@@ -84,37 +104,9 @@ std::optional<TPunchTimes::TUsualWay> TPunchTimes::WayBeside(int otherSource, co
         }
     }
     const std::optional<TSharedWay> shared = MostShared(std::move(ways));
-    if (!shared) return {};
+    if (!shared || !shared->IsClear) return {};
     return {{punch.CodeNr, otherSource, *ahead + shared->Middle,
-             2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5, shared->IsClear}};
-}
-
-// It has a time neither for that punch nor for its neighbours, and the space bar has three.
-bool TPunchTimes::HasFailed(const TUsualWay& device, const TUsualWay& spaceBar,
-                            const TLogRow& punch, const TRows& rows) const {
-    constexpr int Enough = 3;
-    const auto hasTime = [&](const TUsualWay& way) {
-        return [&](const TLogRow* row) {
-            return std::ranges::any_of(rows,
-                                       [&](const TLogRow* time) { return Fits(*time, *row, way); });
-        };
-    };
-    const auto own = std::ranges::find(rows, punch.IdNr, &TLogRow::IdNr);
-    const auto end = std::find_if(own, rows.end(), hasTime(device));
-    const auto begin = std::find_if(std::reverse_iterator(end), rows.rend(), hasTime(device));
-    return own != end && std::count_if(begin.base(), end, hasTime(spaceBar)) >= Enough;
-}
-
-std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch,
-                                                            const TLogRow& news) const {
-    TRows rows{&news};
-    for (const TLogRow& row : last_) {
-        if (row.IdNr != news.IdNr) rows.push_back(&row);
-    }
-    std::optional<TUsualWay> way = WayBeside(LogFlag::PCUhr, punch, rows);
-    const std::optional<TUsualWay> spaceBar = WayBeside(LogFlag::Device, punch, rows);
-    if (!way || (spaceBar && HasFailed(*way, *spaceBar, punch, rows))) way = spaceBar;
-    return way && way->IsClear ? way : std::nullopt;
+             2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5}};
 }
 
 bool TPunchTimes::Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const {

@@ -4,7 +4,7 @@
 // question the punch waits without a time, which people see.
 //
 // Where a device and somebody at the space bar both take the times, everybody has two. The device's
-// count, and the others stay free, unless it has taken none of several people running.
+// count, and the others stay free, unless it has failed.
 //
 //     const TPunchTimes times(lastRows, nullZeit);
 //     if (const std::optional<TLogRow> time = times.TimeOf(punch)) …
@@ -38,15 +38,10 @@ private:
         int OtherSource; // flag of the times that don't count
         int Difference;  // of the clocks, with the way
         int Slack;
-        bool IsClear; // no other one comes into question
     };
-    using TRows = std::vector<const TLogRow*>;
 
     int WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const;
-    std::optional<TUsualWay> WayBeside(int otherSource, const TLogRow& punch,
-                                       const TRows& rows) const;
-    bool HasFailed(const TUsualWay& device, const TUsualWay& spaceBar, const TLogRow& punch,
-                   const TRows& rows) const;
+    int OtherSource(const TLogRow& punch) const;
     std::optional<TUsualWay> UsualWay(const TLogRow& punch, const TLogRow& news) const;
     bool Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const;
 
