@@ -236,7 +236,9 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     AddStaffel(ReserveKatNr, {""});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines(),
-                ElementsAre(Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
+                ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  " +
+                                MLText("AK_notclass") + " OLG Altdorf 2",
+                            Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
                             "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
@@ -251,8 +253,8 @@ TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
     AddTeam({"AA", "BA"}, {{"KatNr", d21}});
     AddTeam({"AA", "AB"}, {{"KatNr", d21}});
     Open<TQVRptBahnVerteilungPruefenForm>();
-    EXPECT_THAT(Lines(), testing::IsSupersetOf({Says("1|OLG Altdorf 1|D21|OK"),
-                                                Says("2|OLG Altdorf 2|D21|*** Varianten")}));
+    EXPECT_THAT(Lines(), ElementsAre(Says("*** Varianten"), "1|OLG Altdorf 1|D21|OK", "AA|BA",
+                                     Says("2|OLG Altdorf 2|D21|*** Varianten"), "AA|AB"));
 }
 
 TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
