@@ -180,8 +180,13 @@ protected:
 
 TEST_F(Vorlagen, AreCopiedInTurn) {
     Open<TQVBahnVerteilungForm>();
+    const auto startNr = [this] { return View().FocusedValue(Teiln::StartNr); };
+    EXPECT_EQ(startNr(), 1); // and not the first entry
     Distribute("7", "Enter");
     EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
+    work->miSuchen->setFocus();
+    Press(work, "5");
+    EXPECT_EQ(startNr(), 5);
     const QString before = Kombis();
     Distribute("3", "Enter"); // some have other forks, and No is the answer
     EXPECT_EQ(Kombis(), before);
