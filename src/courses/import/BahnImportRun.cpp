@@ -1,9 +1,26 @@
 #include "courses/import/BahnImportRun.h"
 
+#include "courses/import/XMLCourseData.h"
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/LeereTeile.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
+
+void TBahnImportRunForm::InitImport() {
+    Findings.reset();
+    tage_ = 0;
+}
+
+void TBahnImportRunForm::AfterXMLImport() {
+    tage_ = static_cast<const TXMLImportCourseData&>(*XMLImport).Tage();
+}
+
+void TBahnImportRunForm::BeginWarnings() {
+    WriteTitel("Warnungen");
+    if (tage_ < 2) return;
+    WriteBold("Die Datei hat Bahnen fuer mehrere Tage. Nur der erste wurde importiert.");
+    ReportWriter.WriteLeer();
+}
 
 void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
     WriteNumberList("Fehlende Bahnzuordnungen", Findings->KatBahnFehltList);

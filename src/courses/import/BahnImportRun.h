@@ -8,7 +8,9 @@ class TBahnImportRunForm : public TOLRptImportBaseForm {
 protected:
     using TOLRptImportBaseForm::TOLRptImportBaseForm;
 
-    void InitImport() override { Findings.reset(); }
+    void InitImport() override;
+    void AfterXMLImport() override;
+    void BeginWarnings();                  // their title, and what of the file was left out
     void WriteFindings(bool withStartNrs); // and the request to check them
     // How many they are, and below it all the runners.
     void WriteLaeufer(const QString& label, qsizetype count, const TLaeuferByKombi& runners);
@@ -19,4 +21,5 @@ protected:
 
 private:
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
+    int tage_ = 0; // of the file
 };

@@ -161,7 +161,7 @@ void TRun::WriteTotals() {
 
 void TRun::WriteWarnings() {
     if (!Findings) return;
-    WriteTitel("Warnungen");
+    BeginWarnings();
     if (!bleibend_.isEmpty()) {
         WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", bleibend_, AllItems);
     }

@@ -59,8 +59,9 @@ void TRun::WriteNeueKombis() {
 
 void TRun::WriteWarnings() {
     if (!Findings) return;
-    WriteTitel("Warnungen");
-    WriteNeueKombis();
+    BeginWarnings();
+    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
+                 neueKombis_);
     WriteFindings(true);
     WriteChipsDa();
 }

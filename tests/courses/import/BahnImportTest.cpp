@@ -338,6 +338,7 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     ImportBahnen(RaceXML(race), iaUpdate);
     EXPECT_EQ(Everything(), before);
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
+    EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
 }
 
 TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {

@@ -207,6 +207,7 @@ TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
                              "</RaceCourseData><RaceCourseData>" + team("3", "BAB", "Lang")),
                      {.IsKurzFormat = true});
     EXPECT_EQ(Kombis(), "ABA #1 - #1 #1");
+    EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
 }
 
 TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {
