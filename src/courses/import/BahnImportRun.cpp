@@ -37,16 +37,12 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
         "Bitte ueberpruefen Sie die Bahnverteilung und die Zuordnung der Bahnen zu Kategorien!");
 }
 
-// The report shortens longer lines.
-void TBahnImportRunForm::WriteLaeufer(const QString& label, qsizetype count,
+void TBahnImportRunForm::WriteLaeufer(const QString& label, int count,
                                       const TLaeuferByKombi& runners) {
-    constexpr int perLine = 10;
-    WriteCountLine(label, static_cast<int>(count));
-    for (const auto& [kombi, who] : runners) {
-        for (qsizetype i = 0; i < who.size(); i += perLine) {
-            ReportWriter.WriteLog(QString(5, ' ') + kombi + ": " + who.mid(i, perLine).join(", "));
-        }
-    }
+    if (runners.empty()) return;
+    WriteCountLine(label, count);
+    for (const QString& line : LaeuferLines(runners)) ReportWriter.WriteLog(QString(5, ' ') + line);
+    ReportWriter.WriteLeer();
 }
 
 void TBahnImportRunForm::WriteBold(const QString& text) {

@@ -42,19 +42,11 @@ void TRun::AfterImport() {
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    neueKombis_ = FindNeueKombis(staffeln, *before_, now);
+    neueKombis_ = FindNeueKombis(*before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
     }
-}
-
-void TRun::WriteNeueKombis() {
-    if (neueKombis_.empty()) return;
-    qsizetype count = 0;
-    for (const auto& [kombi, runners] : neueKombis_) count += runners.size();
-    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", count, neueKombis_);
-    ReportWriter.WriteLeer();
 }
 
 void TRun::WriteWarnings() {
