@@ -50,6 +50,7 @@ void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     said_.clear();
     amounts_.clear();
     news_.clear();
+    saidAgain_.clear();
     fees_.clear();
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     teams.Open();
@@ -64,14 +65,15 @@ void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, boo
     const TBezahlteStaffeln marked = ReadBezahlte(wk);
     Zahlungen.emplace(ReadZahlungen(wk));
     TBuchungen gone;
-    for (const auto& [idNr, lines] : std::map(Zahlungen->All())) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        const auto team = marked.find(idNr);
-        KeepZahlung(*Zahlungen, idNr, {});
+    for (const auto& [key, lines] : std::map(Zahlungen->All())) {
+        if (key.HasLeft && !comesAgain) continue;
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const auto team = key.HasLeft ? marked.end() : marked.find(key.IdNr);
+        KeepZahlung(*Zahlungen, key, {});
         if (team == marked.end()) {
             gone[zahlung.ClubNr] -= zahlung.Verein;
             if (!comesAgain && zahlung.Verein > 0) {
-                KeepZahlung(*Zahlungen, -std::abs(idNr), zahlung);
+                KeepZahlung(*Zahlungen, {key.IdNr, true}, zahlung);
             }
         } else if (zahlung.Bezahlt) { // what was booked beside the mark
             gone[team->second.ClubNr] -= zahlung.Gezahlt - team->second.Summe;
@@ -130,21 +132,20 @@ void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
 
 // The list says again what stands at the club for a team that was deleted with all others.
 void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
-    for (const auto& [idNr, lines] : Zahlungen->All()) {
-        if (idNr > 0) return;
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        if (zahlung.ClubNr != clubNr || zahlung.Verein > amount || news_.contains(idNr)) continue;
-        news_[idNr] = {};
-        return;
+    for (const auto& [key, lines] : Zahlungen->All()) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const bool isIt = key.HasLeft && zahlung.ClubNr == clubNr && zahlung.Verein <= amount;
+        if (isIt && saidAgain_.insert(key).second) return;
     }
 }
 
 // The money that stands at clubs, for teams that aren't marked.
 TBuchungen TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked) const {
     TBuchungen clubs;
-    for (const auto& [idNr, lines] : Zahlungen->All()) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        if (!marked.contains(idNr)) clubs[zahlung.ClubNr] += zahlung.Verein;
+    for (const auto& [key, lines] : Zahlungen->All()) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const bool isMarked = !key.HasLeft && marked.contains(key.IdNr);
+        if (!isMarked) clubs[zahlung.ClubNr] += zahlung.Verein;
     }
     return clubs;
 }
@@ -168,6 +169,7 @@ void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& c
                                  IImportProtokoll& protokoll) {
     const TBuchungen former = AtClubs(before_);
     for (const auto& [idNr, news] : news_) KeepZahlung(*Zahlungen, idNr, news.Jetzt);
+    for (const TLastTeam& team : saidAgain_) KeepZahlung(*Zahlungen, team, {});
     TBuchungen bookings = AtClubs(after);
     for (const auto& [clubNr, betrag] : former) bookings[clubNr] -= betrag;
     for (const auto& [idNr, news] : news_) {

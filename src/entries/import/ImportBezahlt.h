@@ -53,4 +53,5 @@ private:
     std::map<int, TCents> fees_; // before the import
     std::map<int, TSaid> amounts_;
     std::map<int, TNews> news_;
+    std::set<TLastTeam> saidAgain_; // of those that were deleted with all others
 };

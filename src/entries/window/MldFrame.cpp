@@ -221,6 +221,10 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
 
+    view.OnEditing = [this](TZNGridColumn&, bool&) {
+        // The empty row may have stood there for long.
+        if (WorkDB.State() == dsInsert && !WorkDB.Modified()) ErneuereStartNr(WorkDB);
+    };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
         if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;

@@ -9,6 +9,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
+#include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/Zahlungen.h"
@@ -16,6 +17,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
@@ -121,9 +123,12 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
+    const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
+    const int proposed = startNr.AsInteger();
     ErneuereStartNr(WorkDB);
     store();
     transaction.Commit();
+    if (startNr.AsInteger() != proposed) vergebeneStartNr_ = proposed;
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -194,9 +199,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (!isThere) return;
-            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
-            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
             staffeln.AdjustLaeufer(kat);
+            if (former != katNr) TStartWechsel(staffeln, KatDB).TakeOver(former);
         });
     };
     try {
@@ -209,6 +213,13 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     if (katWechsel_) katWechsel_->Tell();
     katWechsel_.reset();
     RefreshTeilnSt();
+    // People may have written the proposed one on papers.
+    if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
+        ShowMeldung(this, FormCaption,
+                    MLText("Startnummer %1 ist inzwischen vergeben. Diese Staffel hat jetzt %2.")
+                        .arg(startNr)
+                        .arg(WorkDB.FieldByName(Teiln::StartNr).AsInteger()));
+    }
 }
 
 // What other views and lists show of the table.
@@ -300,13 +311,26 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     }
 }
 
+// A portal or another program has sent it.
+static bool IsInList(int team) {
+    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
+                           TQVRptMldImportFinForm::Command);
+    return lists.All().contains(team);
+}
+
 // As people call a team: "12  OLG Altdorf 1  H21".
 QString TQVMldTeilnehmerForm::DeletedRecord() const {
     if (View() != vwTeiln) return TBaseWorkForm::DeletedRecord();
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TOwnTable teams(WorkDB), clubs(ClubDB), kats(KatDB);
-    if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
-    return GetStaffelText(teams, clubs) + "  " +
-           GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
+    if (!teams.Locate(Teiln::IdNr, team)) return {};
+    const QString text = GetStaffelText(teams, clubs) + "  " +
+                         GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
+    if (!IsInList(team)) return text;
+    return text + '\n' +
+           MLText(
+               "Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" bleibt "
+               "sie weg.");
 }
 
 // The same of a team that may be gone already.

@@ -40,6 +40,7 @@
 
 class TBaseChipTreiber;
 class TStaffelTables;
+struct TLaeufer;
 
 class TQVMldTeilnehmerForm : public TBaseWorkForm {
 public:
@@ -217,6 +218,7 @@ protected:
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
     bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
+    int vergebeneStartNr_ = 0;        // the saved team was proposed it, and has another one
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
@@ -237,6 +239,7 @@ protected:
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();
+    void ExchangeLaeufer(const TLaeufer& former);
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();

@@ -159,7 +159,9 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (correction.Stempel || changesZielStempel) {
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
-        if (!result.NCKen && followsCard) result.NCKen = CardNCKen(db, *card);
+        if (!result.NCKen && followsCard) {
+            result.NCKen = ResultOf(*card, {}, WasOnlyTried(db, *card)).NCKen;
+        }
     }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,

@@ -39,6 +39,14 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
+// Who hasn't started after all had no finish. He has the one of his card again, and its code.
+TLegResult ResultOfCard(int runner) {
+    TCardTables db(*AktWK());
+    const std::optional<TChipSatz> card = db.LoadCard(runner);
+    if (!card) return {.NCKen = Wertung::OK};
+    return ResultOf(*card, {}, WasOnlyTried(db, *card));
+}
+
 } // namespace
 
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
@@ -64,7 +72,13 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     }
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
-    if (typed.NCKen) {
+    const bool isAbsenceBack = stored.NCKen == Wertung::NichtAngetreten &&
+                               typed.NCKen == Wertung::OK && typed.NewZiel(stored) >= Zeit::Keine;
+    if (isAbsenceBack) {
+        const TLegResult ofCard = ResultOfCard(runner);
+        result.Ziel = ofCard.Ziel;
+        result.NCKen = ofCard.NCKen;
+    } else if (typed.NCKen) {
         MarkCorrected(chips, runner);
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
     } else if (result.Ziel) {

@@ -277,6 +277,37 @@ TEST_F(ListAndDesk, BothCommandsKnowWhatTheListHasSaid) {
     EXPECT_EQ(Team(), "Zoe 503, Nina 888, Gil 701");
 }
 
+// Lists of different kinds take turns.
+TEST_F(ListAndDesk, WhatAListLeavesOutStaysSaid) {
+    const TEntry all{.Bez = "Dachse", .Runners = Runners, .ClubId = "4"};
+    std::vector<TPerson> withoutCards = Runners;
+    for (TPerson& runner : withoutCards) runner.Chip = 0;
+    const std::pair<const char*, TEntry> kinds[]{
+        {"no cards", {.Bez = "Dachse", .Runners = withoutCards, .ClubId = "4"}},
+        {"no designation and no club id", {.Runners = Runners}},
+        {"one runner", {.Bez = "Dachse", .Runners = {Runners[0]}, .ClubId = "4"}},
+        {"no runners", {.Bez = "Dachse", .ClubId = "4"}},
+    };
+    for (const auto& [kind, list] : kinds) {
+        for (const bool areNames : {false, true}) {
+            for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+            Import({all}, iaNeu);
+            WK.Set("Teiln", 1, {{"StBez", "Luchse"}});
+            SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
+            SetRunner("Zoe", {{"ChipNr", 888}});
+            const QStringList before = Everything();
+            areNames ? ImportNames({list}) : Import({list});
+            EXPECT_EQ(Everything(), before) << kind;
+            Import({all});
+            EXPECT_EQ(Everything(), before) << kind;
+        }
+    }
+    // Who had no leg in a shorter class is new on it.
+    Import({{.Kat = "H14", .Runners = {Runners[0], Runners[1]}}});
+    Import({all});
+    EXPECT_EQ(Team(), "Willi 501, Nina 777, Zoe 503");
+}
+
 TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
     Import({{.Runners = Runners}});
     for (const char* vorname : {"Willi", "Petra"}) SetRunner(vorname, {{"Name", "Wyss"}});
@@ -420,6 +451,30 @@ TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     // Late entries that count from 45.
     Import({{.Runners = {{"Nef", "Nik"}}}});
     EXPECT_EQ(WK.Count("Teiln"), 3);
+}
+
+TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
+    const auto entry = [](int id, const char* club, const char* kat) {
+        return TEntry{.Id = id, .Club = club, .Kat = kat, .Runners = {{club, "Anna"}}};
+    };
+    const TEntry altdorf = entry(1, "Altdorf", "H21"), bern = entry(2, "Bern", "H21"),
+                 cham = entry(3, "Cham", "H21"), elm = entry(4, "Elm", "D21"),
+                 late = entry(5, "Flims", "H21");
+    Import({altdorf, bern, cham, elm});
+    const QString gone = "Staffeln: nicht mehr in der Liste, bleibt";
+    const auto expectNone = [&](const std::vector<TEntry>& list) {
+        Import(list);
+        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty());
+    };
+    for (int day = 0; day < 2; ++day) {
+        Import({altdorf, cham, elm});
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern"}));
+        EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
+    }
+    expectNone({elm});
+    expectNone({late});
+    Withdraw(2);
+    expectNone({altdorf, cham, elm, late});
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
