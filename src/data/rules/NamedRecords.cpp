@@ -91,7 +91,8 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
         (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
         return katNr;
     }
-    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatKurz), katKurz), katLang}) {
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
         if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
             return katDB.FieldByName(Kat::KatNr).AsInteger();
         }
