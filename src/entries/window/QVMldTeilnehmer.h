@@ -187,6 +187,7 @@ protected:
     QString DeletedRecord() const override;
     QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
+    QString DeletedHint() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecords();
