@@ -155,8 +155,7 @@ std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
-    if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
-    if (!card) return {};
+    if (!card) return hasStarted ? std::optional<int>(Wertung::OK) : std::nullopt;
     TDecision decided;
     if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
     if (ziel < Zeit::Keine) decided.Ziel = ziel;
