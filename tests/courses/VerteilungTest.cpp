@@ -5,6 +5,7 @@
 #include "courses/lists/QVRptBahnVerteilungTz.h"
 #include "courses/windows/QVBahnVerteilung.h"
 #include "courses/windows/QVKombiAuto.h"
+#include "data/schema/OLTables.h"
 #include "entries/reports/EntryReports.h"
 #include "framework/formats/RptFontStyle.h"
 #include "reports/output/WebDispatch.h"
@@ -332,7 +333,8 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
 
 TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "AB");
-    AddTeam({"AB", "#2", "AB"});
+    AddLaeufer(AddTeam({"AB", "#2", "AB"}), 301, "AB", "N.N.");
+    AddLaeufer(AddTeam({"AB", "#2", "AB"}, {{"ClubNr", VakantClubNr}}), 301, "AB", "N.N.");
     AddTeam({"AC", "#13", "A"});
     const int huge = AddKat("Elite", {AddBahn("Gross", 10, 10), 0, 0, 2});
     AddBahn("Leer", 1, 1);
@@ -340,9 +342,9 @@ TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     Open<TQVRptBahnVerteilungTzForm>();
     QStringList lines = Lines();
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
-    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|1|0|2+1*|4",
+    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|2|0|3+2*|7",
                                    "BA|3,000|1|0|0|1", "- ohne Kombination -|1|0|1|2",
-                                   Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1", "#10|0,000|0|1|0|0|1",
+                                   Says("2|Kurz|"), "#2 K12|1,500|0|2|0|0|2", "#10|0,000|0|1|0|0|1",
                                    "- ohne Kombination -|0|1|0|0|1", Says("3|Gross|"),
                                    "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));
 }

@@ -182,12 +182,12 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     CheckControls();
     // The check takes the ids from who was typed over. Whoever is refused may type him again.
     const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    auto refused = qScopeGuard([&, values = ValuesOf(ids)] {
-        Guarded([&] {
-            for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
-        });
-    });
+    const auto giveBack = [&ids, values = ValuesOf(ids)] {
+        for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
+    };
+    auto refused = qScopeGuard([&] { Guarded(giveBack); });
     CheckTeilnSt();
+    if (IsFromArchiv()) giveBack();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckTeiln();
@@ -205,7 +205,7 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
     static TFormerRunners formers; // some see a mistake only when they open the window again
     const auto own = formers.Exchange(TeilnStDB, AdressDB);
     if (!own) {
-        if (IsReplaced(TeilnStDB)) spAdresse->LeaveFormer();
+        if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
         return;
     }
     for (const auto& [name, id] :
@@ -235,6 +235,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
+    fromArchiv_ = {};
     const int katNr = alt.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (alt.KatNr != katNr) Abort(); // the team has other runners now

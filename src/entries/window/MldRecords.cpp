@@ -74,8 +74,10 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
-        const bool isNeu = ClClubDB.State() == dsInsert && istNrVorgeschlagen_;
-        if (isNeu && !IsFieldUnique(clubNr)) clubNr.SetValue(NextClubNr());
+        if (ClClubDB.State() == dsInsert && istNrVorgeschlagen_) {
+            TOwnTable clubs(ClClubDB);
+            clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
+        }
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }
@@ -197,9 +199,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (!isThere) return;
-            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
-            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
             staffeln.AdjustLaeufer(kat);
+            if (former != katNr) TStartWechsel(staffeln, KatDB).TakeOver(former);
         });
     };
     try {

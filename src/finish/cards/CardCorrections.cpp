@@ -5,7 +5,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
 #include "framework/basics/ZNML.h"
 
 bool LocateSeen(TCardTables& db, TSeenCard& seen) {
@@ -140,26 +140,32 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (!card || !card->IsEqual(seen) || card->Stempel.Count() != seen.Stempel.Count()) {
         RaiseChanged();
     }
-    const bool followsCard = FollowsFromCard(db, *card, correction);
+    bool followsCard = FollowsFromCard(db, *card, correction);
 
     TLegResult result{.NCKen = correction.NCKen};
     if (correction.Ziel)
         result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
-    const bool changesZielStempel = correction.Ziel && UsesZielStempel(card->ChipOptions);
-    if (changesZielStempel) {
+    const bool changesZiel = correction.Ziel && UsesZielStempel(card->ChipOptions);
+    // Else a "Disqu" that somebody has given would seem to follow from the missing finish.
+    const bool keepsPunch = !followsCard && correction.Ziel >= Zeit::Keine;
+    if (changesZiel && !keepsPunch) {
         card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
         card->ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
-    if (correction.Stempel || changesZielStempel || correction.NCKen) {
-        card->ManuellZeit =
-            QDateTime::currentDateTime(); // what runs over all cards leaves it alone
-        card->WriteToDB(db.Chip, false);
+    if (correction.Stempel || changesZiel || correction.NCKen) {
+        const std::optional<TDecision> before = MarkCorrected(db, *card, correction.NCKen);
+        if (before && !correction.NCKen) {
+            result.NCKen = before->NCKen;
+            followsCard = true;
+        }
     }
-    if (correction.Stempel || changesZielStempel) {
+    if (correction.Stempel || changesZiel) {
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
-        if (!result.NCKen && followsCard) result.NCKen = CardNCKen(db, *card);
+        if (!result.NCKen && followsCard) {
+            result.NCKen = ResultOf(*card, {}, WasOnlyTried(db, *card)).NCKen;
+        }
     }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
@@ -168,11 +174,4 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     const int idNr = ListedIdNr(db);
     transaction.Commit();
     return idNr;
-}
-
-void MarkCorrected(TDataSet& chipDB, int idNr) {
-    if (!IsChipRead(idNr, chipDB)) return;
-    chipDB.Edit();
-    chipDB.FieldByName(Chip::ChipManzeit).SetValue(QDateTime::currentDateTime());
-    chipDB.Post();
 }

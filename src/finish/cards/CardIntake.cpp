@@ -179,27 +179,24 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     card.CheckDazeZielStempel();
     db.Check(card);
     const bool isTrial = WasOnlyTried(db, card);
+    const int formerZiel = decided.Ziel.value_or(Zeit::Keine);
     if (isTrial) card.Ziel = Zeit::Keine;
-    if (keepsZiel && decided.Ziel) card.Ziel = *decided.Ziel;
+    if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
+    if (decided.Ziel) card.Ziel = *decided.Ziel;
     const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
     if (isSaidAbsent && !isTrial) decided.NCKen.reset();
+    const TLegResult result = ResultOf(card, decided, isTrial);
+
     TStoredCard stored = Describe(db, card);
-    const bool usesZielStempel = UsesZielStempel(card.ChipOptions);
-    if (usesZielStempel && !isRepeat) stored.TypedZiel = decided.Ziel.value_or(Zeit::Keine);
-    const bool keepsTyped = stored.LacksZiel && decided.Ziel;
-    if (keepsTyped) stored.LacksZiel = false;
-    const int byCard = CardNCKen(db, card, keepsTyped ? *decided.Ziel : Zeit::Keine);
-    stored.NCKen = decided.NCKen.value_or(byCard);
-    stored.KeepsNCKen = stored.NCKen != byCard;
+    if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;
+    stored.NCKen = result.NCKen.value();
+    stored.KeepsNCKen = result.NCKen != ResultOf(card, {.Ziel = decided.Ziel}, isTrial).NCKen;
     if (!stored.IsReserve) MarkDecided(card, decided);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     if (!isRepeat) TakeChipNr(db, card);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
-    TLegResult result{.NCKen = stored.NCKen};
-    const bool isAbsent = stored.NCKen == Wertung::NichtAngetreten;
-    if (usesZielStempel && !keepsTyped && !isAbsent) result.Ziel = card.Ziel;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 
@@ -221,12 +218,11 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     return stored;
 }
 
-// Its owner hasn't run with it yet, but the race was on. Who only tries it punches once or twice.
+// Its owner hasn't run with it yet, but the race was on.
 bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    constexpr int FewestPunches = 3;
-    const int punches =
-        former.Stempel.Count() + (former.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0);
-    return !db.IsReserve() && punches >= FewestPunches && !IsSameRun(former, card) &&
+    TChipSatz run = former;
+    run.Sollposten.clear(); // nobody knows which course it was
+    return !db.IsReserve() && !HasFewControls(run) && !IsSameRun(former, card) &&
            !HasGoneBack(former, card) && !WasReadBeforeRace(db, former);
 }
 
@@ -314,7 +310,9 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.LeseZeit = second.LeseZeit;
     stored.IsSecondCard = true;
     stored.NCKen = stored.FormerNCKen = former.ncKen;
-    if (takesPunches || takesZiel) stored.NCKen = decided.NCKenWith(db, *main);
+    if (takesPunches || takesZiel) {
+        stored.NCKen = ResultOf(*main, decided, stored.IsTrial).NCKen.value();
+    }
     if (takesPunches) {
         const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
         stored.Merged = text.mid(formerText.size()).trimmed();

@@ -102,7 +102,8 @@ std::array<int, 2> TimesOf(const TQVWKDaten& wk, const TChipSatz& card) {
 // start.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
-        return punch.CodeNr == card.Stempel.back().CodeNr && card.GetRealZeit(punch) < start;
+        const TTeilnStempel& last = card.Stempel.back();
+        return &punch != &last && punch.CodeNr == last.CodeNr && card.GetRealZeit(punch) < start;
     };
     const bool hasTwoRuns = start <= end && std::ranges::any_of(card.Stempel, isFormer);
     return hasTwoRuns ? start : std::min(FirstPunch(card), end);
@@ -132,8 +133,15 @@ int BeginBehindMate(const TCandidates& all, const TCandidate& one, const TChipSa
     return begin;
 }
 
-TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz& card) {
-    const std::array<int, 2> times = TimesOf(wk, card);
+// It would be his run.
+bool IsRunOf(TCardTables& db, const TCandidate& one, TChipSatz card) {
+    db.GoTo(one.IdNr);
+    db.Check(card);
+    return IsRun(db, card);
+}
+
+TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card) {
+    const std::array<int, 2> times = TimesOf(db.WK, card);
     const auto find = [&](auto isWanted) {
         const auto found = std::ranges::find_if(all, isWanted);
         return found == all.end() ? nullptr : &*found;
@@ -180,8 +188,7 @@ TCardOwner Choose(const TQVWKDaten& wk, const TCandidates& all, const TChipSatz&
     const TCandidate* const free = find([&](auto& one) {
         return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
     });
-    const bool isRun = !IsEmptyCard(card) && !WasOnlyTried(wk, card, first->Entry.KatStart);
-    if (free && isRun) return owner(free);
+    if (free && IsRunOf(db, *free, card)) return owner(free);
     return {.OtherIdNr = first->IdNr};
 }
 
@@ -252,7 +259,7 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
     if (byDazetag) fields.push_back(TeilnSt::Num2);
     TCardOwner nobody;
     for (const char* field : fields) {
-        const TCardOwner owner = Choose(db.WK, FindCandidates(db, field, card.ChipNr), card);
+        const TCardOwner owner = Choose(db, FindCandidates(db, field, card.ChipNr), card);
         if (owner.IdNr >= 0) return owner;
         if (nobody.OtherIdNr < 0) nobody = owner;
     }

@@ -9,17 +9,20 @@
 #include "finish/cards/Decision.h"
 #include "tables/dataset/RecordReader.h"
 
-// Of the runner whom the tables stand on. Nothing where the stored result isn't what the card gave,
-// or gives the same now. A card that was taken for one that was only tried has given nothing.
+// What follows from the change, of the runner whom the tables stand on. A finish that his card has
+// and he hasn't follows too: the card was taken for one that was only tried.
 static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    const TDecision decided = DecisionOf(db, &former);
-    const bool isTrial = WasOnlyTried(db, card), isNew = isTrial || db.Ziel().IsNull();
-    TLegResult result;
-    if (!decided.Ziel && UsesZielStempel(card.ChipOptions) && (isNew || card.Ziel != former.Ziel)) {
-        result.Ziel = isTrial ? Zeit::Keine : card.Ziel;
-    }
-    const int ncKen = decided.NCKenWith(db, card);
-    if (isNew || ncKen != decided.NCKenWith(db, former)) result.NCKen = ncKen;
+    const TWKZeit stored = db.Ziel();
+    const bool isCorrected = card.ManuellZeit.isValid() && !stored.IsNull(); // so it does count
+    const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
+    const bool isTrial = WasOnlyTried(db, card);
+    if (isTrial && (isCorrected || wasTrial)) return {};
+    const TDecision decided = DecisionOf(stored, &former, wasTrial);
+    const TLegResult before = ResultOf(former, decided, wasTrial);
+    TLegResult result = ResultOf(card, decided, isTrial);
+    const bool hasZiel = isCorrected || stored.Wert < Zeit::Keine;
+    if (hasZiel && result.Ziel == before.Ziel) result.Ziel.reset();
+    if (!stored.IsNull() && result.NCKen == before.NCKen) result.NCKen.reset();
     return result;
 }
 

@@ -1,7 +1,6 @@
 #include "finish/cards/Decision.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
@@ -9,24 +8,28 @@
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
-int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel) {
-    return WasOnlyTried(db, card) ? Wertung::OK : ReadoutNCKen(card, typedZiel);
-}
-
-int TDecision::NCKenWith(TCardTables& db, const TChipSatz& card) const {
-    return NCKen ? *NCKen : CardNCKen(db, card, Ziel.value_or(Zeit::Keine));
-}
-
 TDecision TDecision::WithoutCard() const {
     TDecision decided = *this;
     if (NCKen && IsOfCard(*NCKen)) decided.NCKen.reset();
     return decided;
 }
 
+TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnlyTried) {
+    TLegResult result{.NCKen = decided.NCKen};
+    if (!result.NCKen) {
+        const int typed = decided.Ziel.value_or(Zeit::Keine);
+        result.NCKen = wasOnlyTried ? Wertung::OK : ReadoutNCKen(card, typed);
+    }
+    const bool isAbsent = result.NCKen == Wertung::NichtAngetreten;
+    if (UsesZielStempel(card.ChipOptions) && !decided.Ziel && !isAbsent) {
+        result.Ziel = wasOnlyTried ? Zeit::Keine : card.Ziel;
+    }
+    return result;
+}
+
 static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
     const int ncKen = stored.ncKen;
-    if (ncKen == Wertung::NichtAngetreten && (!card || wasOnlyTried)) return true;
-    if (!card) return ncKen != Wertung::OK;
+    if (!card || wasOnlyTried) return ncKen != Wertung::OK;
     const bool isOfThisCard = ncKen == ReadoutNCKen(*card, stored.Wert);
     if (card->ManuellZeit.isValid()) return !isOfThisCard || !IsOfCard(ncKen);
     return !isOfThisCard && !IsOfCard(ncKen) && ncKen != Wertung::NichtAngetreten;
@@ -79,16 +82,17 @@ static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
                                [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
 }
 
-// Nobody tries so many controls while he waits: half of the course, or three where none is known.
-static bool HasFewControls(const TChipSatz& card) {
+bool HasFewControls(const TChipSatz& card) {
     constexpr int Fewest = 3;
-    if (card.Sollposten.isEmpty()) return card.Stempel.Count() < Fewest;
+    const int ziel = card.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0;
+    if (card.Sollposten.isEmpty()) return card.Stempel.Count() + ziel < Fewest;
     return 2 * card.GetFehlendePosten().Count() > card.Sollposten.size();
 }
 
 // On the days before it people rehearse, and then what they read counts. On another day than the
 // race's only the time of day tells.
-bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, bool isWaiting) {
+static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart,
+                         bool isWaiting) {
     const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
@@ -118,11 +122,21 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart, boo
     return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 
+// He waits as long as nobody is back who could have sent him off.
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TRaceTeam& team, int leg) {
+    const TRaceLeg& former = team.Leg(leg - 1);
+    const bool isWaiting = leg > 1 && card.Start >= Zeit::Keine && former.Ziel >= Zeit::Keine &&
+                           former.Einzel.NCKen == Wertung::OK;
+    return WasOnlyTried(wk, card, team.Kat ? team.Kat->StartZ1 : Zeit::Keine, isWaiting);
+}
+
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
-    const int leg = GetTeilnStLNr(db.TeilnSt);
-    const bool isWaiting = card.Start >= Zeit::Keine && leg > 1 && !HasResult(db.Teiln, leg - 1);
-    return !db.IsReserve() &&
-           WasOnlyTried(db.WK, card, ReadKatOfTeam(db.Teiln, db.Kat).StartZ1, isWaiting);
+    if (db.IsReserve()) return false;
+    const TRaceKat kat = ReadKatOfTeam(db.Teiln, db.Kat);
+    TRaceTeam team;
+    team.Kat = &kat;
+    team.Legs = ReadLegs(db.Teiln, db.Kat);
+    return WasOnlyTried(db.WK, card, team, GetTeilnStLNr(db.TeilnSt));
 }
 
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
@@ -134,7 +148,7 @@ bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     }
     TChipSatz seen = card;
     seen.Start = first;
-    return WasOnlyTried(db.WK, seen, first);
+    return WasOnlyTried(db.WK, seen, first, false);
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
@@ -147,5 +161,5 @@ std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
     TDecision decided;
     if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
     if (ziel < Zeit::Keine) decided.Ziel = ziel;
-    return decided.NCKenWith(db, *card);
+    return ResultOf(*card, decided, WasOnlyTried(db, *card)).NCKen;
 }

@@ -3,25 +3,31 @@
 //
 //     const TDecision decided = DecisionOf(db, &former); // the card as it was checked until now
 //     db.Check(card);                                    // … and as it is now
-//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = decided.NCKenWith(db, card)});
+//     const TLegResult result = ResultOf(card, decided, WasOnlyTried(db, card));
+//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
 // The tables keep results and no reasons. A result code is a decision when no card gives it, and
 // beside a card that is marked (ChipManzeit) also when one could have given it. That somebody
 // hasn't started is none any more once there is a finish of his, or a card that shows his run.
 #pragma once
 
-#include "data/race/RaceLegs.h"
+#include "data/rules/LegResult.h"
 #include "finish/cards/CardTables.h"
+
+struct TRaceTeam;
 
 struct TDecision {
     std::optional<int> Ziel;  // typed or taken, and not the card's own
     std::optional<int> NCKen; // typed or chosen
 
-    // The decided code, else what the card deserves beside that finish.
-    int NCKenWith(TCardTables& db, const TChipSatz& card) const;
     // When the card goes, or another run takes its place. What was said of its punches goes too.
     TDecision WithoutCard() const;
 };
+
+// What the card gives its runner beside that: its finish where finish punches count, and the result
+// code. One that was only tried gives neither, and takes back what it had given. The card is
+// checked. A decided finish isn't in the result, since it stands already.
+TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnlyTried);
 
 // Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
 // null when he has none.
@@ -40,18 +46,17 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 // isn't known, that of his class counts. Whoever waits for a mate must have half of the course, and
 // so must everybody soon after his start.
 //
-// A card that was only tried gives neither a finish nor a result code. When his start comes or
-// changes it is looked at again (CardRecheck.h). On a day before the race's all are tried. When the
-// race's day isn't that of the reading, in a demonstration or a copy, the day of reading counts.
+// When his start comes or changes it is looked at again (CardRecheck.h). On a day before the race's
+// all are tried. When the race's day isn't that of the reading, in a demonstration or a copy, the
+// day of reading counts.
 //
 // card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
-bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart,
-                  bool isWaiting = false);
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TRaceTeam& team, int leg);
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// The code that the card gives its runner, whom the tables stand on, beside that finish.
-int CardNCKen(TCardTables& db, const TChipSatz& card, int typedZiel = Zeit::Keine);
+// Nobody tries more: half of the course, or three where none is known.
+bool HasFewControls(const TChipSatz& card);
 
 // The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
 // when it stays: only what followed from his card follows it again, and "N Ang" gives way to a

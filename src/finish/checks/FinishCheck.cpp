@@ -99,9 +99,7 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
             card->second.ReservePosten = reserve.ReservePosten;
             card->second.Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
             if (mate && !IsBehindRun(card->second, SentOffBy(*mate))) continue;
-            const int katStart = staffel.Kat ? staffel.Kat->StartZ1 : Zeit::Keine;
-            const bool isWaiting = laeufer.Leg() > 1 && sentOff >= Zeit::Keine;
-            if (!WasOnlyTried(wk, card->second, katStart, isWaiting)) runs_.insert(laeufer.IdNr);
+            if (!WasOnlyTried(wk, card->second, staffel, laeufer.Leg())) runs_.insert(laeufer.IdNr);
         }
     }
     for (const TZielLaeufer* unknown : UnknownCards()) {

@@ -48,8 +48,7 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    const TRaceKat* const kat = laeufer.Staffel->Kat;
-    if (kat && WasOnlyTried(*AktWK(), *ChipTeilnRpt, kat->StartZ1)) return;
+    if (WasOnlyTried(*AktWK(), *ChipTeilnRpt, *laeufer.Staffel, laeufer.Leg())) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }

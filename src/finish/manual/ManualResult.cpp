@@ -7,8 +7,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardCorrections.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
 
 int TManualResult::NewZiel(const TRaceZeit& stored) const {
     const int typed = Ziel.value_or(Zeit::Keine);
@@ -39,6 +38,23 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
+// A code is a decision about him, and marks his card. Who has started after all has what that says.
+void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
+    TCardTables db(*AktWK());
+    std::optional<TChipSatz> card = db.LoadCard(runner);
+    if (!card) return;
+    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten &&
+                            result.NCKen == Wertung::OK &&
+                            result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
+    if (hasStarted) {
+        const TLegResult ofCard = ResultOf(*card, {}, WasOnlyTried(db, *card));
+        result.Ziel = ofCard.Ziel;
+        result.NCKen = ofCard.NCKen;
+    }
+    MarkCorrected(db, *card, result.NCKen);
+    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
+}
+
 } // namespace
 
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
@@ -65,8 +81,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
-        MarkCorrected(chips, runner);
-        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
+        Decide(runner, stored, result);
     } else if (result.Ziel) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
     }

@@ -111,6 +111,27 @@ TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Zeller");
 }
 
+// Who has married there too keeps his id, and an address that only the competition has.
+TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
+    archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}, {"DBIdNr", "77"}});
+    const int adresse = wk.Add("Adress", {{"Ort", "Luzern"}});
+    const auto now = [&] {
+        return wk.Value("TeilnSt", 1, "Name").toString() + ' ' +
+               wk.Value("TeilnSt", 1, "DBIdNr").toString() + ' ' + Stored("Adress", "Ort");
+    };
+    for (const auto& [name, vorname, left] : {std::tuple("Moser", "Kim", "Moser 77 Luzern"),
+                                              {"Ott", "Kim", "Moser 77 Luzern"},
+                                              {"Ott", "Eva", "Moser 77 "}}) {
+        wk.Set("TeilnSt", 1,
+               {{"Name", name}, {"Vorname", vorname}, {"DBIdNr", "77"}, {"AdressIdNr", adresse}});
+        OpenArchive();
+        AnswerNextBox("Ja");
+        Search("mo", "Enter");
+        EXPECT_EQ(now(), left) << name << ' ' << vorname;
+        Close();
+    }
+}
+
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});

@@ -690,6 +690,64 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     EXPECT_TRUE(Eventually([&] { return Legs(A, 1) == "20/3"; }));
 }
 
+// Each runner of leg 2 has another result. For a moment his class starts, or his mate comes in,
+// long after his run.
+TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
+    const struct {
+        const char *Card, *Leg;
+        TCardCorrection Correction = {}; // of a control that is missing too, it is credited
+        const char* Typed = "";
+        bool IsTypedFirst = false;
+    } cases[] = {
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60"},
+        {"31=10:25 33=10:55 finish=11:00", "60/3"},
+        {"31=10:25 finish=11:00", "60/3", {.Stempel = TTeilnStempelList()}},
+        {"31=10:25 33=10:55 finish=11:00", "60", {.NCKen = Wertung::OK}},
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "59", {.Ziel = RaceTime("59")}},
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {}, "NCKen2=4"},
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {}, "NCKen2=4", true},
+        {"31=10:25 42=10:30 33=10:55", "-/4"},
+        {"31=10:25 42=10:30 33=10:55", "59", {}, "Ziel2=59", true},
+    };
+    TOwnTable kats(Wk.Table("Kat"));
+    const auto setKatStart = [&](const char* start) {
+        const TKatStartChange change(kats);
+        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
+        change.Tell();
+    };
+    const auto setHandover = [&](const char* ziel) {
+        Db.Refresh();
+        Db.GoTo(1);
+        WriteRunnerResult(Db.Teiln, Db.TeilnSt, Db.Kat, {.Ziel = RaceTime(ziel)});
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Card + std::string(" ") + c.Leg + c.Typed);
+        ForgetRuns();
+        const auto type = [&] {
+            if (*c.Typed) Wk.Set("Teiln", A, {RaceField(c.Typed)});
+        };
+        ReadDay(FirstLeg);
+        if (c.IsTypedFirst) type();
+        ReadDay(QString("12 Sun %1 read=11:05").arg(c.Card));
+        if (!c.IsTypedFirst) type();
+        if (c.Correction.Stempel) {
+            TChipSatz card = *Db.LoadCard(2);
+            CreditControl(card, 42);
+            CorrectCard(Db, *Db.LoadCard(2), {.Stempel = card.Stempel});
+        } else if (c.Correction.Ziel || c.Correction.NCKen) {
+            CorrectCard(Db, *Db.LoadCard(2), c.Correction);
+        }
+        const QString stand = QString("20 %1 -").arg(c.Leg);
+        ASSERT_EQ(Legs(A, 3), stand);
+        setHandover("144");
+        setHandover("20");
+        EXPECT_EQ(Legs(A, 3), stand);
+        setKatStart("120");
+        setKatStart("0");
+        EXPECT_EQ(Legs(A, 3), stand);
+    }
+}
+
 // What is missing may be the course's fault, so it is a mispunch wherever the card is checked.
 TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
     Competition::TValues course{{"BahnNr", 1}, {"TbNr", 1}, {"Var", "L"}};
