@@ -129,10 +129,12 @@ private:
     void FirstIdle();
     bool IsNewBuild() const;
     bool IsBusy() const;
+    void AskForShutdown(QSessionManager& session);
 
     // Opening: WKMain.cpp
     bool CloseForms(); // false when one stays open
     bool AskForms();
+    void AskFormsAgain(); // although they have agreed
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
     void PlaceByMenu(QWidget* form) const;
     void StepAside(QWidget* form) const;

@@ -19,6 +19,8 @@
 #include "shell/WKMain.h"
 #include "shell/WKMainFenster.h"
 
+#include <QSessionManager>
+
 namespace {
 
 constexpr int OrgHeight = 400;
@@ -193,6 +195,17 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     if (!canClose) SystemBeep(Beep::Warning);
     canClose = canClose && AskForms();
     closeGranted_ = canClose;
+}
+
+// The PC is being shut down. Another program may still refuse, so nothing closes yet: afterwards the
+// system ends the program as its user would.
+void TWKMainForm::AskForShutdown(QSessionManager& session) {
+    bool canClose = session.allowsInteraction();
+    if (canClose && !Guarded([&] { FormCloseQuery(canClose); })) canClose = false;
+    closeGranted_ = false;
+    Guarded([this] { AskFormsAgain(); });
+    if (!canClose) session.cancel();
+    session.release();
 }
 
 // The order matters: the lists name the windows that are open, the engine needs them closed, and
