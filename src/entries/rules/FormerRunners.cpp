@@ -32,8 +32,11 @@ std::optional<TOwn> TFormerRunners::Exchange(const TKarteiTable& teilnStDB,
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
     std::vector<TFormer>& formers = teams_[{AktWK()->Kennung(), team}];
-    std::optional<TOwn> mate;
+    // So most runners are entered, and needn't wait for the tables.
+    const bool wasNobody = TRunnerSigns(TLaeufer::Edited(teilnStDB)).IsNobody();
+    if (wasNobody && formers.empty()) return {};
 
+    std::optional<TOwn> mate;
     TOwnTable runners(teilnStDB), addresses(adressDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});

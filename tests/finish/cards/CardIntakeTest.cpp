@@ -531,6 +531,13 @@ TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterClass) {
               runner);
 }
 
+// His last control was punched before the other one started, and his finish behind that.
+TEST_F(Uncleared, ARentedCardIsNoneOfWhoStartsAsItComesIn) {
+    AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=18\nM - StartNr=3");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "M1"), {{"ChipNr", 8000011}, {"Var", "A"}});
+    EXPECT_EQ(ReadDay(FirstLeg).IdNr, 1);
+}
+
 // It is still entered for somebody of the morning, who hasn't run.
 TEST_F(Uncleared, ARentedCardIsNoneOfWhoStayedAway) {
     AddRace(Wk, "D21 AnzL=2 BahnNr1=1 BahnNr2=1 StartZ1=240\nM - - StartNr=3");
