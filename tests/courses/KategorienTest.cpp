@@ -98,7 +98,7 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     for (int team = 0; team < 110; ++team) AddStaffel(1, {"#1", "#2"});
     AnswerNextBox("Ja");
     Press(work, "Bahn 3", "Enter");
-    EXPECT_THAT(ShownBoxes().last(), HasSubstr(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
+    EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
 using Ersatzposten = CoursesTest;
