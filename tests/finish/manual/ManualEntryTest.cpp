@@ -474,12 +474,11 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
     Enter(1, 2, "60");
     Enter(2, 2, "61");
-    FailsFrom = 2;
+    FailsFrom = 1;
     ConfirmSheet("Drucken");
     AnswerNextBox("OK");
     Click(Window->miLabel);
-    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1"));
-    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [3]");
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [5]");
 
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
@@ -488,7 +487,7 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     FailsFrom = 0;
     AnswerNextBox("Ja"); // and no dialog any more
     EXPECT_TRUE(Window->Close());
-    EXPECT_THAT(NamesOn(2) + NamesOn(3), ElementsAre("C1", "A2", "B2"));
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1", "C1", "A2", "B2")); // one file has all sheets
 }
 
 TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {
