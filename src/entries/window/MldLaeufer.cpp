@@ -202,8 +202,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    static TFormerRunners formers; // some see a mistake only when they open the window again
-    const auto own = formers.Exchange(TeilnStDB, AdressDB);
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB);
     if (!own) {
         if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
         return;
