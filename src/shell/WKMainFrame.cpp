@@ -38,6 +38,7 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     BuildStatusLine();
     // Not by Connect, which copies what a signal has. It raises nothing.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::AskForShutdown);
+    qApp->installEventFilter(this);
 }
 
 void TWKMainForm::BuildTitle() {
