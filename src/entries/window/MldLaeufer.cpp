@@ -153,8 +153,9 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // Both are of an editing that was cancelled.
+        // All are of an editing that was cancelled.
         ChipLesung.OrgChipNr = {};
+        fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
@@ -234,7 +235,6 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
-    fromArchiv_ = {};
     const int katNr = alt.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (alt.KatNr != katNr) Abort(); // the team has other runners now

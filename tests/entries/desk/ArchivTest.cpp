@@ -138,6 +138,20 @@ TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
     }
 }
 
+// The archive had filled him in and was taken back. Who is typed then isn't whom the id belongs to.
+TEST_F(DeskArchive, WhoIsTypedAfterEscapeGetsNoIdOfTheFormerRunner) {
+    AppCfg().MldQuickEnter = false;
+    wk.Set("TeilnSt", 1, {{"Name", "Ott"}, {"DBIdNr", "77"}});
+    OpenArchive();
+    AnswerNextBox("Ja");
+    Search("mo", "Enter");
+    Press(window, "Esc");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Ott");
+    Type(*window->tvTeilnSt, "Name", "Moser", "Enter");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Moser");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr").toString(), "");
+}
+
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
