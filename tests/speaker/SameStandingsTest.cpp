@@ -93,7 +93,7 @@ TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
         const TStrecke& strecke = staffel.Strecken[leg - 1];
         if (isLost && strecke.WaitedForStart) return {}; // nobody can add that up
         imNotstart |= strecke.ImNotstart;
-        int ziel = isOfficial || leg < lNr ? strecke.Recorded(now) : strecke.Known(now);
+        int ziel = isOfficial ? strecke.Recorded(now) : strecke.Known(now);
         if (ziel >= Never && !isOfficial && leg < lNr) {
             isLost = true;
             ziel = strecke.Handover();
@@ -333,6 +333,8 @@ protected:
                 CompareIntermediate(race, klasse, leg, official);
                 const QStringList known = Expected(klasse, leg, now, false);
                 CompareSpeaker(race, klasse, leg, rules, known);
+                if (leg > 1)
+                    CompareChangeover(race, klasse, leg, Expected(klasse, leg - 1, now, false));
                 CompareBoard(race, klasse, leg, known);
                 ComparePrewarning(race, newPrewarning, klasse, leg, known);
             }
@@ -373,6 +375,17 @@ protected:
             Write(lines, race.Team(row.Key())->StBez, row.Zeit);
         }
         EXPECT_EQ(Sorted(lines), Without(known, QRegularExpression(" nc1$"))) << "speaker";
+    }
+
+    // The window of a leg shows the standings of the one before as that one's own window does.
+    void CompareChangeover(const TRace& race, const TKlasse& klasse, int lNr,
+                           const QStringList& known) {
+        QStringList lines;
+        for (const TSpeakerRow& row : speakers_[{klasse.KatNr, lNr}].Rows) {
+            Write(lines, race.Team(row.Key())->StBez, row.Vor);
+        }
+        const QRegularExpression absent(" nc1$");
+        EXPECT_EQ(Sorted(Without(lines, absent)), Without(known, absent)) << "changeover";
     }
 
     void CompareBoard(const TRace& race, const TKlasse& klasse, int lNr, const QStringList& known) {
