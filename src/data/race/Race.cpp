@@ -142,7 +142,18 @@ const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
 const TRacePunch* TRaceTeam::UnreadFinish(int lNr) const {
     const TRaceLeg& leg = Leg(lNr);
     const bool hasResult = leg.Ziel < Zeit::Keine || leg.Einzel.NCKen != 0;
-    return hasResult || KnownLegs().IsOutBefore(lNr) ? nullptr : FinishPunch(lNr);
+    if (KnownLegs().IsOutBefore(lNr) || (hasResult && !HasXtra(lNr))) return nullptr;
+    const TRacePunch* const first = FinishPunch(lNr);
+    if (!hasResult || !first) return first;
+    if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
+    // Of his two records one may have no result.
+    bool isKnown = false;
+    for (const TRaceRunner& runner : Runners) {
+        if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;
+        if (runner.Ziel < Zeit::Keine || runner.Einzel.NCKen != 0) return nullptr;
+        isKnown = true;
+    }
+    return isKnown ? first : nullptr;
 }
 
 // In the order of the legs, for each begins with the finish of the one before.

@@ -125,7 +125,8 @@ struct TRaceTeam : TTeamInfo {
     const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // The earliest finish of the leg, whichever of its runners it is.
     const TRacePunch* FinishPunch(int lNr) const;
-    // The same as long as it is the leg's finish: nobody's is recorded yet.
+    // The same as long as it is the leg's finish: nobody's is recorded yet or, of several runners,
+    // only that of a slower one.
     const TRacePunch* UnreadFinish(int lNr) const;
     void TakeUnreadFinishes(); // into Known, once Punches has them all
     // Who waits for the handover may walk over the finish.
