@@ -13,8 +13,8 @@ QString VisibleFolder(const QString& folder);
 // back. The program goes on as on a first start.
 QString MissingSettingsVerz();
 
-// Makes a folder, with its parents, that is only offered: false when it can't be made. When others were
-// chosen, what is left of such folders goes again.
+// Makes a folder, with its parents, that is only offered: false when it can't be made. When others
+// were chosen, what is left of such folders goes again.
 bool MakeOfferedFolder(const QString& folder);
 void RemoveUnchosenFolders();
 
