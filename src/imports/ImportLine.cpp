@@ -63,6 +63,10 @@ QStringList TImportLine::Texts(int first, int count) const {
     return texts;
 }
 
+QString TImportLine::Joined() const {
+    return JoinFields(fields_);
+}
+
 TImportLine TImportLine::NewsSince(const TImportLine& former) const {
     TImportLine news = *this;
     for (int field = 1; field <= Count(); ++field) {

@@ -52,6 +52,7 @@ public:
     bool IsF(int field) const; // the mark for "female", in either case
     QStringList Texts(int first, int count) const;
 
+    QString Joined() const; // in the default format
     // With the fields empty that say the same as in the former line. For lines whose empty fields
     // say nothing.
     TImportLine NewsSince(const TImportLine& former) const;

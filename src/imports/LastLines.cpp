@@ -21,15 +21,15 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
             if (!line.startsWith(its)) continue;
             const qsizetype end = line.indexOf(';', its.size());
             const int team = line.mid(its.size(), end - its.size()).toInt();
-            if (end > 0 && team != 0) lines_[team] += line.mid(end + 1);
+            if (end > 0 && team != 0) lines_[{std::abs(team), team < 0}] += line.mid(end + 1);
         }
     }
 }
 
-void TLastLines::Withdraw(int team) {
-    auto lines = lines_.extract(team);
+void TLastLines::Withdraw(int idNr) {
+    auto lines = lines_.extract(idNr);
     if (lines.empty()) return;
-    lines_[-team] = std::move(lines.mapped());
+    lines_[{idNr, true}] = std::move(lines.mapped());
 }
 
 void TLastLines::Save() const {
@@ -38,7 +38,8 @@ void TLastLines::Save() const {
         return line.startsWith(command_) || line.startsWith(other_);
     });
     for (const auto& [team, its] : lines_) {
-        for (const QString& line : its) lines += command_ + QString::number(team) + ';' + line;
+        const QString number = QString::number(team.HasLeft ? -team.IdNr : team.IdNr);
+        for (const QString& line : its) lines += command_ + number + ';' + line;
     }
     if (lines.isEmpty() && !QFileInfo::exists(FindPath(fileName_))) return;
     lines += QString();

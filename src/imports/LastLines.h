@@ -3,25 +3,34 @@
 //
 // Each import command has its own lines, and the downloads of XML lists those of the command that
 // reads the same from a file. All lie in one text file in the competition's folder, a
-// line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…". It may be
-// missing, or of another state of the competition; then everything is new.
+// line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…", or -17
+// when that team has left. It may be missing, or of another state of the competition; then
+// everything is new.
 #pragma once
 
 #include <QStringList>
 
 #include <map>
 
+struct TLastTeam {
+    TLastTeam(int idNr, bool hasLeft = false) : IdNr(idNr), HasLeft(hasLeft) {}
+    int IdNr;
+    // Its place was given up, or it was deleted with all others: another one may have that number.
+    bool HasLeft;
+    auto operator<=>(const TLastTeam&) const = default;
+};
+
 class TLastLines {
 public:
     // While there are none of that command, those of the other one count and become its own.
     TLastLines(const QString& wkVerz, int command, int other = 0);
 
-    // By the team's IdNr, also of teams that have been deleted since. Below 0 is one that has
-    // withdrawn from that team's place.
-    const std::map<int, QStringList>& All() const { return lines_; }
-    void Keep(int team, const QStringList& lines) { lines_[team] = lines; }
-    void Forget(int team) { lines_.erase(team); }
-    void Withdraw(int team); // another one has its place by now
+    // Also of teams that the desk has deleted since.
+    using TTeams = std::map<TLastTeam, QStringList>;
+    const TTeams& All() const { return lines_; }
+    void Keep(TLastTeam team, const QStringList& lines) { lines_[team] = lines; }
+    void Forget(TLastTeam team) { lines_.erase(team); }
+    void Withdraw(int idNr); // another one has its place by now
     void Clear() { lines_.clear(); }
 
     void Save() const; // a failure raises EFileError
@@ -29,5 +38,5 @@ public:
 private:
     const QString fileName_;
     QString command_, other_; // "2010015;"
-    std::map<int, QStringList> lines_;
+    TTeams lines_;
 };

@@ -9,6 +9,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
+#include "imports/ListEvent.h"
 #include "platform/Files.h"
 #include "tables/dataset/AnsiText.h"
 
@@ -130,10 +131,27 @@ static const char* WhatHappens(int action) {
     }
 }
 
+// What is wrong with the file is told by the run.
+QString TOLRptImportBaseForm::OtherEvent() {
+    QString event;
+    if (!HasEntries || !IsXMLImport()) return event;
+    TryImport({},
+              [&] { event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date()); });
+    return event;
+}
+
+bool TOLRptImportBaseForm::Ask(QString question, bool isHarmless) {
+    if (const QString event = OtherEvent(); !event.isEmpty()) {
+        question.prepend(MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) +
+                         '\n');
+        isHarmless = false;
+    }
+    return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, question);
+}
+
 bool TOLRptImportBaseForm::AskUsual() {
-    return FrageJaNein(this, FormCaption,
-                       MLText(WhatHappens(ImportHandler.ImportAction)) + '\n' +
-                           MLText("Import starten?"));
+    return Ask(MLText(WhatHappens(ImportHandler.ImportAction)) + '\n' + MLText("Import starten?"),
+               true);
 }
 
 // They are free again while a question waits.
@@ -167,11 +185,10 @@ bool TOLRptImportBaseForm::AskDoubles() {
     });
     Zeilen.clear();
     if (doubles == 0) return AskUsual();
-    return FrageNein(this, FormCaption,
-                     MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
-                            "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
-                            "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
-                         .arg(doubles));
+    return Ask(MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
+                      "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
+                      "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
+                   .arg(doubles));
 }
 
 bool TOLRptImportBaseForm::AskReplaced() {
@@ -182,19 +199,17 @@ bool TOLRptImportBaseForm::AskReplaced() {
     });
     Zeilen.clear();
     if (replaced.IsEmpty()) return AskUsual();
-    return FrageNein(this, FormCaption,
-                     MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
-                            "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
-                         .arg(replaced.Text()));
+    return Ask(MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
+                      "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
+                   .arg(replaced.Text()));
 }
 
 bool TOLRptImportBaseForm::AskDeletion() {
     TVerluste verluste;
     WithOpenTables([&] { verluste = CountDeletion(); });
     if (verluste.IsEmpty()) return AskUsual();
-    return FrageNein(this, FormCaption,
-                     MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
-                         .arg(verluste.Text()));
+    return Ask(MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
+                   .arg(verluste.Text()));
 }
 
 bool TOLRptImportBaseForm::CheckLock() {
@@ -421,14 +436,12 @@ void TOLRptImportBaseForm::TellLostNames(const QString& line) {
     }
 }
 
-void TOLRptImportBaseForm::SaveLastLines(std::optional<TLastLines>& lines) {
-    if (!lines) return;
+void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
     try {
-        lines->Save();
+        lines.Save();
     } catch (const EFileError& error) {
         ReportWriter.WriteLog("*** " + QString(error.what()));
     }
-    lines.reset();
 }
 
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {

@@ -113,12 +113,16 @@ protected:
 
     // --- For the hooks ---
 
-    void
-    SaveLastLines(std::optional<TLastLines>& lines); // at the end; a failure is in the protocol
+    void SaveLastLines(const TLastLines& lines); // at the end; a failure is in the protocol
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
     static QString XMLFolder();                   // for the temporary file of a reader
     TImportLine Split(const QString& line) const; // in the format of Zeilen
+    struct TDataLines {
+        int Count;
+        std::function<QString()> Next;
+    };
+    TDataLines DataLines() const; // all but a header, from the first one
 
     // For AcceptFile, before old data is given up: true when check takes one of the lines. Else the
     // protocol has them all with their reasons, as from TryLine.
@@ -159,6 +163,7 @@ protected:
     bool AsksReplaced = false;      // before a run, by CountReplaced
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
     int GroupColumns = 0;           // then its lines may end behind any group of that many columns
+    bool HasEntries = false;        // of one event, which a list from XML may name: see ListEvent.h
     // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
@@ -176,6 +181,8 @@ protected:
     void WriteAll() override;
 
 private:
+    bool Ask(QString question, bool isHarmless = false);
+    QString OtherEvent(); // whose entries the file has, if they aren't ours
     bool AskUsual();
     bool AskReplaced();
     bool AskDeletion();
@@ -187,11 +194,6 @@ private:
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
-    struct TDataLines {
-        int Count;
-        std::function<QString()> Next;
-    };
-    TDataLines DataLines() const; // all but a header, from the first one
     void ImportDataLines();
     void TellLostNames(const QString& line);
 

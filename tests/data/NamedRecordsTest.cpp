@@ -15,6 +15,8 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
     wk.Add("Club", {{"ClubNr", 3}, {"Ort", "Bern"}, {"Abk", "OLV"}});
     wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Orientierungslaufgruppe Oberes"}}); // cut
     wk.Add("Club", {{"ClubNr", 5}, {"Ort", "Orientierungslaufgruppe Unten"}, {"Abk", "OLG"}});
+    wk.Add("Club", {{"ClubNr", 6}, {"Ort", "Grünwald"}, {"Abk", "SV"}});
+    wk.Add("Club", {{"ClubNr", 7}, {"Ort", "SK Neuenkirchen Süd"}});
     TKarteiTable clubDB = wk.Table("Club");
     clubDB.Open();
     const struct {
@@ -37,11 +39,16 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
         {9, "", "Orientierungslaufgruppe Oberes Reusstal", 4},
         {5, "", "OLG Orientierungslaufgruppe Unten", 5},
         {-1, "", "OLG Orientierungslaufgruppe Unten", 5},
+        {6, "", "SV Gruenwald", 6},
+        {-1, "", "SV Gruenwald", 6},
+        {-1, "SV", "GRUENWALD", 6},
+        {-1, "TSV", "Gruenwald", {}},
+        {-1, "SK", "Neuenkirchen Sued", 7},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(FindNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
     }
-    EXPECT_EQ(FreeClubNr(clubDB, 7), 7);
-    EXPECT_EQ(FreeClubNr(clubDB, 1), 6);
-    EXPECT_EQ(FreeClubNr(clubDB, -1, {5, 6}), 7);
+    EXPECT_EQ(FreeClubNr(clubDB, 9), 9);
+    EXPECT_EQ(FreeClubNr(clubDB, 1), 8);
+    EXPECT_EQ(FreeClubNr(clubDB, -1, {7, 8}), 9);
 }

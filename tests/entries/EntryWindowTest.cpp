@@ -141,7 +141,6 @@ TEST_F(EntryWindow, GoesOnAfterAConflictOfLocks) {
     EXPECT_FALSE(window->WorkDB.Active());
     Settle();
     EXPECT_EQ(Rows("ClubNr"), "Altdorf, Altdorf, Bern");
-    AnswerNextBox("Ja"); // no start number
     Type("StBez", "Altdorf 1", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf 1");
 }

@@ -1,6 +1,7 @@
-// Which starts a team has when it gets another class after the race.
+// Which starts a team has when it gets another class during or after the race.
 #include "entries/rules/KatLaeufer.h"
 
+#include "startlists/rules/Notstart.h"
 #include "support/data/Race.h"
 
 #include <gtest/gtest.h>
@@ -8,57 +9,107 @@
 namespace {
 
 constexpr char Race[] = R"(
-    Restart AnzL=3 NotStartZ13=100 RestartZ3=90
+    Restart AnzL=3 NotStartZ13=100 RestartZ3=90 RestartL3=90000
+        First    30 58 110 Start3=90
         Chased   30 60 120 Start3=92
         Waiting  30 60 -   Start3=92
         Late     30 80 M120
+        Behind   30 80 M-
         Fixed    30 60 M120
     Mass AnzL=3 NotStartZ13=110
         Marked   30 60 M120
         Relayed  30 60 120
+        Handed   30 60 -
     Free AnzL=3
-    Other AnzL=3 NotStartZ13=130 RestartZ3=95
+    Later AnzL=3 NotStartZ13=130 RestartZ3=95 RestartL3=90000
+        Leader   30 57 125 Start3=95
+    Planned AnzL=3 NotStartZ13=130 RestartZ3=95
 )";
 
-struct TCase {
-    const char *Team, *Mass, *Free, *Other; // the start of leg 3 there
-};
-const TCase Cases[]{
-    {"Chased", "60", "60", "92"}, // by that he has gone
-    {"Waiting", "60", "60", "-"}, // until it is calculated
-    {"Late", "80", "80", "M"},    {"Fixed", "M", "60", "M"},
-    {"Marked", "M", "60", "M"},   {"Relayed", "60", "60", "60"},
+// What the calculation gave the team in its class.
+int BerechnetOf(const QString& team) {
+    if (team == "Late" || team == "Behind") return Zeit::Notstart;
+    const std::map<QString, const char*> starts{
+        {"First", "90"}, {"Chased", "92"}, {"Waiting", "92"}, {"Leader", "95"}};
+    const auto start = starts.find(team);
+    return start == starts.end() ? Zeit::Keine : RaceTime(start->second);
+}
+
+class KatWechsel : public testing::Test {
+protected:
+    KatWechsel() {
+        AddRace(Wk, Race);
+        Kats.Open();
+        for (int team = 1; team <= Wk.Count("Teiln"); ++team) {
+            GoTo(team);
+            Staffeln.TeilnSt.SetValues(Staffeln.TeilnSt.FieldList("Start"),
+                                       {BerechnetOf(Wk.Value("Teiln", team, "StBez").toString())});
+        }
+    }
+
+    // The start of leg 3 after the team has been in these classes.
+    QString StartIn(const char* team, const QString& kats) {
+        const int idNr = Wk.Find("Teiln", "StBez", team);
+        for (const QString& kat : kats.split(' ')) {
+            GoTo(idNr);
+            TOwnTable& teams = Staffeln.Teiln;
+            const int former = teams.FieldByName("KatNr").AsInteger();
+            teams.SetValues(teams.FieldList("KatNr"), {Wk.Find("Kat", "KatKurz", kat)});
+            TStartWechsel(Staffeln, Kats).TakeOver(former);
+        }
+        const int start = Wk.Value("Teiln", idNr, "Start3").toInt();
+        return start == Zeit::Notstart ? "M" : RaceText(start);
+    }
+    void GoTo(int team) {
+        Staffeln.Teiln.Locate("IdNr", team);
+        Staffeln.TeilnSt.Locate("StIdNr;LNr", QVariantList{team, 3});
+    }
+
+    const Competition Wk = Competition::With();
+    TKarteiTable Kats = Wk.Table("Kat");
+    TStaffelTables Staffeln{Wk.Verz()};
 };
 
 } // namespace
 
-TEST(KatWechsel, CalculatedStartsStayWithTheClassAndHandoversCountAgain) {
-    const Competition wk = Competition::With();
-    AddRace(wk, Race);
-    const TKarteiTable katDB = wk.Table("Kat");
-    TStaffelTables staffeln(wk.Verz());
-    TOwnTable &teams = staffeln.Teiln, &runners = staffeln.TeilnSt;
-    const auto start = [&](const TCase& c, int berechnet, const char* kat) {
-        const int team = wk.Find("Teiln", "StBez", c.Team);
-        teams.Refresh();
-        teams.Locate("IdNr", team);
-        TField& field = teams.FieldByName("Start3");
-        const QVariant before = field.Value();
-        runners.Locate("StIdNr;LNr", QVariantList{team, 3});
-        runners.SetValues(runners.FieldList("Start"), {berechnet});
-        TakeOverStarts(staffeln, *FindKat(teams.FieldByName("KatNr").Value(), katDB),
-                       *FindKat(wk.Find("Kat", "KatKurz", kat), katDB));
-        const int now = field.AsInteger();
-        teams.SetValues({&field}, {before});
-        return now == Zeit::Notstart ? "M" : RaceText(now);
+TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
+    const struct {
+        const char *Team, *Class, *There, *Back;
+    } cases[]{
+        {"Chased", "Mass", "60", "92"},
+        {"Chased", "Free", "60", "92"},
+        {"Chased", "Later", "92", "92"}, // by that he has gone
+        {"Chased", "Free Later", "92", "92"},
+        {"Waiting", "Free", "60", "92"},
+        {"Waiting", "Later", "98", "92"},
+        {"Waiting", "Planned", "-", "92"}, // until that is calculated
+        {"Waiting", "Free Later", "98", "92"},
+        {"Late", "Mass", "80", "M"},
+        {"Late", "Free", "80", "M"},
+        {"Late", "Later", "M", "M"},
+        {"Behind", "Free", "80", "M"},
+        {"Behind", "Later", "M", "M"},
+        {"Fixed", "Mass", "M", "M"},
+        {"Marked", "Later", "M", "M"},
+        {"Marked", "Free", "60", "60"}, // released, and nobody knows of it
+        {"Relayed", "Free", "60", "60"},
+        {"Relayed", "Later", "60", "60"},
+        {"Handed", "Later", "98", "60"},
     };
-    for (const TCase& c : Cases) {
-        const QString name = c.Team;
-        const int berechnet = name == "Chased" || name == "Waiting" ? RaceTime("92")
-                              : name == "Late"                      ? Zeit::Notstart
-                                                                    : Zeit::Keine;
-        EXPECT_EQ(start(c, berechnet, "Mass"), c.Mass) << c.Team;
-        EXPECT_EQ(start(c, berechnet, "Free"), c.Free) << c.Team;
-        EXPECT_EQ(start(c, berechnet, "Other"), c.Other) << c.Team;
+    for (const auto& c : cases) {
+        const QString own = QString("Marked Relayed Handed").contains(c.Team) ? "Mass" : "Restart";
+        EXPECT_EQ(StartIn(c.Team, c.Class), c.There) << c.Team << " in " << c.Class;
+        EXPECT_EQ(StartIn(c.Team, own), c.Back) << c.Team << " back from " << c.Class;
     }
+}
+
+TEST_F(KatWechsel, WhoIsPutIntoAMassStartThereIsInItByAPersonsWord) {
+    StartIn("Behind", "Mass");
+    const int team = Wk.Find("Teiln", "StBez", "Behind");
+    TNotstartFixer(Staffeln.Teiln, Kats).SetFixed(team, 3, true);
+    const std::vector<TFixedStart> starts =
+        FixedStartsOf(Staffeln.Teiln, Wk.Find("Kat", "KatKurz", "Mass"));
+    const auto own = std::ranges::find(starts, team, &TFixedStart::StIdNr);
+    ASSERT_NE(own, starts.end());
+    EXPECT_FALSE(own->IsBerechnet); // removing the mass start releases him
 }

@@ -223,6 +223,56 @@ TEST_F(LaeuferFenster, WhoIsEnteredOverAnotherOneDoesNotLiveThere) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
+// People see a wrong name and correct it, or exchange two runners and think again.
+TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
+    AddStaffel();
+    wk.Add("Adress", {{"Name", "Huber"}, {"Strasse", "Dorfstr. 1"}, {"Fax", "99"}});
+    wk.Set("TeilnSt", 1, {{"Name", "Huber"}, {"DBIdNr", "F1"}, {"AdressIdNr", 1}});
+    wk.Set("TeilnSt", 2, {{"Name", "Roth"}, {"IOFIdNr", "F2"}});
+    wk.Set("TeilnSt", 3, {{"Name", "Rothe"}, {"DBIdNr", "F3"}});
+    const QString before = "Huber F1 , Roth  F2, Rothe F3 ";
+    const struct {
+        const char* What;
+        std::vector<std::pair<int, const char*>> Names; // typed by row
+        QString Between;
+    } cases[] = {
+        {"mistyped", {{0, "Vogel"}}, "Vogel  , Roth  F2, Rothe F3 "},
+        {"unknown for a while", {{0, "N.N."}}, "N.N.  , Roth  F2, Rothe F3 "},
+        {"exchanged", {{0, "Roth"}, {1, "Huber"}}, "Roth  F2, Huber F1 , Rothe F3 "},
+        {"alike", {{1, "Rothe"}, {2, "Roth"}}, "Huber F1 , Rothe F3 , Roth  F2"},
+    };
+    const QStringList names{"Huber", "Roth", "Rothe"};
+    for (const auto& [what, typed, between] : cases) {
+        SCOPED_TRACE(what);
+        Open();
+        const auto type = [&](int row, const QString& name) {
+            window->tvTeilnSt->FocusRow(row);
+            Type(*window->tvTeilnSt, "Name", name, "Enter");
+        };
+        for (const auto& [row, name] : typed) type(row, name);
+        EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr;IOFIdNr", "StLNr"), between);
+        ReOpen();
+        for (const auto& [row, name] : typed) type(row, names[row]);
+        EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr;IOFIdNr", "StLNr"), before);
+        EXPECT_EQ(Stored("Adress", "Name;Strasse;Fax"), "Huber Dorfstr. 1 99");
+        EXPECT_FALSE(wk.Value("TeilnSt", 1, "AdressIdNr").isNull());
+        Close();
+    }
+}
+
+// The name is wrong, and so is something else: both are corrected before anything is saved.
+TEST_F(LaeuferFenster, WhoIsRefusedUnderAnotherNameKeepsHisIds) {
+    AddStaffel();
+    wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
+    Open();
+    Type("KatNr", "Del");
+    Type(*window->tvTeilnSt, "Name", "Vogel", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
+    Type("KatNr", "H21");
+    Type(*window->tvTeilnSt, "Name", "Meier", "Enter");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr"), "F1");
+}
+
 TEST_F(LaeuferFenster, TheAddressOfSomebodyNewIsHisAlone) {
     AddStaffel();
     wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}, {"Tel", "99"}});

@@ -1,4 +1,5 @@
 // Teams in the entry window.
+#include "entries/import/QVRptMldImport.h"
 #include "support/entries/EntryWindow.h"
 
 namespace {
@@ -80,7 +81,13 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");
     AddStaffel(1);
+    InNextDialog([this](TZNForm* box) {
+        EXPECT_EQ(wk.Count("TeilnSt"), 6); // it has its runners already
+        box->Close();
+    });
     Press(window, "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList("Startnummer 1 ist inzwischen vergeben. Diese Staffel hat "
+                                        "jetzt 2."));
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 1 20");
     Press(window, "Tab", "3"); // as it is proposed
     AddStaffel(3);
@@ -94,6 +101,20 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Press(window, "Ctrl+A", "Dorf", "Enter");
     EXPECT_EQ(Marks(), QStringList());
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Cham, 4 Dorf");
+}
+
+// The next row may wait for an hour until the next customer comes.
+TEST_F(Teams, AProposedNumberIsThatOfTheMomentInWhichTypingBegins) {
+    AddStaffel(1);
+    Open();
+    Press(window, "Ins");
+    EXPECT_EQ(View().FocusedValue("StartNr"), 2);
+    AddStaffel(2);
+    Type("StBez", "B");
+    EXPECT_EQ(View().FocusedValue("StartNr"), 3);
+    Press(window, "Enter");
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 , 2 , 3 B");
 }
 
 TEST_F(Teams, GetTheirClubByItsName) {
@@ -113,6 +134,24 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(Marks(), QStringList());
     const int neu = wk.Value("Teiln", team, "ClubNr").toInt();
     EXPECT_EQ(wk.Value("Club", neu, "Ort"), "Olten");
+}
+
+TEST_F(Teams, GetNoOtherClassThanWasTyped) {
+    AddStaffel(1);
+    AddKat("OL", 1);
+    Open();
+    Press(window, "Ins");
+    Type("ClubNr", "Bern");
+    for (const char* key : {"Enter", "Tab"}) { // "OL" is proposed first
+        Type("KatNr", "OFF", key);
+        EXPECT_EQ(Marks(), QStringList("Kategorie unbekannt"));
+        EXPECT_EQ(Focused(), "KatNr");
+    }
+    EXPECT_EQ(wk.Count("Teiln"), 1);
+    const int off = AddKat("OFFEN", 1); // at the other desk
+    Press(window, "Ctrl+A", "OF", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(wk.Value("Teiln", 2, "KatNr"), off);
 }
 
 using NewCompetition = EntryTest;
@@ -262,13 +301,21 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     AnswerNextBox("Ja");
     Press(window, "Enter");
     EXPECT_EQ(Teiln(), "1  1 2  20");
+    ShownBoxes();
+    Press(window, "Esc");
+    Type("StBez", "Bern 1", "Enter"); // it had none
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    Type("StartNr", "7", "Enter");
+    AnswerNextBox("Ja");
+    Type("StartNr", "Del", "Enter");
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20");
 
     // Who can't see start numbers isn't asked for one.
-    Press(window, "Esc");
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
     Press(window, "Ins", "Enter");
-    EXPECT_EQ(Teiln(), "1  1 2  20, 2  1 2  20");
+    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2  20");
 }
 
 TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
@@ -369,6 +416,19 @@ TEST_F(Teams, AreDeletedWithTheirRunners) {
     EXPECT_EQ(Stored("TeilnSt", "StIdNr"), "2, 2, 2");
     EXPECT_EQ(wk.Count("Chip"), 0);
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
+}
+
+TEST_F(Teams, WhoComesBackWithTheNextListIsToldBeforeItIsDeleted) {
+    for (const int startNr : {1, 2}) AddStaffel(startNr);
+    TLastLines lists(wk.Verz(), TQVRptMldImportForm::Command);
+    lists.Keep(2, {"the line of team 2"});
+    lists.Save();
+    Open();
+    for (const bool isInList : {false, true}) {
+        AnswerNextBox("Nein");
+        Press(window, "Ctrl+Del", "Down");
+        EXPECT_EQ(ShownBoxes().last().contains("Mit \"Vakant\" bleibt sie weg"), isInList);
+    }
 }
 
 TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {

@@ -395,7 +395,7 @@ protected:
     // Who has a result code and no finish has no row.
     void ComparePrewarning(const TRace& race, const TPrewarnList& opened, const TKlasse& klasse,
                            int lNr, const QStringList& known) const {
-        const QRegularExpression place(" \\d+\\."), code(" nc");
+        const QRegularExpression code(" nc");
         const auto linesOf = [&](const TPrewarnList& list) {
             QStringList lines;
             for (const TPrewarnRow& row : list.Rows) {
@@ -410,12 +410,7 @@ protected:
             return Sorted(lines);
         };
         EXPECT_EQ(linesOf(opened), known) << "prewarning";
-        // The places of a list that was open before are those of the moment when each runner came,
-        // and so is which of a leg's runners has brought it.
-        if (lNr != klasse.XtraLeg)
-            EXPECT_EQ(Sorted(linesOf(prewarning_).replaceInStrings(place, "")),
-                      Sorted(QStringList(known).replaceInStrings(place, "")))
-                << "prewarning that was open";
+        EXPECT_EQ(linesOf(prewarning_), known) << "prewarning that was open";
 
         const auto row = std::ranges::find_if(opened.Rows, [&](const TPrewarnRow& each) {
             return each.Team.KatNr == klasse.KatNr && each.LNr == lNr;

@@ -2,6 +2,7 @@
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NameKey.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
@@ -9,7 +10,7 @@
 #include "tables/dataset/RecordReader.h"
 
 static bool IsSame(const QString& a, const QString& b) {
-    return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0;
+    return !a.isEmpty() && NameKey(a) == NameKey(b);
 }
 
 // --- Clubs ---
@@ -43,10 +44,13 @@ std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& ab
         (!hasName || IsClubCalled(clubDB, abk, ort))) {
         return clubNr;
     }
-    const QString stored = AsStored(clubDB.FieldByName(Club::Ort), ort);
     if (!hasName) return {};
-    if (!LocateClubByOrtAbk(stored, abk, clubDB)) return FindCutClub(clubDB, abk, ort);
-    return clubDB.FieldByName(Club::ClubNr).AsInteger();
+    for (const QString& name : SpellingsOf(ort)) {
+        if (LocateClubByOrtAbk(AsStored(clubDB.FieldByName(Club::Ort), name), abk, clubDB)) {
+            return clubDB.FieldByName(Club::ClubNr).AsInteger();
+        }
+    }
+    return FindCutClub(clubDB, abk, ort);
 }
 
 int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
@@ -87,7 +91,8 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
         (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
         return katNr;
     }
-    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatKurz), katKurz), katLang}) {
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
         if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
             return katDB.FieldByName(Kat::KatNr).AsInteger();
         }

@@ -6,6 +6,8 @@
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 
+#include <set>
+
 class TAdressWechsel {
 public:
     // Somebody else is about to be written where the table stands, and is being edited there.
@@ -19,4 +21,5 @@ private:
         QVariant AdressIdNr;
     };
     std::vector<TLeft> left_;
+    std::set<std::pair<int, int>> arrived_; // places of somebody new, by team and LNr
 };

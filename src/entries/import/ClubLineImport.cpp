@@ -3,6 +3,7 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NameKey.h"
 #include "data/rules/NamedRecords.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
@@ -154,8 +155,10 @@ void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
         return;
     }
     const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
+    const bool isSameName = !isOwn && IsSpeltOtherwise(FormatClubAbkOrt(Ort(), Abk()),
+                                                       FormatClubAbkOrt(stored[1], stored[0]));
     const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
-    if (!HasName() || (hasWholeName && !hasNewName_)) {
+    if (!HasName() || isSameName || (hasWholeName && !hasNewName_)) {
         Abk() = stored[0];
         Ort() = stored[1];
     }
@@ -163,7 +166,7 @@ void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
         const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
         if (!isStated) texts_[i] = stored[i];
     }
-    if (!hasWholeName || !hasNewName_) return;
+    if (!hasWholeName || !hasNewName_ || isSameName) return;
     if (Ort().startsWith(Abk() + ' ')) {
         Ort().remove(0, Abk().size() + 1);
     } else {

@@ -50,6 +50,7 @@ void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     said_.clear();
     amounts_.clear();
     news_.clear();
+    saidAgain_.clear();
     fees_.clear();
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     teams.Open();
@@ -63,23 +64,23 @@ void TImportBezahlt::Begin(const TOLWKDaten& wk) {
 void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain) {
     const TBezahlteStaffeln marked = ReadBezahlte(wk);
     Zahlungen.emplace(ReadZahlungen(wk));
-    TUnterschiede gone;
-    for (const auto& [idNr, lines] : std::map(Zahlungen->All())) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        const auto team = marked.find(idNr);
-        KeepZahlung(*Zahlungen, idNr, {});
+    TBuchungen gone;
+    for (const auto& [key, lines] : std::map(Zahlungen->All())) {
+        if (key.HasLeft && !comesAgain) continue;
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const auto team = key.HasLeft ? marked.end() : marked.find(key.IdNr);
+        KeepZahlung(*Zahlungen, key, {});
         if (team == marked.end()) {
-            gone.push_back({.ClubNr = zahlung.ClubNr, .Jetzt = zahlung.Verein});
+            gone[zahlung.ClubNr] -= zahlung.Verein;
             if (!comesAgain && zahlung.Verein > 0) {
-                KeepZahlung(*Zahlungen, -std::abs(idNr), zahlung);
+                KeepZahlung(*Zahlungen, {key.IdNr, true}, zahlung);
             }
         } else if (zahlung.Bezahlt) { // what was booked beside the mark
-            gone.push_back(
-                {.ClubNr = team->second.ClubNr, .Jetzt = zahlung.Gezahlt - team->second.Summe});
+            gone[team->second.ClubNr] -= zahlung.Gezahlt - team->second.Summe;
         }
     }
     Zahlungen->Save();
-    if (comesAgain) BucheOffen(clubDB, gone);
+    if (comesAgain) Buche(clubDB, gone);
 }
 
 void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
@@ -131,24 +132,22 @@ void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
 
 // The list says again what stands at the club for a team that was deleted with all others.
 void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
-    for (const auto& [idNr, lines] : Zahlungen->All()) {
-        if (idNr > 0) return;
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        if (zahlung.ClubNr != clubNr || zahlung.Verein > amount || news_.contains(idNr)) continue;
-        news_[idNr] = {};
-        return;
+    for (const auto& [key, lines] : Zahlungen->All()) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const bool isIt = key.HasLeft && zahlung.ClubNr == clubNr && zahlung.Verein <= amount;
+        if (isIt && saidAgain_.insert(key).second) return;
     }
 }
 
 // The money that stands at clubs, for teams that aren't marked.
-TUnterschiede TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked, TCents sign) const {
-    TUnterschiede teams;
-    for (const auto& [idNr, lines] : Zahlungen->All()) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
-        if (marked.contains(idNr) || zahlung.Verein == 0) continue;
-        teams.push_back({.ClubNr = zahlung.ClubNr, .Vorher = sign * zahlung.Verein});
+TBuchungen TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked) const {
+    TBuchungen clubs;
+    for (const auto& [key, lines] : Zahlungen->All()) {
+        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
+        const bool isMarked = !key.HasLeft && marked.contains(key.IdNr);
+        if (!isMarked) clubs[zahlung.ClubNr] += zahlung.Verein;
     }
-    return teams;
+    return clubs;
 }
 
 // What a marked team's mark doesn't cover of the news.
@@ -168,16 +167,18 @@ TCents TImportBezahlt::BesideMark(int idNr, const TBezahlteStaffel& team) {
 
 void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                                  IImportProtokoll& protokoll) {
-    TUnterschiede bookings = AtClubs(before_, -1);
+    const TBuchungen former = AtClubs(before_);
     for (const auto& [idNr, news] : news_) KeepZahlung(*Zahlungen, idNr, news.Jetzt);
-    std::ranges::copy(AtClubs(after, 1), std::back_inserter(bookings));
+    for (const TLastTeam& team : saidAgain_) KeepZahlung(*Zahlungen, team, {});
+    TBuchungen bookings = AtClubs(after);
+    for (const auto& [clubNr, betrag] : former) bookings[clubNr] -= betrag;
     for (const auto& [idNr, news] : news_) {
         TCents booked = news.Mehr;
         int clubNr = news.Jetzt.ClubNr;
         if (const auto team = after.find(idNr); team != after.end()) {
             booked = BesideMark(idNr, team->second);
             clubNr = team->second.ClubNr;
-            bookings.push_back({.ClubNr = clubNr, .Vorher = booked});
+            bookings[clubNr] += booked;
         }
         if (booked != 0) {
             protokoll.TellChange(
@@ -191,7 +192,7 @@ void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& c
                                  news.Name + ": " + FeeText(FromCents(known)));
         }
     }
-    BucheOffen(clubDB, bookings);
+    Buche(clubDB, bookings);
 }
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& clubDB, IImportProtokoll& protokoll) {

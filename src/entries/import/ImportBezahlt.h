@@ -41,7 +41,7 @@ private:
         TCents Mehr = 0;
     };
     void TakeForgotten(int clubNr, TCents amount);
-    TUnterschiede AtClubs(const TBezahlteStaffeln& marked, TCents sign) const;
+    TBuchungen AtClubs(const TBezahlteStaffeln& marked) const;
     TCents BesideMark(int idNr, const TBezahlteStaffel& team);
     void BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
                      IImportProtokoll& protokoll);
@@ -53,4 +53,5 @@ private:
     std::map<int, TCents> fees_; // before the import
     std::map<int, TSaid> amounts_;
     std::map<int, TNews> news_;
+    std::set<TLastTeam> saidAgain_; // of those that were deleted with all others
 };

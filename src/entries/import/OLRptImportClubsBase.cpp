@@ -3,6 +3,7 @@
 #include "data/export/ClubExport.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
+#include "data/rules/NameKey.h"
 #include "data/rules/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
@@ -162,7 +163,10 @@ int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> foun
 void TRun::KeepName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
-    const bool isWholeName = !line.IsOwn() && club.Abk.isEmpty() && !abk.isEmpty();
+    const bool isWholeName =
+        !line.IsOwn() &&
+        ((club.Abk.isEmpty() && !abk.isEmpty()) ||
+         IsSpeltOtherwise(FormatClubAbkOrt(club.Ort, club.Abk), FormatClubAbkOrt(ort, abk)));
     if (isWholeName || club.Ort.isEmpty()) club.Ort = ort;
     if (isWholeName || !line.States(ClubFeld::Abk)) club.Abk = abk;
 }

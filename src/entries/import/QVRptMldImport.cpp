@@ -32,6 +32,7 @@ TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Staffeln";
     AsksReplaced = true;
+    HasEntries = true;
 }
 
 // --- The window ---
@@ -117,9 +118,8 @@ TVerluste TQVRptMldImportForm::CountReplaced() {
         const int team = finder.TeamOf(i);
         if (team <= 0) continue;
         const auto clubOf = [](const TImportLine& line) { return line.Texts(TeamFeld::ClubNr, 3); };
-        const bool isRenamedHere =
-            signs[i]->ClubNr == TTeamSigns::NotHere && finder.FormerOf(i) &&
-            clubOf(TImportLine(lastLines_->All().at(team).front())) == clubOf(lines[i]);
+        const bool isRenamedHere = signs[i]->ClubNr == TTeamSigns::NotHere && finder.FormerOf(i) &&
+                                   clubOf(lastLines_->Team(team)) == clubOf(lines[i]);
         const bool saysClub =
             !isRenamedHere &&
             (!signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr)));
@@ -223,8 +223,7 @@ void TQVRptMldImportForm::BeforeImport() {
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
-    ReadFormerClubs();
-    ReadRenamedClubs();
+    if (lastLines_) ClubImport->Former = lastLines_->Clubs(finder_, TeamLines(), TeilnDB, ClubDB);
     Bezahlt.Begin(*AktWK());
 }
 
@@ -233,7 +232,7 @@ void TQVRptMldImportForm::BeforeImport() {
 void TQVRptMldImportForm::ReadLastLines() {
     lastLines_.reset();
     if (IsOwnList()) return;
-    lastLines_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, Info.ReportId);
+    lastLines_.emplace(Daten().aktWKVerz, Info.ReportId, IsXMLImport(), TeilnStDB);
 }
 
 // Also of a line whose class or club isn't here.
@@ -268,62 +267,13 @@ std::vector<std::optional<TTeamSigns>> TQVRptMldImportForm::FileSigns() {
     return signs;
 }
 
-std::map<int, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
-    std::map<int, TTeamSigns> signs;
+std::map<TLastTeam, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
+    std::map<TLastTeam, TTeamSigns> signs;
     if (!lastLines_) return signs;
     for (const auto& [team, lines] : lastLines_->All()) {
         signs[team] = SignsOf(TImportLine(lines.front()));
     }
     return signs;
-}
-
-// A club that the list knows is the one in which all teams are that had come with it.
-void TQVRptMldImportForm::ReadFormerClubs() {
-    if (!lastLines_) return;
-    constexpr int Several = -1;
-    const QSet<int> known = finder_.TeamsWithFormer();
-    for (TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
-        const int idNr = team.Value(0).toInt(), clubNr = team.Value(1).toInt();
-        if (!known.contains(idNr) || clubNr == VakantClubNr) continue;
-        const TImportLine club(lastLines_->All().at(idNr).back());
-        const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
-        const QString key = TClubLineImport::KeyOf(club, first);
-        const auto former = ClubImport->Former.constFind(key);
-        const bool isAlone = former == ClubImport->Former.constEnd() || former->ClubNr == clubNr;
-        ClubImport->Former.insert(key, {isAlone ? clubNr : Several, club});
-    }
-}
-
-// It has another name there, with the same id and all its teams.
-void TQVRptMldImportForm::ReadRenamedClubs() {
-    if (!lastLines_) return;
-    const auto keyOf = [](const TImportLine& line) {
-        return TClubLineImport::KeyOf(line, TeamFeld::ClubNr);
-    };
-    QHash<int, QString> keys; // of the file, by the team's IdNr
-    const std::vector<TImportLine> lines = TeamLines();
-    for (int i = 0; i < std::ssize(lines); ++i) keys[finder_.TeamOf(i)] = keyOf(lines[i]);
-    QHash<QString, QSet<QString>> names; // those that the teams of a club have now
-    for (const int team : finder_.TeamsWithFormer()) {
-        names[keyOf(TImportLine(lastLines_->All().at(team).front()))] += keys.value(team);
-    }
-    QHash<QString, int> clubs; // of an id: some sources give one to several
-    for (auto club = names.cbegin(); club != names.cend(); ++club) {
-        ++clubs[club.key().section(';', 0, 0)];
-    }
-    QHash<QString, TClubLineImport::TFormer>& known = ClubImport->Former;
-    for (auto club = names.cbegin(); club != names.cend(); ++club) {
-        const QString &key = club.key(), now = *club->cbegin(), id = key.section(';', 0, 0);
-        const bool isSame =
-            !id.isEmpty() && clubs[id] == 1 && club->size() == 1 && now.startsWith(id + ';');
-        if (!isSame || known.contains(now) || !known.contains(key)) continue;
-        TClubLineImport::TFormer former = known[key];
-        // The desk may have put its teams into another one.
-        former.ClubNr =
-            FindNamedClub(ClubDB, id.toInt(), key.section(';', 1, 1), key.section(';', 2))
-                .value_or(former.ClubNr);
-        known.insert(now, former);
-    }
 }
 
 void TQVRptMldImportForm::DeleteOldData() {
@@ -428,11 +378,9 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
 }
 
 std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
-    if (!lastLines_ || ImportHandler.ImportAction != iaAddUpdate) return {};
-    if (!finder_.FormerOf(ImportAnz - 1)) return {};
-    const auto lines = lastLines_->All().find(finder_.TeamOf(ImportAnz - 1));
-    return lines == lastLines_->All().end() ? std::nullopt
-                                            : std::optional(TImportLine(lines->second.front()));
+    const bool onlyNewsCount = lastLines_ && ImportHandler.ImportAction == iaAddUpdate;
+    if (!onlyNewsCount || !finder_.FormerOf(ImportAnz - 1)) return {};
+    return lastLines_->Team(finder_.TeamOf(ImportAnz - 1));
 }
 
 // A team that was found without its number keeps it.
@@ -503,7 +451,7 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::TellTeamChanges() {
     if (TeilnDB.State() == dsInsert) {
-        if (finder_.DeletedTeamOf(ImportAnz - 1) != 0) {
+        if (finder_.DeletedTeamOf(ImportAnz - 1).IdNr > 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
         }
         return;
@@ -577,8 +525,10 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
         return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
                                fee.isEmpty() ? own : AmountOf(fee));
     }
-    const bool isKnown = finder_.FormerOf(ImportAnz - 1);
-    Bezahlt.SayAmount(team, AmountOf(paid), isKnown ? team : finder_.DeletedTeamOf(ImportAnz - 1));
+    // Of one that has left, whoever has that number by now has the payments.
+    const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
+    const int former = deleted.HasLeft ? 0 : deleted.IdNr;
+    Bezahlt.SayAmount(team, AmountOf(paid), finder_.FormerOf(ImportAnz - 1) ? team : former);
 }
 
 // One of its two fees, with or without the surcharge of late entries.
@@ -654,16 +604,9 @@ void TQVRptMldImportForm::CountChanges(int team) {
 // Without those who were refused: they are still news the next time.
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
-    finder_.MakeRoom(ImportAnz - 1, *lastLines_);
+    finder_.MakeRoom(ImportAnz - 1, team, *lastLines_);
     lastLines_->Forget(finder_.DeletedTeamOf(ImportAnz - 1));
-    QStringList fields = line.Texts(1, line.Count());
-    for (const int runner : refused) {
-        const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;
-        fields.remove(first, std::min<qsizetype>(TRunnerFields::Count, fields.size() - first));
-    }
-    QStringList lines{JoinFields(fields)};
-    if (IsXMLImport()) lines += clubLine_;
-    lastLines_->Keep(team, lines);
+    lastLines_->KeepTeam(team, line, refused, clubLine_);
 }
 
 void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
@@ -683,9 +626,17 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 
 // --- Afterwards ---
 
+void TQVRptMldImportForm::TellMissing() {
+    for (const int team : finder_.MissingTeams()) {
+        if (!TeilnDB.Locate(Teiln::IdNr, team)) continue;
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
+    }
+}
+
 void TQVRptMldImportForm::AfterImport() {
+    TellMissing();
     ImportUpdates -= unchanged_;
-    SaveLastLines(lastLines_);
+    if (lastLines_) SaveLastLines(*lastLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);
@@ -696,7 +647,7 @@ void TQVRptMldImportForm::AfterImport() {
         Bezahlt.TakeAmounts(TeilnDB, ClubDB);
         Bezahlt.Book(*AktWK(), ClubDB, *this);
     });
-    SaveLastLines(Bezahlt.Zahlungen);
+    SaveLastLines(*Bezahlt.Zahlungen);
     Bezahlt.TellClubsLeft(*AktWK(), *this);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);

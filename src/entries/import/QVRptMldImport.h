@@ -10,17 +10,17 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/ImportBezahlt.h"
+#include "entries/import/LastEntries.h"
 #include "entries/import/RunnerWriter.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
-#include "imports/LastLines.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>
 
 class TQVRptMldImportForm : public TOLRptImportBaseForm {
 public:
-    static constexpr int Command = 2010015;
+    static constexpr int Command = TLastEntries::XMLCommand;
     explicit TQVRptMldImportForm(QWidget* owner);
 
     void OpenTables() override;
@@ -114,14 +114,13 @@ private:
     TTeamSigns SignsOf(const TImportLine& line);
     std::vector<std::optional<TTeamSigns>> FileSigns();
     void ReadLastLines();
-    std::map<int, TTeamSigns> FormerSigns();
-    void ReadFormerClubs();
-    void ReadRenamedClubs();
+    std::map<TLastTeam, TTeamSigns> FormerSigns();
     void CheckStartNr(const TImportLine& line);
-    using TPlaces = std::set<int, std::greater<>>; // of runners, from behind
+    using TPlaces = TLastEntries::TPlaces;
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
+    void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     // The hashes of a team's record, at 0, and of its runners', by their numbers.
     using TTeamRecords = std::map<int, QString>;
     TTeamRecords RecordsOf(int team);
@@ -132,7 +131,7 @@ private:
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    std::optional<TLastLines> lastLines_; // of this command, while it takes a list from elsewhere
+    std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
     QString clubLine_;                    // from XML, of the present record
     QString teamText_;                    // of the present line; empty for a new one
     TTeamRecords formerRecords_;          // of its team

@@ -6,7 +6,7 @@ using TRun = TQVRptMldImportFinForm;
 
 TRun::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
-                          {"Meldungen importieren - Finnland (Pirilae)", 2180001, 2180}) {}
+                          {"Meldungen importieren - Finnland (Pirilae)", Command, 2180}) {}
 
 // The format knows only name and card of a runner. More of them than the class has legs are left
 // out.

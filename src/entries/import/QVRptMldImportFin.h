@@ -7,6 +7,7 @@
 
 class TQVRptMldImportFinForm : public TQVRptMldImportForm {
 public:
+    static constexpr int Command = 2180001;
     explicit TQVRptMldImportFinForm(QWidget* owner);
 
 protected:

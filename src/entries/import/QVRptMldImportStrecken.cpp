@@ -7,7 +7,6 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
-#include "entries/import/QVRptMldImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
@@ -25,8 +24,7 @@ static constexpr int TeamField = StBezField + 1; // only from XML: its place in 
 
 // Both commands read the same XML lists. What the import of entries keeps of a team is known here,
 // and the other way round.
-static std::vector<TImportLine> LegsOf(const QStringList& entry) {
-    const TImportLine team(entry.front());
+static std::vector<TImportLine> LegsOf(const TImportLine& team) {
     const QStringList teamFields = team.Texts(TeamFeld::ClubTexts + 1, 1) +
                                    team.Texts(TeamFeld::KatNr, 2) + team.Texts(TeamFeld::StBez, 1);
     std::vector<TImportLine> lines;
@@ -39,15 +37,6 @@ static std::vector<TImportLine> LegsOf(const QStringList& entry) {
     return lines;
 }
 
-static QStringList WithLegs(QStringList entry, const QStringList& lines) {
-    QStringList fields = TImportLine(entry.front()).Texts(1, TeamFeld::FirstRunnerXML - 1);
-    for (const QString& line : lines) {
-        fields += TImportLine(line).Texts(RunnerField, TRunnerFields::Count);
-    }
-    entry.front() = JoinFields(fields);
-    return entry;
-}
-
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
                                   {"Laeufernamen importieren", Command, 2150}) {
@@ -58,6 +47,7 @@ TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImpor
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
     AsksReplaced = true;
+    HasEntries = true;
 }
 
 void TRun::InitImportOptions() {
@@ -131,23 +121,23 @@ TRun::TFileTeams TRun::ReadTeams() {
     return teams;
 }
 
-std::vector<TImportLine> TRun::FormerLines(int team) const {
+std::vector<TImportLine> TRun::FormerLines(TLastTeam team) const {
     if (!entries_ || !entries_->All().contains(team)) return OwnLines(team);
-    return LegsOf(entries_->All().at(team));
+    return LegsOf(entries_->Team(team));
 }
 
-std::vector<TImportLine> TRun::OwnLines(int team) const {
+std::vector<TImportLine> TRun::OwnLines(TLastTeam team) const {
     if (!lastLines_) return {};
     const auto found = lastLines_->All().find(team);
     if (found == lastLines_->All().end()) return {};
     return {found->second.begin(), found->second.end()};
 }
 
-std::map<int, TTeamSigns> TRun::FormerSigns() {
-    std::map<int, TTeamSigns> signs;
+std::map<TLastTeam, TTeamSigns> TRun::FormerSigns() {
+    std::map<TLastTeam, TTeamSigns> signs;
     if (!lastLines_) return signs;
-    for (const auto* known : {&*lastLines_, &*entries_}) {
-        for (const auto& [team, lines] : known->All()) {
+    for (const auto* known : {&lastLines_->All(), &entries_->All()}) {
+        for (const auto& [team, lines] : *known) {
             if (signs.contains(team)) continue;
             for (const TImportLine& line : FormerLines(team)) AddSigns(line, signs[team]);
         }
@@ -174,7 +164,7 @@ void TRun::BeforeImport() {
     entries_.reset();
     if (!IsOwnList()) {
         lastLines_.emplace(Daten().aktWKVerz, Command, Info.ReportId);
-        entries_.emplace(Daten().aktWKVerz, TQVRptMldImportForm::Command);
+        entries_.emplace(Daten().aktWKVerz, TLastEntries::XMLCommand, true, TeilnStDB);
     }
     fileTeams_ = ReadTeams();
     finder_.Begin(std::exchange(fileTeams_.Signs, {}), FormerSigns());
@@ -199,12 +189,13 @@ void TRun::ImportLine(const TImportLine& line) {
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
         if (lastLines_) {
-            for (TLastLines* known : {&*lastLines_, &*entries_}) finder_.MakeRoom(fileTeam, *known);
+            finder_.MakeRoom(fileTeam, team, *lastLines_);
+            finder_.MakeRoom(fileTeam, team, *entries_);
             lastLines_->Forget(finder_.DeletedTeamOf(fileTeam));
         }
         WriteRunner(line,
                     finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
-        if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));
+        if (lastLines_) lines_[team].push_back(line);
     });
 }
 
@@ -246,14 +237,22 @@ QString TRun::WayOut(const QString& reason) const {
     return teamIsMissing.contains(reason) ? "Importieren Sie zuerst die Meldungen." : QString();
 }
 
-void TRun::AfterImport() {
-    for (const auto& [team, lines] : lines_) {
+void TRun::KeepLines() {
+    for (const auto& [team, runners] : lines_) {
+        QStringList lines;
+        for (const TImportLine& runner :
+             WithFormer(runners, OwnLines(team), RunnerField, team, TeilnStDB)) {
+            lines += runner.Joined();
+        }
         lastLines_->Keep(team, lines);
-        if (!entries_->All().contains(team)) continue;
-        entries_->Keep(team, WithLegs(entries_->All().at(team), lines));
+        if (entries_->All().contains(team)) entries_->KeepRunners(team, runners, RunnerField);
     }
-    SaveLastLines(lastLines_);
-    SaveLastLines(entries_);
+    SaveLastLines(*lastLines_);
+    SaveLastLines(*entries_);
+}
+
+void TRun::AfterImport() {
+    if (lastLines_) KeepLines();
     RunSteps(1, [this](int) {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
         bezahlt_.Book(*AktWK(), ClubDB, *this);

@@ -7,6 +7,7 @@
 
 #include "data/schema/FieldNames.h"
 #include "entries/import/ImportBezahlt.h"
+#include "entries/import/LastEntries.h"
 #include "entries/import/RunnerWriter.h"
 #include "entries/import/TeamFinder.h"
 #include "imports/OLRptImportBase.h"
@@ -44,10 +45,11 @@ private:
     };
     TFileTeams ReadTeams();
     void AddSigns(const TImportLine& line, TTeamSigns& signs);
-    std::map<int, TTeamSigns> FormerSigns();
-    std::vector<TImportLine> FormerLines(int team) const; // whichever command has read them
-    std::vector<TImportLine> OwnLines(int team) const;    // with addresses
+    std::map<TLastTeam, TTeamSigns> FormerSigns();
+    std::vector<TImportLine> FormerLines(TLastTeam team) const; // whichever command has read them
+    std::vector<TImportLine> OwnLines(TLastTeam team) const;    // with addresses
     TImportLine NewsOfAddress(const TImportLine& line) const;
+    void KeepLines();
     void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
@@ -66,8 +68,9 @@ private:
     TAdressWechsel adressen_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TFileTeams fileTeams_;                          // without their signs
-    std::optional<TLastLines> lastLines_, entries_; // of a list from elsewhere
-    std::map<int, QStringList> lines_;              // of this one, by the team's IdNr
+    std::optional<TLastLines> lastLines_;           // of a list from elsewhere
+    std::optional<TLastEntries> entries_;
+    std::map<int, std::vector<TImportLine>> lines_; // of this list, by the team's IdNr
     TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;

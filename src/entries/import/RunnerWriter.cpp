@@ -27,7 +27,6 @@ TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& t
 TRunnerWriter::~TRunnerWriter() {
     TryChanges(teilnStDB_, [this] {
         teilnStDB_.Cancel();
-        for (const auto& [leg, lNr] : highestXtra_) CheckXtras(teilnStDB_, leg, lNr);
         teilnStDB_.CancelRange();
     });
 }
@@ -222,29 +221,18 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
         Reject("Fehler Xtra-Laeufer");
     }
     const int lNr = runner.LNr();
-    std::optional<TLaeufer> former;
-    if (teilnStDB_.FindKey({team_, lNr})) {
-        former.emplace(teilnStDB_);
-        teilnStDB_.Edit();
-    } else if (isXtra) {
-        AppendTeilnSt(teilnStDB_, team_, lNr);
-    } else {
-        Reject("Laeufer wurde nicht importiert");
-    }
-
+    const bool isNew = !teilnStDB_.FindKey({team_, lNr});
+    if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr); // with those that are missing below him
+    if (!teilnStDB_.FindKey({team_, lNr})) Reject("Laeufer wurde nicht importiert");
+    const TLaeufer former(teilnStDB_);
+    teilnStDB_.Edit();
     SetFields(runner);
     // Without a name of its own the place would count as free.
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
     }
-    const bool isNew = teilnStDB_.State() == dsInsert;
-    if (isNew) {
-        PostNumbered(teilnStDB_);
-    } else {
-        teilnStDB_.Post();
-        if (UpdateOtherRecord(*former, teilnStDB_, nullptr)) teilnStDB_.Refresh();
-    }
-    if (isXtra) highestXtra_[runner.Leg] = std::max(highestXtra_[runner.Leg], lNr);
+    teilnStDB_.Post();
+    if (UpdateOtherRecord(former, teilnStDB_, nullptr)) teilnStDB_.Refresh();
     return isNew;
 }
 

@@ -26,7 +26,6 @@ public:
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
                   TStaffelTables& staffeln, TAdressWechsel& adressen, IImportProtokoll& protokoll,
                   const QString& team, std::span<const TRunnerFields> runners);
-    // Makes the extra runners that are missing below those that were written.
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
@@ -69,6 +68,5 @@ private:
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
     const std::vector<TRunnerSigns> signs_; // theirs
-    std::map<int, int> highestXtra_;        // by leg
     std::map<int, int> stoodOn_;            // by LNr: where he was before the team got its order
 };

@@ -63,59 +63,56 @@ bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former) {
 
 // 0 for another team; the higher, the surer.
 int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
-    // An import that makes no teams doesn't fill vacant places with those of others.
-    const bool fillsPlaces = settings_.ImportAction != iaUpdate || line.IsOwn;
-    if (team.IsVakant && !fillsPlaces && !line.ClubNr.isNull()) return 0;
-    const bool isSameClub = line.ClubNr == team.ClubNr, isSameKat = line.KatNr == team.KatNr;
-    const bool isOtherClub = AreOthers(line.ClubNr, team.ClubNr);
-    const bool isOtherKat = AreOthers(line.KatNr, team.KatNr);
+    const bool hasClub = !line.ClubNr.isNull();
+    // An import that makes no teams can only mean one that is here, and fills no vacant place.
+    const bool isHere = settings_.ImportAction == iaUpdate && hasClub;
+    if (team.IsVakant && isHere && !line.IsOwn) return 0;
+    // What one of them doesn't say may be the same.
+    const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
+    const bool maybeClub = !AreOthers(line.ClubNr, team.ClubNr);
+    const bool maybeKat = !AreOthers(line.KatNr, team.KatNr);
     const bool isSameBez = line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     const bool hasBez = !line.StBez.isEmpty() && !team.StBez.isEmpty();
-    const bool isSameId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
-    const bool isSameNr = AreSameNumbers(line.StartNr, team.StartNr);
+    const bool isBez = isSameBez && hasBez, maybeBez = isSameBez || !hasBez;
+    const bool isId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool maybeId = hasOtherIds_ || !AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool isStartNr = AreSameNumbers(line.StartNr, team.StartNr);
     // An old number that stands alone may be anybody's by now.
-    const bool isNumberOnly = line.ClubNr.isNull() && line.KatNr.isNull();
-    const bool isNumbered = isSameId || (isSameNr && !(isNumberOnly && hasOtherNrs_));
-    const bool isConfirmed = isSameId && hasSameIds_ && isSameClub;
+    const bool isNumberOnly = !hasClub && line.KatNr.isNull();
+    const bool isNumber = isId || (isStartNr && !(isNumberOnly && hasOtherNrs_));
+    const bool isConfirmed = isId && hasSameIds_ && isClub;
     const auto isMostOf = [&](int runners) {
         return runners > 1 && 2 * runners > std::ssize(line.Runners);
     };
-    const int alike = isSameClub ? CommonRunners(line, team, lkAlike) : 0;
+    const int alike = isClub ? CommonRunners(line, team, lkAlike) : 0;
     const int common = isMostOf(alike) ? alike : CommonRunners(line, team);
 
-    bool isSame = false;
+    std::vector<bool> cases; // in any of them they are the same
     if (common > 0) {
-        // Whoever shares a single runner with a team of another club shares a name, and somebody
-        // may run for two classes.
-        const bool isMost = isMostOf(common);
-        const bool isSomewhereElse = isOtherClub && isOtherKat;
-        isSame = isSomewhereElse ? isMost && isNumbered
-                                 : isMost || isNumbered || !(isOtherClub || isOtherKat);
+        // Whoever is in both may only share his name, or run for two clubs or classes.
+        cases = {isMostOf(common) + isNumber + maybeClub + maybeKat > 1};
     } else if (HaveOnLeg(line, team, lkNone)) {
-        isSame = isConfirmed ||
-                 (isNumbered && !isOtherClub && !isOtherKat &&
-                  (line.IsOwn || (isSameClub && isSameKat &&
-                                  ((isSameBez && hasBez) || HaveOnLeg(line, team, lkAlike)))));
+        cases = {
+            isConfirmed,
+            isNumber && isClub && isKat && isBez,
+            isNumber && isClub && isKat && HaveOnLeg(line, team, lkAlike),
+            isNumber && maybeClub && maybeKat && line.IsOwn,
+        };
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
-        const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
-        const bool isNamed = isSameClub && isSameKat && isSameBez;
-        const bool mayBe = line.IsOwn || ((isSameBez || !hasBez) &&
-                                          (!isOtherKat || (isSameClub && isSameBez && hasBez)));
-        isSame = (isNumbered && !isOtherClub && mayBe) ||
-                 (isNamed && (hasBez || (areEmpty && !hasOtherId)));
-        // An import that makes no teams can only mean one that is here.
-        if (settings_.ImportAction == iaUpdate && !line.ClubNr.isNull()) {
-            isSame = isSame || (isSameClub && isSameKat && (isSameBez || !hasBez));
-        }
+        cases = {
+            isClub && isKat && isBez,
+            isClub && isKat && isSameBez && areEmpty && maybeId,
+            isClub && isKat && maybeBez && isHere,
+            isNumber && isClub && isBez,
+            isNumber && maybeClub && maybeKat && maybeBez,
+            isNumber && maybeClub && line.IsOwn,
+        };
     }
-    if (!isSame) return 0;
+    if (!std::ranges::count(cases, true)) return 0;
     // Where all the rest agrees that is worth a runner: somebody may have changed teams.
-    const bool isAllSame =
-        isConfirmed || (isNumbered && isSameClub && isSameKat && isSameBez && hasBez);
-    int fit = common + isAllSame;
-    for (const bool sign :
-         {isSameClub && !line.ClubNr.isNull(), isSameKat, isSameBez, isSameId, isSameNr}) {
+    int fit = common + (isConfirmed || (isNumber && isClub && isKat && isBez));
+    for (const bool sign : {isClub && hasClub, isKat, isSameBez, isId, isStartNr}) {
         fit = 2 * fit + sign;
     }
     return fit + 1;
@@ -139,7 +136,7 @@ void TTeamFinder::ReadTeams() {
     while (team.Next()) {
         if (team.Value(1) == BckClubNr || team.Value(2) == ReserveKatNr) continue;
         TTeam& its = teams_.emplace_back();
-        its.IdNr = team.Value(0).toInt();
+        its.Key = team.Value(0).toInt();
         TTeamSigns& signs = its.Here.emplace();
         signs.IsVakant = team.Value(1) == VakantClubNr;
         if (!signs.IsVakant) signs.ClubNr = team.Value(1); // waits for any team
@@ -147,7 +144,7 @@ void TTeamFinder::ReadTeams() {
         signs.StBez = team.Value(3).toString();
         signs.EntryIdNr = team.Value(4).toInt();
         signs.StartNr = team.Value(5).toInt();
-        signs.Runners = runners.value(its.IdNr).Runners;
+        signs.Runners = runners.value(its.Key.IdNr).Runners;
         if (signs.StartNr > 0) ++startNrs_[signs.StartNr];
     }
 }
@@ -238,7 +235,10 @@ void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) 
                 }
             }
             if (isAnyTaken) continue;
-            for (const auto& [line, its] : choices) teamOf[line] = Several;
+            for (const auto& [line, its] : choices) {
+                teamOf[line] = Several;
+                for (const TMatch& match : its) teams_[match.Team].IsInDoubt = true;
+            }
         }
         first = end;
     }
@@ -283,13 +283,13 @@ bool TTeamFinder::SetsStartNr(int line) const {
 }
 
 // Those who have withdrawn or been deleted are teams of their own, which aren't here.
-void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
+void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
     std::map<int, int> places;
-    for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].IdNr] = i;
-    for (const auto& [idNr, signs] : former) {
-        const auto place = places.find(std::abs(idNr));
+    for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].Key.IdNr] = i;
+    for (const auto& [key, signs] : former) {
+        const auto place = places.find(key.IdNr);
         if (place == places.end()) {
-            teams_.push_back({idNr, {}, signs});
+            teams_.push_back({key, {}, signs});
             continue;
         }
         TTeamSigns& here = *teams_[place->second].Here;
@@ -299,18 +299,18 @@ void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
             return line && AreSameNumbers(line->EntryIdNr, signs.EntryIdNr) &&
                    CommonRunners(*line, here) > 0;
         };
-        if (idNr < 0 ||
+        if (key.HasLeft ||
             (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
-            if (idNr > 0) here.EntryIdNr = 0; // it was his
+            if (!key.HasLeft) here.EntryIdNr = 0; // it was his
             // The desk may have entered him anew in another place.
             const bool isBack = std::ranges::any_of(teams_, [&](const TTeam& team) {
-                if (!team.Here || team.IdNr == idNr) return false;
-                const auto told = former.find(team.IdNr);
+                if (!team.Here || team.Key == key) return false;
+                const auto told = former.find(team.Key);
                 const TTeamSigns& its = told == former.end() ? *team.Here : told->second;
                 return its.ClubNr == signs.ClubNr &&
                        2 * CommonRunners(signs, its) > std::ssize(signs.Runners);
             });
-            teams_.push_back({isBack ? idNr : std::abs(idNr), {}, signs, !isBack});
+            teams_.push_back({key, {}, signs, !isBack});
         } else if (isSame) {
             teams_[place->second].Former = signs;
         }
@@ -318,7 +318,7 @@ void TTeamFinder::AddFormer(const std::map<int, TTeamSigns>& former) {
 }
 
 void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
-                        const std::map<int, TTeamSigns>& former) {
+                        const std::map<TLastTeam, TTeamSigns>& former) {
     lines_ = std::move(lines);
     teams_.clear();
     startNrs_.clear();
@@ -337,7 +337,7 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     hasOtherNrs_ = startNrs.Others > startNrs.Same;
     if (hasOtherIds_ || hasSameIds_ || hasOtherNrs_) {
         std::ranges::fill(teamOf_, None);
-        for (TTeam& team : teams_) team.IsTaken = false;
+        for (TTeam& team : teams_) team.IsTaken = team.IsInDoubt = false;
         Assign(Matches(true), teamOf_);
     }
     std::vector<TMatch> deleted = Matches(false);
@@ -358,7 +358,7 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
 int TTeamFinder::TeamOf(int line) const {
     const int team = teamOf_.at(line);
     if (team == Several) return Several;
-    return team < 0 || teams_[team].IsWithdrawn ? 0 : teams_[team].IdNr;
+    return team < 0 || teams_[team].IsWithdrawn ? 0 : teams_[team].Key.IdNr;
 }
 
 const TTeamSigns* TTeamFinder::FormerOf(int line) const {
@@ -370,22 +370,37 @@ const TTeamSigns* TTeamFinder::FormerOf(int line) const {
 QSet<int> TTeamFinder::TeamsWithFormer() const {
     QSet<int> idNrs;
     for (const TTeam& team : teams_) {
-        if (team.Here && team.Former) idNrs += team.IdNr;
+        if (team.Here && team.Former) idNrs += team.Key.IdNr;
     }
     return idNrs;
 }
 
-void TTeamFinder::MakeRoom(int line, TLastLines& lines) const {
-    if (FormerOf(line)) return;
-    const int idNr = TeamOf(line);
-    const bool hasWithdrawn = std::ranges::any_of(
-        teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.IdNr == idNr; });
-    if (hasWithdrawn) lines.Withdraw(idNr);
+std::vector<int> TTeamFinder::MissingTeams() const {
+    QSet<int> kats;
+    for (const std::optional<TTeamSigns>& line : lines_) {
+        if (!line) return {};
+        kats += line->KatNr.toInt();
+    }
+    int known = 0;
+    std::vector<int> missing;
+    for (const TTeam& team : teams_) {
+        if (!team.Here || !team.Former || !kats.contains(team.Former->KatNr.toInt())) continue;
+        ++known;
+        if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key.IdNr);
+    }
+    return 2 * std::ssize(missing) > known ? std::vector<int>() : missing;
 }
 
-int TTeamFinder::DeletedTeamOf(int line) const {
+void TTeamFinder::MakeRoom(int line, int idNr, TLastLines& lines) const {
+    if (FormerOf(line)) return;
+    const bool hasWithdrawn = std::ranges::any_of(
+        teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.Key.IdNr == idNr; });
+    hasWithdrawn ? lines.Withdraw(idNr) : lines.Forget(idNr);
+}
+
+TLastTeam TTeamFinder::DeletedTeamOf(int line) const {
     const int team = deletedOf_.at(line);
-    return team < 0 ? 0 : teams_[team].IdNr;
+    return team < 0 ? 0 : teams_[team].Key;
 }
 
 QString TTeamFinder::Ident() const {
@@ -410,7 +425,7 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
     const int action = settings_.ImportAction, idNr = TeamOf(line);
     if (teamOf_[line] >= 0 && teams_[teamOf_[line]].IsWithdrawn) {
-        teilnDB_.Locate(Teiln::IdNr, teams_[teamOf_[line]].IdNr);
+        teilnDB_.Locate(Teiln::IdNr, teams_[teamOf_[line]].Key.IdNr);
         return ttWithdrawn;
     }
     if (idNr == Several) Reject(WhySeveral(line));

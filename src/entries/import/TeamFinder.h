@@ -31,9 +31,9 @@ public:
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
     // In the order of the lines; none for one that can't be taken. What the same source has said
-    // of a team before, by its IdNr, tells it too, whatever the desk has changed since.
+    // of a team before tells it too, whatever the desk has changed since.
     void Begin(std::vector<std::optional<TTeamSigns>> lines,
-               const std::map<int, TTeamSigns>& former = {});
+               const std::map<TLastTeam, TTeamSigns>& former = {});
 
     enum TTarget { ttNew, ttFound, ttUntouched, ttWithdrawn };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
@@ -44,17 +44,20 @@ public:
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;
     static constexpr int Several = -1;
-    // Of a line of whose team the source hadn't told: under which number it had, when the desk has
+    // Of a line of whose team the source hadn't told: as which one it had, when the desk has
     // deleted that one since, or entered it anew. 0 for none.
-    int DeletedTeamOf(int line) const;
+    TLastTeam DeletedTeamOf(int line) const;
 
     // What the source has told of the team of that line before; null for nothing, or when it was
     // another one under its IdNr.
     const TTeamSigns* FormerOf(int line) const;
     QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
-    // Before the line is kept as its team's: what the source has said of one that had withdrawn
-    // from that place is kept apart.
-    void MakeRoom(int line, TLastLines& lines) const;
+    // Those among them that have gone from the list. None when it may be a part of it: the entries
+    // of some days or classes, or the late ones.
+    std::vector<int> MissingTeams() const;
+    // Before the line is kept as that of the team with this IdNr: what the source has said of
+    // another one is forgotten, or kept apart when that one has withdrawn from its place.
+    void MakeRoom(int line, int idNr, TLastLines& lines) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
@@ -62,10 +65,11 @@ public:
 
 private:
     struct TTeam {
-        int IdNr = 0;
+        TLastTeam Key = 0;
         std::optional<TTeamSigns> Here, Former; // without Here: deleted, or withdrawn
         bool IsWithdrawn = false;
         bool IsTaken = false;
+        bool IsInDoubt = false; // one of several that fit a line equally well
     };
     struct TMatch {
         int Fit, Line, Team;
@@ -74,7 +78,7 @@ private:
     bool SearchesTeams() const;
     bool SetsStartNr(int line) const;
     void ReadTeams();
-    void AddFormer(const std::map<int, TTeamSigns>& former); // by IdNr
+    void AddFormer(const std::map<TLastTeam, TTeamSigns>& former);
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);

@@ -38,12 +38,10 @@ void TTeamFolgen::Follow() {
     kombis_.Follow();
     FolgeVakant(katDB_, staffeln_.Teiln, vakant_);
     TOwnTable& teams = staffeln_.Teiln;
+    TStartWechsel starts(staffeln_, katDB_);
     for (const auto& [team, katNr] : kats_) {
         if (!teams.Locate(Teiln::IdNr, team)) continue;
-        const QVariant now = teams.FieldByName(Teiln::KatNr).Value();
-        if (now == katNr) continue;
-        const auto former = FindKat(katNr, katDB_), kat = FindKat(now, katDB_);
-        if (former && kat) TakeOverStarts(staffeln_, *former, *kat);
+        if (teams.FieldByName(Teiln::KatNr).Value() != katNr) starts.TakeOver(katNr);
     }
 }
 

@@ -69,7 +69,7 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
 
 TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fStart, fZiel, fZeit, fNCKen };
-    enum { fChip = 11, fMiet, fDBId, fIOFId };
+    enum { fChip = Card, fMiet, fDBId, fIOFId };
     const auto number = [&](int field) {
         return line.States(first + field) ? std::optional(line.Int(first + field)) : std::nullopt;
     };

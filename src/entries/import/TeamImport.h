@@ -57,6 +57,7 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 // The fifteen fields of a runner, in every layout that has them.
 struct TRunnerFields {
     static constexpr int Count = 15;
+    static constexpr int Card = 11; // behind the first field; and then whether it is rented
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 

@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::size_t MaxMembers = 40;
 constexpr int NoteLength = 20; // of each of the team's texts
+constexpr int OrtLength = 30;  // of a club's name
 
 int NumberOr10(const QString& text) {
     bool isNumber = false;
@@ -65,8 +66,12 @@ TReader::TElement TReader::LegOrder() {
 
 // --- The lines ---
 
+// An abbreviation alone, such as TV, may be that of several clubs. So may the beginning of a name.
 QString TReader::ClubName() const {
-    return FirstOf(club_.MediaName, club_.ShortName, club_.Name);
+    const QString &kurz = club_.ShortName, &name = club_.Name;
+    const bool isAbk = !kurz.contains(' ') && kurz == kurz.toUpper();
+    return isAbk && name.size() <= OrtLength ? FirstOf(club_.MediaName, name, kurz)
+                                                 : FirstOf(club_.MediaName, kurz, name);
 }
 
 void TReader::WriteClub() {
@@ -84,8 +89,9 @@ void TReader::WriteEndOfRecord() {
 QStringList TReader::TeamFields() const {
     const TTeam& team = team_;
     QString stBez = team.StBez;
+    const bool hasName = !club_.Name.isEmpty() && stBez.contains(club_.Name);
     const QString club =
-        IsIOFV3 ? FirstOf(club_.ShortName, club_.Name, club_.MediaName) : ClubName();
+        hasName ? club_.Name : FirstOf(club_.ShortName, club_.Name, club_.MediaName);
     if (const qsizetype place = stBez.indexOf(club); place >= 0) stBez.remove(place, club.size());
 
     QStringList fields{{}, team.StartNr, team.EntryIdNr, stBez.trimmed()};

@@ -6,6 +6,7 @@
 using TReader = TXMLImportIOFEntryRelay;
 
 TReader::TChild TReader::InList(const TTag& tag) {
+    if (tag.Is("Event")) return TElement(); // see ListEvent.h
     if (!tag.Is("TeamEntry")) return {};
     club_ = {};
     team_ = {};

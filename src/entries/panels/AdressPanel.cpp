@@ -56,10 +56,12 @@ void TAdressPanel::Replace(const TDataSet* source) {
     });
 }
 
-void TAdressPanel::LeaveFormer() {
-    if (replaced_ || Link().IsNull()) return;
-    ReplaceBy([](const QString&, const TFeldText& shown) {
-        return shown.IsGeaendert() ? shown.Text : QString();
+void TAdressPanel::LeaveFormer(const std::map<QString, QString>& own) {
+    if (replaced_ || (Link().IsNull() && own.empty())) return;
+    ReplaceBy([&](const QString& field, const TFeldText& shown) {
+        if (shown.IsGeaendert()) return shown.Text;
+        const auto his = own.find(field);
+        return his == own.end() ? QString() : his->second;
     });
 }
 

@@ -18,8 +18,9 @@ public:
     // The runner who is being edited gets the source's active address instead of his own, or none
     // without a source; also while the panel is hidden. Nothing is stored before he is.
     void Replace(const TDataSet* source);
-    // Somebody else is entered in his place: only what was typed for that one stays.
-    void LeaveFormer();
+    // Somebody else is entered in his place: with what was typed for that one, and else with the
+    // address that he has had himself, by field.
+    void LeaveFormer(const std::map<QString, QString>& own = {});
     void ForgetReplaced() { replaced_.reset(); } // when the editing of a runner begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it

@@ -269,8 +269,26 @@ void TArchivPanel::Search(bool fromStart) {
     tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->VisibleRowCount() / 2);
 }
 
+// As the archive's indexes compare: "larchner" begins Lärchner.
+static QString Folded(const QString& text) {
+    QString folded = text.normalized(QString::NormalizationForm_KD).toCaseFolded();
+    return folded.removeIf([](QChar c) { return c.category() == QChar::Mark_NonSpacing; });
+}
+
+bool TArchivPanel::IsFocusedNamed() const {
+    const QString text = Folded(fld_ArchivSuchen->text().trimmed());
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    if (text.isEmpty() || sorted.empty()) return false;
+    return Folded(tvArchiv->DisplayText(tvArchiv->FocusedRecord(), *sorted.front()))
+        .startsWith(text);
+}
+
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
-    if (TakeByKey(*e)) {
+    if (IsEnter(*e) && IsOpen() && !IsFocusedNamed()) {
+        handled = true;
+        SystemBeep();
+        ShowEditFehler(fld_ArchivSuchen, "Keine Teilnehmer gefunden");
+    } else if (TakeByKey(*e)) {
         handled = true;
     } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(
                    e->key())) {
@@ -283,8 +301,9 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     const bool isLetter = !e->text().isEmpty() && e->text().front().isLetterOrNumber();
     if (TakeByKey(*e)) {
         handled = true;
-    } else if (isLetter && IsOpen() && tvArchiv->Options.GridMode) {
-        // The grid's own search would read record after record; the box goes by the index.
+    } else if (isLetter && IsOpen()) {
+        // The box shows whom Enter would have to find. The grid's own search forgets letters that
+        // lead nowhere, and would read record after record where the box goes by the index.
         handled = true;
         fld_ArchivSuchen->setFocus();
         fld_ArchivSuchen->setText(e->text());

@@ -1,12 +1,11 @@
 #include "entries/panels/ClubPanel.h"
 
-#include "data/rules/ClubSearch.h"
+#include "data/rules/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "framework/tabledb/DBKeys.h"
 
 constexpr int LeastWidth = 280;
 
@@ -113,7 +112,7 @@ void TClubPanel::Fill() {
 void TClubPanel::NeuerClub(const QString& name) {
     BeginNeu([&] {
         ClearEdits();
-        ProposeClubNr();
+        ProposeClubNr(0);
         club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + proposedNr_
                                                       : name);
     });
@@ -140,22 +139,18 @@ bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
     return !exists && !Link().IsNull() && Link().Value() != given_;
 }
 
-// Another PC may have taken the proposed one meanwhile.
-void TClubPanel::RenewClubNr() {
-    if (!IsNeu() || club_.Edit(Club::ClubNr)->text() != proposedNr_) return;
-    if (IsValueUnique(clubDB_, Club::ClubNr, proposedNr_.toInt(), true)) return;
-    ProposeClubNr();
-}
-
-void TClubPanel::ProposeClubNr() {
-    proposedNr_ = QString::number(GetNextClubNr(clubDB_));
+void TClubPanel::ProposeClubNr(int wanted) {
+    TOwnTable clubs(clubDB_);
+    proposedNr_ = QString::number(FreeClubNr(clubs, wanted));
     club_.Edit(Club::ClubNr)->setText(proposedNr_);
 }
 
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
     if (IsOverruled(Details().ClubNr)) return Show(Record());
-    RenewClubNr();
+    // Another PC may have taken the proposed one meanwhile.
+    const bool isProposed = IsNeu() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
+    if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     if (!IsNeu() && details.ClubNr.isNull()) {

@@ -34,8 +34,7 @@ private:
     void ShowAdressen(const TDataSet& club);
     bool IsOfClubTable() const;
     bool IsOverruled(const QVariant& clubNr) const;
-    void RenewClubNr();
-    void ProposeClubNr();
+    void ProposeClubNr(int wanted);
     TClubDetails Details() const;
     void Write(TOwnTable& clubDB, TOwnTable& adressDB);
     void Written();

@@ -63,23 +63,30 @@ TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlt
     return unterschiede;
 }
 
+static bool GoToClub(TKarteiTable& clubDB, int clubNr) {
+    return clubNr > VakantClubNr && clubDB.Locate(Club::ClubNr, clubNr);
+}
+
+void Buche(TKarteiTable& clubDB, const TBuchungen& buchungen) {
+    for (const auto& [clubNr, betrag] : buchungen) {
+        if (betrag == 0 || !GoToClub(clubDB, clubNr)) continue;
+        clubDB.Edit();
+        TField& bezahlt = clubDB.FieldByName(Club::SG(1));
+        bezahlt.SetValue(FromCents(ToCents(bezahlt.AsFloat()) + betrag));
+        clubDB.Post();
+    }
+}
+
 TUnterschiede BucheOffen(TKarteiTable& clubDB, const TUnterschiede& unterschiede) {
-    std::map<int, TCents> open;
+    TBuchungen buchungen;
     TUnterschiede without;
     for (const TUnterschied& each : unterschiede) {
-        // Vacant places belong to nobody.
-        if (each.ClubNr > VakantClubNr && clubDB.Locate(Club::ClubNr, each.ClubNr)) {
-            open[each.ClubNr] += each.Mehr();
+        if (GoToClub(clubDB, each.ClubNr)) {
+            buchungen[each.ClubNr] -= each.Mehr();
         } else {
             without.push_back(each);
         }
     }
-    for (const auto& [clubNr, mehr] : open) {
-        if (mehr == 0 || !clubDB.Locate(Club::ClubNr, clubNr)) continue;
-        clubDB.Edit();
-        TField& bezahlt = clubDB.FieldByName(Club::SG(1));
-        bezahlt.SetValue(FromCents(ToCents(bezahlt.AsFloat()) - mehr));
-        clubDB.Post();
-    }
+    Buche(clubDB, buchungen);
     return without;
 }

@@ -40,5 +40,8 @@ using TUnterschiede = std::vector<TUnterschied>;
 // Teams marked before and after, whose sums differ. Who sets a mark means all that is owed then.
 TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlteStaffeln& after);
 
+// What clubs have paid more beside their teams, by their numbers. Vacant places belong to nobody.
+using TBuchungen = std::map<int, TCents>;
+void Buche(TKarteiTable& clubDB, const TBuchungen& buchungen);
 // Books them as not paid. Returns those without a club, whose differences have no place.
 TUnterschiede BucheOffen(TKarteiTable& clubDB, const TUnterschiede& unterschiede);

@@ -1,6 +1,7 @@
 #include "entries/rules/ChipEintrag.h"
 
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/FilterText.h"
 
@@ -19,4 +20,18 @@ QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
     QSet<int> teams;
     for (runners.First(); !runners.Eof(); runners.Next()) teams << team.AsInteger();
     return teams;
+}
+
+bool IsOnlyHolder(const TKarteiTable& teilnStDB) {
+    const auto legOf = [](const TDataSet& runner) {
+        return std::pair(runner.FieldByName(TeilnSt::StIdNr).AsInteger(),
+                         SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg);
+    };
+    TOwnTable runners(teilnStDB);
+    runners.SetFilter(FilterText(TeilnSt::ChipNr, teilnStDB.FieldByName(TeilnSt::ChipNr).Value()));
+    runners.SetFiltered(true);
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        if (legOf(runners) != legOf(teilnStDB)) return false;
+    }
+    return true;
 }

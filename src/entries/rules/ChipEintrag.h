@@ -14,3 +14,5 @@ TChipPlatz GetChipPlatz(const TDataSet& teilnStDB, bool twoChips);
 
 // The teams with a runner who has the chip, or none for Null; whatever the dataset shows.
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr);
+// Nobody has the active runner's chip on another leg, or in another team.
+bool IsOnlyHolder(const TKarteiTable& teilnStDB);

@@ -1,12 +1,14 @@
 #include "entries/rules/KatLaeufer.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
+#include "startlists/rules/Neustart.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>
@@ -99,24 +101,55 @@ QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                             .arg(count);
 }
 
-void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRaceKat& kat) {
-    TOwnTable &teams = staffeln.Teiln, &runners = staffeln.TeilnSt;
-    const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
-    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+void TStartWechsel::TakeOver(int formerKatNr) {
+    TOwnTable &teams = staffeln_.Teiln, &runners = staffeln_.TeilnSt;
+    const std::optional<TRaceKat> former = FindKat(formerKatNr, kats_);
+    const TRaceKat kat = ReadKatOfTeam(teams, kats_);
+    for (int lNr = 2; former && lNr <= kat.AnzL; ++lNr) {
         TField& start = teams.FieldByName(Teiln::Start(lNr));
         const bool hasRunner =
-            runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
-        TField& berechnet = runners.FieldByName(TeilnSt::Start); // see Neustart.h
-        const bool isFixed =
-            start.Value() == Zeit::Notstart && !(hasRunner && berechnet.Value() == Zeit::Notstart);
+            runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr),
+                           QVariantList{teams.FieldByName(Teiln::IdNr).Value(), lNr});
+        // See Neustart.h. It stays where nothing restarts: the team may come back.
+        TField& berechnet = runners.FieldByName(TeilnSt::Start);
+        const bool wasCalculated =
+            hasRunner && !berechnet.IsNull() && berechnet.Value() != Zeit::Keine;
+        const bool isFixed = start.Value() == Zeit::Notstart &&
+                             !(wasCalculated && berechnet.Value() == Zeit::Notstart);
+        const bool isRestart = kat.IsRestartLeg(lNr), wasRestart = former->IsRestartLeg(lNr);
+        if (isFixed ? kat.Notstart[lNr] < Zeit::Keine : !isRestart && !wasRestart) continue;
+
         const bool hasRun = teams.FieldByName(Teiln::Ziel(lNr)).AsInteger() < Zeit::Keine;
-        const bool stays = isFixed ? kat.Notstart[lNr] < Zeit::Keine
-                                   : !former.IsRestartLeg(lNr) || (kat.IsRestartLeg(lNr) && hasRun);
-        if (stays) continue;
-        const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
-        teams.SetValues({&start}, {kat.IsRestartLeg(lNr) ? QVariant(Zeit::Keine) : handover});
-        if (hasRunner) runners.SetValues({&berechnet}, {Zeit::Keine});
+        if (isRestart && !hasRun) {
+            const int neustart = hasRunner ? NeustartOf(kat, lNr) : Zeit::Keine;
+            teams.SetValues({&start}, {neustart});
+            if (hasRunner) runners.SetValues({&berechnet}, {neustart});
+        } else if (!isRestart || !wasRestart || isFixed) {
+            const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
+            teams.SetValues({&start}, {isRestart && wasCalculated ? berechnet.Value() : handover});
+        }
     }
+}
+
+// Zeit::Keine until the others have theirs, and for a vacant place.
+int TStartWechsel::NeustartOf(const TRaceKat& kat, int lNr) {
+    TOwnTable& teams = staffeln_.Teiln;
+    const int restartZ = kat.RestartZ[lNr];
+    const auto [leader, isNew] = leaders_.try_emplace({kat.KatNr, lNr}, Zeit::Keine);
+    if (isNew) {
+        TRestartTeams others = ReadRestartTeams(kats_, lNr);
+        const int own = teams.FieldByName(Teiln::IdNr).AsInteger();
+        std::erase_if(others, [&](const TRestartTeam& team) { return team.IdNr == own; });
+        const bool isCalculated = std::ranges::any_of(
+            others, [](const TRestartTeam& team) { return team.Berechnet != Zeit::Keine; });
+        if (isCalculated) leader->second = ListedLeaderOf(others, restartZ);
+    }
+    const TRaceLegs legs = ReadLegs(teams, kats_);
+    const bool isVakant = teams.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+    if (leader->second == Zeit::Keine || (isVakant && !legs.HasZiel())) return Zeit::Keine;
+    const TRaceZeit gesamt = legs[lNr - 1].Gesamt;
+    return CalcStart({.Gesamt = gesamt.Wert, .NCKen = gesamt.NCKen}, restartZ, kat.RestartL[lNr],
+                     leader->second);
 }
 
 void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {

@@ -7,6 +7,7 @@
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/Verluste.h"
 
+#include <map>
 #include <set>
 
 // The runners whom TStaffelTables::AdjustLaeufer would delete: katDB stands on the class, which may
@@ -29,11 +30,26 @@ bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katN
 QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                    const std::function<bool(int team)>& teams);
 
-// Of the team that staffeln.Teiln stands on, when it has come from the one class to the other. Its
-// handovers count again where the former had a restart, and in a restart here it has no start until
-// that is calculated. A start by which somebody has run stays if his leg restarts here too. Whoever
-// was put into a mass start that isn't there is released.
-void TakeOverStarts(TStaffelTables& staffeln, const TRaceKat& former, const TRaceKat& kat);
+// The starts of a team that has got another class: its handovers, or where a leg restarts that of
+// its gap, if the others there have theirs. In any restart somebody who has run keeps the start by
+// which he went. Whoever was put into a mass start that isn't there is released.
+//
+// Make one for each command: it remembers the leaders of restarts.
+class TStartWechsel {
+public:
+    TStartWechsel(TStaffelTables& staffeln, const TKarteiTable& katDB)
+        : staffeln_(staffeln), kats_(katDB) {}
+
+    // Of the team that staffeln.Teiln stands on. Nothing when one of its classes is gone.
+    void TakeOver(int formerKatNr);
+
+private:
+    int NeustartOf(const TRaceKat& kat, int lNr);
+
+    TStaffelTables& staffeln_;
+    TOwnTable kats_;
+    std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
+};
 
 // A class whose last team has left it plans no vacant places any more: the next draw would make
 // them. Never raises.

@@ -108,7 +108,9 @@ void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAl
 }
 
 void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
-    if (!teilnDB.FieldByName(Teiln::StartNr).IsNull()) return;
+    const TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
+    const bool hadOne = teilnDB.State() == dsInsert || !startNr.OldValue().isNull();
+    if (!startNr.IsNull() || !hadOne) return;
     if (!check.Frage("Keine Startnummer eingetragen",
                      "Soll die Staffel ohne Startnummer gespeichert werden?")) {
         check.SetFehler(Teiln::StartNr, "Eingabe fehlt");

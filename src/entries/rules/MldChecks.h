@@ -40,7 +40,8 @@ bool IsZusatzTeam(const TDataSet& teilnDB);
 
 // Nobody changes an additional-chip team, or the start number that it shares.
 void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt);
-void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there is none
+// When the team's number was taken out; a new one has been proposed one.
+void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Everything else. withStartNr: people see start numbers. A new club is stored with the team, so it
 // needn't exist yet.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,

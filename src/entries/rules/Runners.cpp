@@ -1,16 +1,13 @@
 #include "entries/rules/Runners.h"
 
+#include "data/rules/NameKey.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
 QString RunnerKey(const QString& name, const QString& vorname) {
-    QString key = FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
+    const QString key = NameKey(name + ' ' + vorname);
     if (key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded()) return {};
-    for (const auto& [umlaut, letters] : {std::pair("ä", "ae"), {"ö", "oe"}, {"ü", "ue"}}) {
-        key.replace(umlaut, letters);
-    }
     QStringList words = key.split(' ');
     words.sort();
     return words.join(' ');
@@ -64,18 +61,22 @@ bool AreAlike(const QString& key, const QString& other) {
     });
 }
 
+static bool IsSame(const QString& id, const QString& other) {
+    return !id.isEmpty() && id.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b) {
+    return IsSame(a.DBIdNr, b.DBIdNr) || IsSame(a.IOFIdNr, b.IOFIdNr) ||
+           (a.ChipNr > 0 && a.ChipNr == b.ChipNr);
+}
+
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
     if (a.IsNobody() || b.IsNobody()) return lkNone;
     if (a.Key == b.Key) return lkName;
-    const auto isSame = [](const QString& id, const QString& other) {
-        return !id.isEmpty() && id.compare(other, Qt::CaseInsensitive) == 0;
-    };
-    const bool isKnown = isSame(a.DBIdNr, b.DBIdNr) || isSame(a.IOFIdNr, b.IOFIdNr) ||
-                         (a.ChipNr > 0 && a.ChipNr == b.ChipNr);
     const bool isPart = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
-    if (isKnown && isPart) return lkKnown;
-    const auto isOther = [&](const QString& id, const QString& other) {
-        return !id.isEmpty() && !other.isEmpty() && !isSame(id, other);
+    if (HaveSameId(a, b) && isPart) return lkKnown;
+    const auto isOther = [](const QString& id, const QString& other) {
+        return !id.isEmpty() && !other.isEmpty() && !IsSame(id, other);
     };
     const bool areOthers = isOther(a.DBIdNr, b.DBIdNr) || isOther(a.IOFIdNr, b.IOFIdNr);
     return !areOthers && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;

@@ -36,3 +36,4 @@ enum TLikeness {
     lkName,
 };
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b);
+bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b); // or card

@@ -40,7 +40,7 @@ TLastLines ReadZahlungen(const TOLWKDaten& wk) {
     return {wk.aktWKVerz, Command};
 }
 
-TZahlung ZahlungOf(const TLastLines& zahlungen, int team) {
+TZahlung ZahlungOf(const TLastLines& zahlungen, TLastTeam team) {
     const auto lines = zahlungen.All().find(team);
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
@@ -49,7 +49,7 @@ TZahlung ZahlungOf(const TLastLines& zahlungen, int team) {
     return {cents(0), cents(1), cents(2), fields.value(3).toInt(), isX(4), isX(5)};
 }
 
-void KeepZahlung(TLastLines& zahlungen, int team, const TZahlung& z) {
+void KeepZahlung(TLastLines& zahlungen, TLastTeam team, const TZahlung& z) {
     if (z == TZahlung()) return zahlungen.Forget(team);
     QStringList fields;
     for (const TCents number : {z.Liste, z.Gezahlt, z.Verein, TCents(z.ClubNr)}) {
@@ -75,9 +75,7 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     }
     TOwnTable teams(teilnDB), clubs(clubDB);
     TTableTransaction transaction({&teams, &clubs});
-    BucheOffen(clubs, {{.ClubNr = zahlung.ClubNr,
-                        .Vorher = isMarked ? 0 : zahlung.Verein,
-                        .Jetzt = isMarked ? zahlung.Verein : 0}});
+    Buche(clubs, {{zahlung.ClubNr, isMarked ? -zahlung.Verein : zahlung.Verein}});
     store();
     transaction.Commit();
     return true;

@@ -28,8 +28,8 @@ struct TZahlung {
 
 // They lie in the competition's folder with the lines of the lists, by the team's IdNr.
 TLastLines ReadZahlungen(const TOLWKDaten& wk);
-TZahlung ZahlungOf(const TLastLines& zahlungen, int team);
-void KeepZahlung(TLastLines& zahlungen, int team, const TZahlung& zahlung);
+TZahlung ZahlungOf(const TLastLines& zahlungen, TLastTeam team);
+void KeepZahlung(TLastLines& zahlungen, TLastTeam team, const TZahlung& zahlung);
 
 // For OnStore of the team table: with a new mark the money leaves the club, without it comes back.
 // True when there was any.

@@ -186,7 +186,9 @@ void TQVMldTeilnehmerForm::SearchChip() {
         SetFehler(fld_ChipSuchen, isEmpty ? "Eingabe fehlt" : "Chip nicht gefunden");
     }
     CheckFehler();
-    if (GoToChip(chipNr, tvTeilnSt->FocusedValue(TeilnSt::ChipNr) != chipNr)) return;
+    const bool isHis = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
+    if (GoToChip(chipNr, !isHis)) return;
+    if (isHis && IsOnlyHolder(TeilnStDB)) return FocusChipNr();
     ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
     fld_ChipSuchen->setFocus();
 }

@@ -1,6 +1,6 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
 #include "chips/driver/ChipTreiber.h"
-#include "data/rules/ClubSearch.h"
+#include "data/rules/NamedRecords.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -216,11 +216,17 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     auto& club = static_cast<TGridLookupProperties&>(view.Column(Teiln::ClubNr).Properties());
     club.FindOther = [this](const QString& name) {
         TOwnTable clubs(ClubDB);
-        return LocateClubByOrtAbk(name, {}, clubs) ? clubs.FieldByName(Club::ClubNr).Value()
-                                                   : QVariant();
+        const std::optional<int> found = FindNamedClub(clubs, -1, {}, name);
+        return found ? QVariant(*found) : QVariant();
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
+    auto& kat = static_cast<TGridLookupProperties&>(view.Column(Teiln::KatNr).Properties());
+    kat.UnknownText = "Kategorie unbekannt";
 
+    view.OnEditing = [this](TZNGridColumn&, bool&) {
+        // The empty row may have stood there for long.
+        if (WorkDB.State() == dsInsert && !WorkDB.Modified()) ErneuereStartNr(WorkDB);
+    };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
         if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;

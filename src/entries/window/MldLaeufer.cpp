@@ -5,6 +5,8 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
+#include "entries/rules/FormerRunners.h"
+#include "entries/rules/Runners.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -178,7 +180,14 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
+    // The check takes the ids from who was typed over. Whoever is refused may type him again.
+    const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
+    const auto giveBack = [&ids, values = ValuesOf(ids)] {
+        for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
+    };
+    auto refused = qScopeGuard([&] { Guarded(giveBack); });
     CheckTeilnSt();
+    if (IsFromArchiv()) giveBack();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckTeiln();
@@ -187,13 +196,33 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB, alt);
     }
+    refused.dismiss();
+}
+
+// Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
+// in this team himself.
+void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
+    static TFormerRunners formers; // some see a mistake only when they open the window again
+    const auto own = formers.Exchange(TeilnStDB, AdressDB);
+    if (!own) {
+        if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
+        return;
+    }
+    for (const auto& [name, id] :
+         {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
+        TField& field = TeilnStDB.FieldByName(name);
+        if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
+    }
+    // An address that stands with nobody was entered for whoever comes.
+    const bool isForAnybody = TRunnerSigns(former).IsNobody() && own->Adresse.empty();
+    if (!isForAnybody) spAdresse->LeaveFormer(own->Adresse);
 }
 
 // The runner, his read card and his address: all of them or none. On a leg with extra runners he
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
-    if (IsReplaced(TeilnStDB)) spAdresse->LeaveFormer();
+    if (TRunnerSigns(former).Key != TRunnerSigns(TeilnStDB).Key) ExchangeLaeufer(former);
     TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     SaveKarte(kartenFolge_, TeilnStDB, cards);
@@ -206,6 +235,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
+    fromArchiv_ = {};
     const int katNr = alt.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (alt.KatNr != katNr) Abort(); // the team has other runners now

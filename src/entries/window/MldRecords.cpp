@@ -9,6 +9,7 @@
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
+#include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/Zahlungen.h"
@@ -16,6 +17,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
@@ -72,8 +74,10 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
-        const bool isNeu = ClClubDB.State() == dsInsert && istNrVorgeschlagen_;
-        if (isNeu && !IsFieldUnique(clubNr)) clubNr.SetValue(NextClubNr());
+        if (ClClubDB.State() == dsInsert && istNrVorgeschlagen_) {
+            TOwnTable clubs(ClClubDB);
+            clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
+        }
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }
@@ -119,9 +123,12 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
+    const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
+    const int proposed = startNr.AsInteger();
     ErneuereStartNr(WorkDB);
     store();
     transaction.Commit();
+    if (startNr.AsInteger() != proposed) vergebeneStartNr_ = proposed;
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -192,9 +199,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
             const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
                                  staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (!isThere) return;
-            const auto formerKat = former == katNr ? std::nullopt : FindKat(former, KatDB);
-            if (formerKat) TakeOverStarts(staffeln, *formerKat, ReadKat(kat));
             staffeln.AdjustLaeufer(kat);
+            if (former != katNr) TStartWechsel(staffeln, KatDB).TakeOver(former);
         });
     };
     try {
@@ -207,6 +213,13 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     if (katWechsel_) katWechsel_->Tell();
     katWechsel_.reset();
     RefreshTeilnSt();
+    // People may have written the proposed one on papers.
+    if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
+        ShowMeldung(this, FormCaption,
+                    MLText("Startnummer %1 ist inzwischen vergeben. Diese Staffel hat jetzt %2.")
+                        .arg(startNr)
+                        .arg(WorkDB.FieldByName(Teiln::StartNr).AsInteger()));
+    }
 }
 
 // What other views and lists show of the table.
@@ -325,6 +338,16 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
     return verluste.Text();
+}
+
+// Of a team that a portal or another program has sent.
+QString TQVMldTeilnehmerForm::DeletedHint() const {
+    if (View() != vwTeiln) return {};
+    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
+                           TQVRptMldImportFinForm::Command);
+    if (!lists.All().contains(WorkDB.FieldByName(Teiln::IdNr).AsInteger())) return {};
+    return MLText("Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" "
+                  "bleibt sie weg.");
 }
 
 void TQVMldTeilnehmerForm::DeleteFocusedRecord() {

@@ -40,6 +40,7 @@
 
 class TBaseChipTreiber;
 class TStaffelTables;
+struct TLaeufer;
 
 class TQVMldTeilnehmerForm : public TBaseWorkForm {
 public:
@@ -186,6 +187,7 @@ protected:
     QString DeletedRecord() const override;
     QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
+    QString DeletedHint() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecords();
@@ -217,6 +219,7 @@ protected:
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
     bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
+    int vergebeneStartNr_ = 0;        // the saved team was proposed it, and has another one
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
@@ -237,6 +240,7 @@ protected:
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();
+    void ExchangeLaeufer(const TLaeufer& former);
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
@@ -325,9 +329,11 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
+    bool IsFromArchiv() const;
     QString LegOfArchivTeiln();
     void InsertArchivClub();
-    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
+    std::pair<QVariant, QString> fromArchiv_; // whom it has filled in: his record and name
+    bool usesArchivClubNrs_ = false;          // as the window opened: new clubs keep clear of them
 
     // ================= Chips: MldChips.cpp =================
     void BuildChipSystem();

@@ -199,8 +199,8 @@ void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
     if (gewertet != altGewertet_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
     }
-    const auto isAbsent = [&](int lNr) {
-        return legs[lNr].Einzel.NCKen == Wertung::NichtAngetreten;
+    const auto isAbsent = [](const TRaceLeg& other) {
+        return other.Einzel.NCKen == Wertung::NichtAngetreten;
     };
     QStringList absent, present, expected;
     int massStart = Zeit::Keine;
@@ -209,9 +209,9 @@ void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
         massStart = std::min(massStart, other.MassStart);
         const bool isOpen = other.Einzel.NCKen == Wertung::OK && other.Ziel >= Zeit::Keine;
         QStringList* names = nullptr;
-        if (other.Einzel.NCKen != altLegs_[later].Einzel.NCKen) {
-            names = isAbsent(later) ? &absent : &present;
-        } else if (isAbsent(leg) && isOpen && massStart < Zeit::Keine &&
+        if (isAbsent(other) != isAbsent(altLegs_[later])) {
+            names = isAbsent(other) ? &absent : &present;
+        } else if (isAbsent(legs[leg]) && isOpen && massStart < Zeit::Keine &&
                    other.MassStart == massStart) {
             names = &expected;
         }

@@ -214,12 +214,12 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
 
 // Boxes let events through. A runner whose result changes meanwhile gets another ticket.
 void TTicketQueue::PrintSheet() {
-    const QList<TTicket> sheet = SchnellwListe.mid(0, SheetSize());
+    TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
+    const bool isFile = CurrentPrinterName() == PdfPrinterName; // one for all: each asks for a name
+    const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : SheetSize());
     SchnellwListe.remove(0, sheet.size());
     try {
-        TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
         const QString& printer = form_.LabelLayout.Drucker;
-        const bool isFile = CurrentPrinterName() == PdfPrinterName;
         // The file that takes the place of a silent printer would never reach the runner.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());

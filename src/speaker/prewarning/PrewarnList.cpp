@@ -128,6 +128,11 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
+    const auto listOf = [&](int katNr, int lNr) -> const TZeitListe& {
+        const auto [list, isNew] = lists.try_emplace({katNr, lNr});
+        if (isNew) list->second = LoadPostenZeitListe(race, katNr, lNr);
+        return list->second;
+    };
     QList<TPrewarnRow> rows;
     std::optional<int> added;
     int addedZiel = INT_MIN;
@@ -141,25 +146,19 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = MakeRow(team, runner, punch);
-            if (row) row->IdNr = key;
-            if (old && Stays(*old, row, punch)) {
-                if (old->Ziel < rules.Since()) continue;
-                TPrewarnRow& kept = rows.emplace_back(*old);
-                kept.Marker.Expire(rules.Now, rules.ClearHighlight);
-                if (row) { // names may have been corrected
-                    kept.KatKurz = row->KatKurz;
-                    kept.Team = row->Team;
-                    kept.Runner = row->Runner;
-                }
-                continue;
-            }
-            if (!row || row->Ziel < rules.Since() || !rules.KatListe.contains(team.KatNr)) continue;
+            const bool stays = old && Stays(*old, row, punch);
+            if (stays && !row) row = *old; // his chip has another number now
+            if (!row || row->Ziel < rules.Since()) continue;
+            if (!stays && !rules.KatListe.contains(team.KatNr)) continue;
 
-            const auto [list, isNew] = lists.try_emplace({team.KatNr, punch.LNr});
-            if (isNew) list->second = LoadPostenZeitListe(race, team.KatNr, punch.LNr);
-            CalcRowPlatz(*row, list->second);
+            row->IdNr = key;
+            CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
             const bool wasOfficial = old && IsFinish() && old->ZeitOffz;
-            if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
+            if (stays) {
+                row->Marker = old->Marker;
+                row->Marker.Expire(rules.Now, rules.ClearHighlight);
+                row->Sent = old->Sent;
+            } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
             if (!old && row->Ziel >= addedZiel) {

@@ -128,7 +128,9 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
         TField& field = runners_.FieldByName(TeilnSt::Start);
         if (!field.IsNull()) berechnet = field.AsInteger();
         // From now on it is a person's word that he is in it.
-        if (isFixed && berechnet == Zeit::Notstart && start.AsInteger() == Zeit::Notstart) {
+        const bool isIn =
+            start.AsInteger() == Zeit::Notstart || !ReadKatOfTeam(teams_, kats_).IsRestartLeg(lNr);
+        if (isFixed && berechnet == Zeit::Notstart && isIn) {
             runners_.SetValues({&field}, {Zeit::Keine});
         }
     }

@@ -77,6 +77,26 @@ TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr"), "Zeller 11, Zeller 11, N.N. , N.N. ");
 }
 
+TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
+    AddRunner(4, "Lärchner", 1);
+    for (const bool quick : {false, true}) {
+        SCOPED_TRACE(quick);
+        OpenArchive(quick);
+        Press(window, "Enter"); // nothing is typed yet
+        for (const char* name : {"Huberhofer", "Zz", "H uber"}) {
+            Search(name, "Enter", "Ctrl+Enter");
+            EXPECT_EQ(Marks(), QStringList("Keine Teilnehmer gefunden")) << name;
+        }
+        Search("ze", "Enter", "Huberhofer", "Enter"); // straight into the grid
+        EXPECT_EQ(Stored("TeilnSt", "Name"), "Zeller, N.N., N.N., N.N.");
+        EXPECT_EQ(wk.Count("Club"), 2);
+        if (quick) Search("Larchner ", "Enter");
+        EXPECT_EQ(wk.Value("TeilnSt", 2, "Name"), quick ? "Lärchner" : "N.N.");
+        Close();
+        wk.Set("TeilnSt", 1, {{"Name", "N.N."}});
+    }
+}
+
 // An import into the archive gives its runners new ids.
 TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
     archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}});
@@ -89,6 +109,27 @@ TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
     Search("ze", "Enter");
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Zeller");
+}
+
+// Who has married there too keeps his id, and an address that only the competition has.
+TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
+    archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}, {"DBIdNr", "77"}});
+    const int adresse = wk.Add("Adress", {{"Ort", "Luzern"}});
+    const auto now = [&] {
+        return wk.Value("TeilnSt", 1, "Name").toString() + ' ' +
+               wk.Value("TeilnSt", 1, "DBIdNr").toString() + ' ' + Stored("Adress", "Ort");
+    };
+    for (const auto& [name, vorname, left] : {std::tuple("Moser", "Kim", "Moser 77 Luzern"),
+                                              {"Ott", "Kim", "Moser 77 Luzern"},
+                                              {"Ott", "Eva", "Moser 77 "}}) {
+        wk.Set("TeilnSt", 1,
+               {{"Name", name}, {"Vorname", vorname}, {"DBIdNr", "77"}, {"AdressIdNr", adresse}});
+        OpenArchive();
+        AnswerNextBox("Ja");
+        Search("mo", "Enter");
+        EXPECT_EQ(now(), left) << name << ' ' << vorname;
+        Close();
+    }
 }
 
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {

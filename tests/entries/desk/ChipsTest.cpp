@@ -143,6 +143,17 @@ TEST_F(Chips, SearchGoesFromHolderToHolder) {
     EXPECT_EQ(Marks(), QStringList{"Chip nicht gefunden"});
 }
 
+TEST_F(Chips, SearchStaysWithTheOnlyHolder) {
+    wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
+    Open();
+    for (int i = 0; i < 2; ++i) {
+        Search("7");
+        EXPECT_EQ(FocusedRunner(), 3);
+        EXPECT_TRUE(window->TeilnStGrid->isAncestorOf(QApplication::focusWidget()));
+    }
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+}
+
 TEST_F(Chips, F12GoesToTheNextWithout) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
     Open();

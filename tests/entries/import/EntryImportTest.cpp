@@ -1,6 +1,7 @@
 #include "data/export/QVExportCSV.h"
 #include "data/schema/ArchivTables.h"
 #include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
 #include "support/imports/ImportRun.h"
 
 using testing::Contains;
@@ -183,6 +184,21 @@ TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
                                                     "EntryList_example4.xml Laeufers|3|0|0"));
 }
 
+TEST_F(EntryImport, AClubKeepsItsUmlautWhateverTheListWrites) {
+    WK.Add("Club", {{"ClubNr", 5}, {"Abk", "SV"}, {"Ort", "Grünwald"}});
+    for (const char* id : {"", "5", "77"}) {
+        for (const char* name : {"SV Gruenwald", "SV Grünwald", "Gruenwald"}) {
+            const QString list = QString("<EntryList iofVersion='3.0'><TeamEntry><Organisation>"
+                                         "<Id>%1</Id><Name>%2</Name></Organisation><Class><Name>"
+                                         "H21</Name></Class></TeamEntry></EntryList>")
+                                     .arg(id, name);
+            Import(XML(list.toUtf8()), iaNeu);
+            EXPECT_THAT(Clubs(), ElementsAre("5|SV|Grünwald")) << id << name;
+            EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("5"));
+        }
+    }
+}
+
 // Their ids are those of an example's clubs and teams.
 TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
     const QString example = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/EntryList2.xml";
@@ -270,6 +286,35 @@ TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
         Open<TQVRptMldImportForm>(settings);
         EXPECT_TRUE(ShownBoxes().last().contains(file == csv ? "gemeldet sind: 2." : "sind: 1."));
         EXPECT_EQ(Everything(), before);
+    }
+}
+
+// Whatever the import does; "Enter" takes the answer that the box proposes.
+TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
+    const auto list = [](const char* first, const QByteArray& end = {}) {
+        return QByteArray(Entries3).replace("<TeamEntry>",
+                                            "<Event><Name>Pokal</Name><StartTime><Date>" +
+                                                QByteArray(first) + "</Date></StartTime>" + end +
+                                                "</Event><TeamEntry>");
+    };
+    const QByteArray cup = list("2024-04-01", "<EndTime><Date>2024-09-30</Date></EndTime>");
+    Import(XML(Entries3));
+    for (const int action : {iaNeu, iaUpdate, iaAdd, iaAddUpdate, iaAddAlle}) {
+        TImportHandler settings = Settings(Code, XML(list("2023-05-14")));
+        settings.ImportAction = action;
+        WK.Set("TeilnSt", 1, {{"Name", "Moser"}}); // which iaUpdate would replace
+        const QStringList before = Everything();
+        AnswerNextBox("Enter");
+        Open<TQVRptMldImportForm>(settings);
+        EXPECT_TRUE(ShownBoxes().last().contains("Pokal, ")) << action;
+        EXPECT_EQ(Everything(), before) << action;
+    }
+    AnswerNextBox("Enter");
+    Open<TQVRptMldImportStreckenForm>(Settings(2150001, XML(list("2023-05-14"))));
+    EXPECT_TRUE(ShownBoxes().last().contains("Pokal, "));
+    for (const QByteArray& ours : {list("2024-04-28"), list("2024-05-26"), cup}) {
+        Import(XML(ours), iaAddUpdate);
+        EXPECT_FALSE(ShownBoxes().last().contains("Pokal")) << ours.constData();
     }
 }
 

@@ -34,6 +34,29 @@ TEST_F(EntryReader, IgnoresUnknownElementsToTheirOwnEnd) {
     EXPECT_THAT(ignored, ElementsAre("Extensions", "Race"));
 }
 
+// Several clubs may have the same one.
+TEST_F(EntryReader, AnAbbreviationIsNoClubName) {
+    const struct {
+        const char *Short, *Name, *Team, *Club, *StBez;
+    } cases[]{
+        {"TV", "TV Kirchberg", "TV Kirchberg 1", "TV Kirchberg", "1"},
+        {"TV", "TV Kirchberg", "TV 1", "TV Kirchberg", "1"},
+        {"TV", "", "TV 1", "TV", "1"},
+        {"OK West", "Orienteringsklubben West", "OK West 1", "OK West", "1"},
+        {"Altdorf", "OLG Altdorf", "Altdorf 1", "Altdorf", "1"},
+        {"Altdorf", "OLG Altdorf", "OLG Altdorf 1", "Altdorf", "1"},
+        {"OLGO", "Orientierungslaufgruppe Oberes Reusstal", "OLGO 1", "OLGO", "1"},
+    };
+    for (const auto& c : cases) {
+        const QString team = QString("<Name>%1</Name><Organisation><Name>%2</Name><ShortName>%3"
+                                     "</ShortName></Organisation>")
+                                 .arg(c.Team, c.Name, c.Short);
+        EXPECT_THAT(Read(Team(team.toUtf8())),
+                    ElementsAre(QString("4=%1").arg(c.Club),
+                                QString("4=%1 16=%2 23=0").arg(c.StBez, c.Club), "1=//***"));
+    }
+}
+
 TEST_F(EntryReader, WhatIsPaidTellsAFeeThatIsMissing) {
     const auto paid = [&](const QByteArray& amount) {
         return Read(Team("<AssignedFee><PaidAmount>" + amount + "</PaidAmount></AssignedFee>"))[1];

@@ -277,6 +277,40 @@ TEST_F(ListAndDesk, BothCommandsKnowWhatTheListHasSaid) {
     EXPECT_EQ(Team(), "Zoe 503, Nina 888, Gil 701");
 }
 
+// Lists of different kinds take turns.
+TEST_F(ListAndDesk, WhatAListLeavesOutStaysSaid) {
+    const TEntry all{.Bez = "Dachse", .Runners = Runners, .ClubId = "4"};
+    std::vector<TPerson> withoutCards = Runners;
+    for (TPerson& runner : withoutCards) runner.Chip = 0;
+    const std::pair<const char*, TEntry> kinds[]{
+        {"no cards", {.Bez = "Dachse", .Runners = withoutCards, .ClubId = "4"}},
+        {"no designation and no club id", {.Runners = Runners}},
+        {"one runner", {.Bez = "Dachse", .Runners = {Runners[0]}, .ClubId = "4"}},
+        {"no runners", {.Bez = "Dachse", .ClubId = "4"}},
+    };
+    for (const auto& [kind, list] : kinds) {
+        for (const bool areNames : {false, true}) {
+            for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+            Import({all}, iaNeu);
+            WK.Set("Teiln", 1, {{"StBez", "Luchse"}});
+            SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
+            SetRunner("Zoe", {{"ChipNr", 888}});
+            WK.Set("Club", 4, {{"Ort", "Uri"}});
+            const QStringList before = Everything();
+            areNames ? ImportNames({list}) : Import({list});
+            EXPECT_EQ(Everything(), before) << kind;
+            Import({all});
+            EXPECT_EQ(Everything(), before) << kind;
+            EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Uri", "Bern")) << kind;
+            WK.Set("Club", 4, {{"Ort", "Altdorf"}});
+        }
+    }
+    // Who had no leg in a shorter class is new on it.
+    Import({{.Kat = "H14", .Runners = {Runners[0], Runners[1]}}});
+    Import({all});
+    EXPECT_EQ(Team(), "Willi 501, Nina 777, Zoe 503");
+}
+
 TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
     Import({{.Runners = Runners}});
     for (const char* vorname : {"Willi", "Petra"}) SetRunner(vorname, {{"Name", "Wyss"}});
@@ -343,6 +377,20 @@ TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
+// Unless an id or a card tells that it is he who runs there too.
+TEST_F(ListAndDesk, ANamesakeElsewhereDoesNotGetHisAddress) {
+    for (const int card : {601, 501}) {
+        TEntry first{.Runners = Runners};
+        const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Winkler", "Willi", card}}};
+        Import({first, other}, iaNeu);
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", Records("Teiln", {"IdNr"})[0].toInt()),
+               {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+        first.Runners[0] = {"Dorn", "Dora"};
+        Import({first, other});
+        EXPECT_EQ(WK.Count("Adress"), card == 501);
+    }
+}
+
 TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
@@ -371,6 +419,28 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
 }
 
+TEST_F(ListAndDesk, ClubsThatWereOneGetTheirOwnNames) {
+    const auto import = [this](const char* one, const char* other) {
+        QByteArray list;
+        for (const auto& [id, name] : {std::pair("5", one), {"6", other}}) {
+            list += QString("<TeamEntry><Id>%1</Id><Organisation><Id>%1</Id><Name>%2</Name>"
+                            "<ShortName>TV</ShortName></Organisation><TeamEntryPerson><Person>"
+                            "<Name><Family>Runner %1</Family></Name></Person><Leg>1</Leg>"
+                            "</TeamEntryPerson><Class><Name>H21</Name></Class></TeamEntry>")
+                        .arg(id, name)
+                        .toUtf8();
+        }
+        ImportList("<EntryList iofVersion='3.0'>" + list + "</EntryList>", iaAddUpdate);
+        QStringList clubs;
+        for (const QString& club : Records("Teiln", {"ClubNr"})) {
+            clubs += WK.Value("Club", club.toInt(), "Ort").toString();
+        }
+        return clubs.join(", ");
+    };
+    EXPECT_EQ(import("", ""), "TV, TV");
+    EXPECT_EQ(import("TV Kirchberg", "TV Oberau"), "TV Kirchberg, TV Oberau");
+}
+
 TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     const TEntry known{.Id = 7, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
     TEntry other{.Runners = {{"Kern", "Kai"}, {"Lang", "Lea"}, {"Moos", "Mia"}}};
@@ -384,6 +454,30 @@ TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
     // Late entries that count from 45.
     Import({{.Runners = {{"Nef", "Nik"}}}});
     EXPECT_EQ(WK.Count("Teiln"), 3);
+}
+
+TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
+    const auto entry = [](int id, const char* club, const char* kat) {
+        return TEntry{.Id = id, .Club = club, .Kat = kat, .Runners = {{club, "Anna"}}};
+    };
+    const TEntry altdorf = entry(1, "Altdorf", "H21"), bern = entry(2, "Bern", "H21"),
+                 cham = entry(3, "Cham", "H21"), elm = entry(4, "Elm", "D21"),
+                 late = entry(5, "Flims", "H21");
+    Import({altdorf, bern, cham, elm});
+    const QString gone = "Staffeln: nicht mehr in der Liste, bleibt";
+    const auto expectNone = [&](const std::vector<TEntry>& list) {
+        Import(list);
+        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty());
+    };
+    for (int day = 0; day < 2; ++day) {
+        Import({altdorf, cham, elm});
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern"}));
+        EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
+    }
+    expectNone({elm});
+    expectNone({late});
+    Withdraw(2);
+    expectNone({altdorf, cham, elm, late});
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {

@@ -3,6 +3,7 @@
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/rules/Rechnung.h"
+#include "entries/rules/XtraLaeufer.h"
 #include "support/imports/ImportRun.h"
 
 namespace {
@@ -178,19 +179,25 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
-    Import(Entry(1, "H21", 10));
-    {
-        TStaffelTables staffeln(WK.Daten());
-        staffeln.Teiln.Locate("IdNr", 1);
-        staffeln.DeleteStaffel();
+    for (const bool isVakant : {false, true}) {
+        for (const char* table : {"Teiln", "TeilnSt", "Club"}) WK.Table(table).EmptyTable();
+        Import(Entry(1, "H21", 10), iaNeu);
+        {
+            TStaffelTables staffeln(WK.Daten());
+            TKarteiTable kats = WK.Table("Kat");
+            kats.Open();
+            staffeln.Teiln.Locate("IdNr", 1);
+            isVakant ? SetVakant(staffeln, kats) : staffeln.DeleteStaffel();
+        }
+        WK.Set("Teiln", WK.AddTeam("H21", "", {"Meier 1 Anna"}),
+               {{"ClubNr", 1}, {"IstStartgeld", 36}});
+        for (int i = 0; i < 2; ++i) {
+            ImportNames(Entry(1, "H21", 10));
+            Import(Entry(1, "H21", 10));
+            EXPECT_EQ(Account(1), "36 10") << isVakant;
+        }
+        EXPECT_EQ(WK.Count("Teiln"), isVakant ? 2 : 1);
     }
-    WK.Set("Teiln", WK.AddTeam("H21", "", {"Meier 1 Anna"}), {{"ClubNr", 1}, {"IstStartgeld", 36}});
-    for (int i = 0; i < 2; ++i) {
-        ImportNames(Entry(1, "H21", 10));
-        Import(Entry(1, "H21", 10));
-        EXPECT_EQ(Account(1), "36 10");
-    }
-    EXPECT_EQ(WK.Count("Teiln"), 1);
 }
 
 // The same list makes them anew, or one of ours and then the next from the portal.

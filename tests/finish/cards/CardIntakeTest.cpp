@@ -460,6 +460,17 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
     }
 }
 
+TEST_F(Uncleared, OnTheMorningOfAChaseTheRaceIsNotOver) {
+    const auto isOver = [this](int day) {
+        return IsRaceOver(Wk.Daten(), QDateTime(QDate(2024, 5, day), QTime(9, 0)));
+    };
+    EXPECT_FALSE(isOver(12));
+    EXPECT_TRUE(isOver(13));
+    Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("1410")}}); // on Monday at 9:30
+    EXPECT_FALSE(isOver(13));
+    EXPECT_TRUE(isOver(14));
+}
+
 // Else who has only tried his card seems to be back.
 TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
     EXPECT_EQ(ToldOfFive("21 Sun check=9:28 read=10:30"),

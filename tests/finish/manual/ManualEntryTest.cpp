@@ -1,3 +1,4 @@
+#include "data/rules/LegResult.h"
 #include "data/rules/XtraWertung.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "platform/Printers.h"
@@ -187,6 +188,22 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     NewLines(Window);
     Enter(11, 4, "-", 1);
     EXPECT_EQ(NewLines(Window).size(), 1) << "who doesn't start misses no runner before him";
+}
+
+// His mate's card is checked with another start, and lacks a control by then.
+TEST_F(ManualEntry, OnlyWhoWasSaidNotToStartIsNamedAsPresent) {
+    AddRace(Wk, "H21 AnzL=2\nA 30 60 StartNr=11");
+    OpenWith(TTicketMode::Keine);
+    TNextStart::NewCheck = [&] {
+        return [&](int, int lNr, const TFormerLeg&) {
+            Wk.Set("Teiln", 1, {{Teiln::NCKen(lNr), Wertung::Fehlstempel}});
+        };
+    };
+    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    Enter(11, 1, "40");
+    EXPECT_EQ(Legs(1, 2), "40 60/3");
+    EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:40:00 40:00",
+                                              "*** alte Zielzeit: 10:30:00 30:00"));
 }
 
 // 3:10 of a stopwatch is ten past three in the night.
@@ -457,12 +474,11 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
     Enter(1, 2, "60");
     Enter(2, 2, "61");
-    FailsFrom = 2;
+    FailsFrom = 1;
     ConfirmSheet("Drucken");
     AnswerNextBox("OK");
     Click(Window->miLabel);
-    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1"));
-    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [3]");
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [5]");
 
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
@@ -471,7 +487,7 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     FailsFrom = 0;
     AnswerNextBox("Ja"); // and no dialog any more
     EXPECT_TRUE(Window->Close());
-    EXPECT_THAT(NamesOn(2) + NamesOn(3), ElementsAre("C1", "A2", "B2"));
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1", "C1", "A2", "B2")); // one file has all sheets
 }
 
 TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {

@@ -1,0 +1,49 @@
+#include "imports/ListEvent.h"
+
+#include "base/Abort.h"
+#include "imports/XMLImportIOF.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+namespace {
+
+class TEventReader : public TXMLImportIOF {
+public:
+    using TXMLImportIOF::TXMLImportIOF;
+
+    QString Name, FirstDay, LastDay; // a cup runs for months
+
+private:
+    TChildren BeginList(const TTag& root) override {
+        if (!root.Is("EntryList")) Abort();
+        return &TEventReader::InList;
+    }
+    TChild InList(const TTag& tag) {
+        if (!tag.Is("Event")) Abort(); // the entries follow
+        return TElement{&TEventReader::InEvent};
+    }
+    TChild InEvent(const TTag& tag) {
+        if (tag.Is("Name")) return Into(Name);
+        if (tag.Is("StartTime")) return TElement{&TEventReader::InStartTime};
+        if (tag.Is("EndTime")) return TElement{&TEventReader::InEndTime};
+        return TElement();
+    }
+    TChild InStartTime(const TTag& tag) { return tag.Is("Date") ? Into(FirstDay) : TElement(); }
+    TChild InEndTime(const TTag& tag) { return tag.Is("Date") ? Into(LastDay) : TElement(); }
+};
+
+} // namespace
+
+QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate day) {
+    constexpr int FarDays = 14;
+    TEventReader reader(tempFolder);
+    TZNXmlScanner scanner;
+    scanner.LoadFromFile(FindPath(fileName));
+    scanner.Execute(reader);
+    const QDate first = XMLStrToDate(reader.FirstDay);
+    const QDate last = reader.LastDay.isEmpty() ? first : XMLStrToDate(reader.LastDay);
+    const bool isFar = day < first.addDays(-FarDays) || day > last.addDays(FarDays);
+    if (!day.isValid() || !first.isValid() || !last.isValid() || !isFar) return {};
+    const QString name = reader.Name.isEmpty() ? QString() : reader.Name + ", ";
+    return name + first.toString(GetUserLocale().ShortDateFormat);
+}
