@@ -79,6 +79,8 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
     lbl_Zahlungen = AddControl<TZNLabel>(Items, "lbl_Zahlungen");
+    // The window keeps its size whatever it says.
+    lbl_Zahlungen->setMinimumHeight(2 * lbl_Zahlungen->fontMetrics().height());
 }
 
 void TQVWKKopierenForm::AddOptions() {
@@ -183,7 +185,7 @@ void TQVWKKopierenForm::ShowWarnung() {
     if (isOther && takesClubs && !kopie.IsAddition()) {
         hint = MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips samt "
                       "Nummern beginnen leer.");
-        if (BringsErgebnisse()) hint += ' ' + MLText("Zielzeiten und Stempel kommen mit.");
+        if (BringsErgebnisse()) hint += '\n' + MLText("Zielzeiten und Stempel kommen mit.");
     }
     lbl_Zahlungen->setText(hint);
 }

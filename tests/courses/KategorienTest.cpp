@@ -94,6 +94,11 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     AnswerNextBox("Ja");
     Press(work, "Enter");
     EXPECT_EQ(Legs(), "4 4, 3 3");
+
+    for (int team = 0; team < 110; ++team) AddStaffel(1, {"#1", "#2"});
+    AnswerNextBox("Ja");
+    Press(work, "Bahn 3", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
 using Ersatzposten = CoursesTest;

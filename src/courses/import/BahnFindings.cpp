@@ -4,7 +4,6 @@
 #include "courses/rules/LeereTeile.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
-#include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>

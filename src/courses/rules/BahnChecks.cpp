@@ -192,9 +192,9 @@ void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& 
     now.Kats[kat.KatNr] = kat;
     const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
     if (falsch.empty()) return;
-    constexpr int MostLines = 10;
+    constexpr int MostLines = 10; // in a box; of a large class the legs say enough
     QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = lines.mid(0, MostLines) << "...";
+    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
     lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
                       .arg(CountLaeufer(falsch)));
     lines += MLText("Trotzdem speichern?");

@@ -30,9 +30,15 @@ std::vector<TRechnungsPosten> PostenOf(const TRechnung& rechnung) {
     return posten;
 }
 
+// On a blank receipt. A fee without a price has only the name that it had from the start, and
+// leaves its line for what is written in by hand.
 void WritePostenNamen(ILabelFields& label) {
-    int index = 0;
-    for (const QString& name : PostenNamen()) label.WriteFeld(name, Feld::SondergeldName, ++index);
+    const QStringList namen = PostenNamen();
+    label.WriteFeld(namen[0], Feld::SondergeldName, 1);
+    for (int i = 0; i < AnzSondergelder; ++i) {
+        if (AktWK()->SondergeldPreis[i] == 0) continue;
+        label.WriteFeld(namen[i + 1], Feld::SondergeldName, i + 2);
+    }
 }
 
 } // namespace

@@ -153,8 +153,9 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // Both are of an editing that was cancelled.
+        // All are of an editing that was cancelled.
         ChipLesung.OrgChipNr = {};
+        fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
@@ -202,8 +203,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    static TFormerRunners formers; // some see a mistake only when they open the window again
-    const auto own = formers.Exchange(TeilnStDB, AdressDB);
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB);
     if (!own) {
         if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
         return;
@@ -235,7 +235,6 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
-    fromArchiv_ = {};
     const int katNr = alt.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (alt.KatNr != katNr) Abort(); // the team has other runners now

@@ -120,6 +120,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 // Of two PCs that were proposed the same number the second one gets another, also when both save
 // at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
+    vergebeneStartNr_ = 0;
     if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});

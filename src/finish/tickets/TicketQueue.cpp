@@ -224,7 +224,7 @@ void TTicketQueue::PrintSheet() {
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
-        labels.KeepQuiet = IsUnattended() || std::exchange(isSheetTried_, true);
+        labels.KeepQuiet = IsUnattended() || isSheetTried_;
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
         for (const TTicket& ticket : sheet) {
             labels.WriteNewLabel();
@@ -235,6 +235,7 @@ void TTicketQueue::PrintSheet() {
         } else {
             sheets_.push_back({sheet, labels.TakeJob()});
         }
+        if (!labels.KeepQuiet) isSheetTried_ = true;
     } catch (...) {
         for (const TTicket& ticket : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(ticket);
         throw;

@@ -138,7 +138,7 @@ void TZNLabelPrintBase::Warn() const {
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
                    MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"
                           "Ueberpruefen Sie bitte ggf. die Druckereinstellung und das Layout.") +
-                       '\n' + PrintLabelLayout.aktLayoutName + '\n' +
+                       '\n' + MLText("Layout") + ": " + PrintLabelLayout.aktLayoutName + '\n' +
                        MLText("Trotzdem ausgeben?"))) {
         Abort();
     }

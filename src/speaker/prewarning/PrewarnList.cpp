@@ -90,15 +90,15 @@ int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) con
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control it is the class's clock, whenever the leg was started. An extra runner who is out
-// brings his team nothing, though it may go on with another one.
+// At a control it is the class's clock, whenever the leg was started. Of several runners one who is
+// out brings his team nothing, though it may go on with another one.
 TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
                                  int ziel) const {
-    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
+    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Known(lNr).Gesamt.NCKen},
                      team.UsedNotstart(lNr),
                      ziel};
     if (IsFinish()) stand = team.StandWith(lNr, ziel);
-    if (runner.Xtra && stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
+    if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
     return stand;
 }
 
@@ -196,7 +196,9 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             const int ziel = ZielOf(*runner, punch);
             const TRaceStand stand = StandAt(team, *runner, lNr, ziel);
             if (stand.Gesamt == TRaceZeit()) continue;
-            const bool bringsPlace = ziel == counting && !std::exchange(hasPlace, true);
+            const bool counts =
+                ziel == counting && stand.Gesamt.NCKen == team.Known(lNr).Gesamt.NCKen;
+            const bool bringsPlace = counts && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }

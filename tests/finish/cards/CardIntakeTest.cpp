@@ -763,6 +763,12 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         setKatStart("120");
         setKatStart("0");
         EXPECT_EQ(Legs(A, 3), stand);
+        // By a wrong date all of it was the day before the race.
+        Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(1);
+        setKatStart("10");
+        setKatStart("0");
+        Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
+        EXPECT_EQ(Legs(A, 3), stand);
     }
 }
 

@@ -363,6 +363,18 @@ TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 -, 30:24 - -");
 }
 
+TEST_F(FinishLogRules, WhileTheBeamFailsTheSpaceBarTakesTheTimes) {
+    int minute = 30;
+    for (const int chipNr : {11, 21, 31, 12, 22, 32, 13, 23, 33}) {
+        const int source = minute / 3 == 11 ? LogFlag::PCUhr : LogFlag::Device;
+        Log.AppendFinishLog({minute * Min, source, -1, -1, Moment(minute)});
+        Punch(chipNr, minute++);
+    }
+    EXPECT_EQ(Times(), "30 31 32");
+    EXPECT_EQ(Times("Ziel2"), "33 34 35");
+    EXPECT_EQ(Times("Ziel3"), "36 37 38");
+}
+
 TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     std::vector<int> told;
     Log.OnClockDifference = [&](int ahead) { told.push_back(ahead / Min); };

@@ -656,10 +656,24 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
 
 TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
     Station.emplace();
-    Station->Mode = SIMode::Lesen;
+    for (const int mode : {SIMode::Lesen, SIMode::Posten}) {
+        Station->SetUp(mode, 31);
+        Open<TQVZielZeitnahmePCUhrForm>();
+        EXPECT_EQ(ShownBoxes(), QStringList());
+        EXPECT_TRUE(TComPort().Open(Window->gb_CSDevice->fld_Device->currentText()));
+        FreeForm(Window);
+    }
+}
+
+// Its light beam has failed.
+TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
+    Station.emplace();
+    Station->SetUp(SIMode::ZielZeitgeber, 10);
     Open<TQVZielZeitnahmePCUhrForm>();
     EXPECT_EQ(ShownBoxes(), QStringList());
-    EXPECT_TRUE(TComPort().Open(Window->gb_CSDevice->fld_Device->currentText()));
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Hier sind nur SI-Stationen Start/Ziel erlaubt!");
+    Station->Punch(8000021, SimTime("10:30:06"), Sunday);
+    EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
 // --- Daze ---

@@ -70,35 +70,51 @@ std::optional<TSharedWay> MostShared(TWays ways) {
 } // namespace
 
 // Each punch of the station has a way to each of the times before it, and they share the usual one.
+std::optional<TPunchTimes::TUsualWay> TPunchTimes::WayBeside(int otherSource, const TLogRow& punch,
+                                                             const TRows& rows) const {
+    const std::optional<int> ahead = ClockAhead(punch, otherSource);
+    if (!ahead) return {};
+    TWays ways;
+    for (const TLogRow* other : rows) {
+        if (other->ChipStempel >= Zeit::Keine || other->CodeNr != punch.CodeNr) continue;
+        for (const TLogRow* time : rows) {
+            if (!time->HasZeit() || time->ChipCnt & otherSource) continue;
+            const int way = WayBetween(*time, *other, *ahead);
+            if (way >= Contactless && way <= LongestWay) ways.emplace_back(way, other);
+        }
+    }
+    const std::optional<TSharedWay> shared = MostShared(std::move(ways));
+    if (!shared) return {};
+    return {{punch.CodeNr, otherSource, *ahead + shared->Middle,
+             2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5, shared->IsClear}};
+}
+
+// It has a time neither for that punch nor for its neighbours, and the space bar has three.
+bool TPunchTimes::HasFailed(const TUsualWay& device, const TUsualWay& spaceBar,
+                            const TLogRow& punch, const TRows& rows) const {
+    constexpr int Enough = 3;
+    const auto hasTime = [&](const TUsualWay& way) {
+        return [&](const TLogRow* row) {
+            return std::ranges::any_of(rows,
+                                       [&](const TLogRow* time) { return Fits(*time, *row, way); });
+        };
+    };
+    const auto own = std::ranges::find(rows, punch.IdNr, &TLogRow::IdNr);
+    const auto end = std::find_if(own, rows.end(), hasTime(device));
+    const auto begin = std::find_if(std::reverse_iterator(end), rows.rend(), hasTime(device));
+    return own != end && std::count_if(begin.base(), end, hasTime(spaceBar)) >= Enough;
+}
+
 std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch,
                                                             const TLogRow& news) const {
-    std::vector<const TLogRow*> rows{&news};
+    TRows rows{&news};
     for (const TLogRow& row : last_) {
         if (row.IdNr != news.IdNr) rows.push_back(&row);
     }
-    std::optional<TUsualWay> usual;
-    std::size_t most = 0;
-    for (const int otherSource : {LogFlag::PCUhr, LogFlag::Device}) {
-        const std::optional<int> ahead = ClockAhead(punch, otherSource);
-        if (!ahead) continue;
-        TWays ways;
-        for (const TLogRow* other : rows) {
-            if (other->ChipStempel >= Zeit::Keine || other->CodeNr != punch.CodeNr) continue;
-            for (const TLogRow* time : rows) {
-                if (!time->HasZeit() || time->ChipCnt & otherSource) continue;
-                const int way = WayBetween(*time, *other, *ahead);
-                if (way >= Contactless && way <= LongestWay) ways.emplace_back(way, other);
-            }
-        }
-        const std::optional<TSharedWay> shared = MostShared(std::move(ways));
-        if (!shared || shared->Punches <= most) continue;
-        most = shared->Punches;
-        usual.reset();
-        if (!shared->IsClear) continue;
-        usual = {punch.CodeNr, otherSource, *ahead + shared->Middle,
-                 2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5};
-    }
-    return usual;
+    std::optional<TUsualWay> way = WayBeside(LogFlag::PCUhr, punch, rows);
+    const std::optional<TUsualWay> spaceBar = WayBeside(LogFlag::Device, punch, rows);
+    if (!way || (spaceBar && HasFailed(*way, *spaceBar, punch, rows))) way = spaceBar;
+    return way && way->IsClear ? way : std::nullopt;
 }
 
 bool TPunchTimes::Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const {

@@ -3,8 +3,8 @@
 // is, whoever has got which, so one mistake doesn't bring the next. While several ways come into
 // question the punch waits without a time, which people see.
 //
-// Where a device and somebody at the space bar both take the times, everybody has two. Punches keep
-// to the source that more of them agree with, and the times of the other one stay free.
+// Where a device and somebody at the space bar both take the times, everybody has two. The device's
+// count, and the others stay free, unless it has taken none of several people running.
 //
 //     const TPunchTimes times(lastRows, nullZeit);
 //     if (const std::optional<TLogRow> time = times.TimeOf(punch)) …
@@ -38,9 +38,15 @@ private:
         int OtherSource; // flag of the times that don't count
         int Difference;  // of the clocks, with the way
         int Slack;
+        bool IsClear; // no other one comes into question
     };
+    using TRows = std::vector<const TLogRow*>;
 
     int WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const;
+    std::optional<TUsualWay> WayBeside(int otherSource, const TLogRow& punch,
+                                       const TRows& rows) const;
+    bool HasFailed(const TUsualWay& device, const TUsualWay& spaceBar, const TLogRow& punch,
+                   const TRows& rows) const;
     std::optional<TUsualWay> UsualWay(const TLogRow& punch, const TLogRow& news) const;
     bool Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const;
 

@@ -135,6 +135,9 @@ protected:
     virtual void StartReceiveOnly();
     // Why a SportIdent station in that mode is of no use here; empty when it is.
     virtual QString GetStationModeFehler(int mode) const;
+    // Its punches are wanted here, though it is set up wrongly. Others are left to other windows.
+    virtual bool IsOwnStation() const { return false; }
+    int StationMode() const { return stationMode_; } // 0 when there is none, or it doesn't answer
 
     // Nobody has asked for it: what is wrong goes to the status line.
     void ConnectByItself(const std::function<void()>& connect);
@@ -234,6 +237,7 @@ private:
     QTimer retryTimer_, watchTimer_, BlinkTimer;
     int aktFontSize = 100;
     int LetzteECardNr = -1;
+    int stationMode_ = 0;
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;

@@ -64,19 +64,25 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
+// When its light beam has failed, it still tells who comes.
+bool TQVZielZeitnahmePCUhrForm::IsOwnStation() const {
+    return StationMode() == SIMode::Ziel || StationMode() == SIMode::ZielZeitgeber;
+}
+
 // The clock is enough: a station only adds the numbers of cards. Most PCs have a port, and nothing
 // at it.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
     ConnectByItself([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
-    if (IsDaze || !SIPanel->fld_IstAuto->Caption().isEmpty()) return;
+    if (IsDaze || (StationMode() > 0 && ChipTreiber->IsPortOpen())) return;
     SIPanel->Clear();
     ShowStatus({});
 }
 
 // Mostly it is the reader of cards, which the window for that needs.
 void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
-    IsConnectingByItself() ? StopDevices() : TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
+    if (IsConnectingByItself() && !IsOwnStation()) return StopDevices();
+    TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
 }
 
 // It turns over with the second, as people compare it with other clocks.

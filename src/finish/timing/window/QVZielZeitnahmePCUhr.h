@@ -20,6 +20,7 @@ protected:
     void FreeObjects() override;
     void UpdateZeitColumn() override;
     QString GetStationModeFehler(int mode) const override;
+    bool IsOwnStation() const override;
     void ConnectDevices() override;
     void ShowDeviceFehler(const QString& text) override;
 

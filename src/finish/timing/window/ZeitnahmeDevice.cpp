@@ -59,6 +59,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     try {
         const TWaitCursor wait;
         LetzteECardNr = -1;
+        stationMode_ = 0;
         ChipTreiber->StartLeseStation();
         if (!IsDaze) {
             fehler = CheckSIStation();
@@ -74,7 +75,9 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     }
     StartReceiveOnly(); // before the box, so that nothing is lost behind it
     if (fehler.isEmpty()) return;
-    if (gb_CSDevice->Refuse()) {
+    if (IsOwnStation()) {
+        gb_CSDevice->Accept();
+    } else if (gb_CSDevice->Refuse()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
     }
@@ -89,6 +92,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     treiber.ReadPostenDaten(daten);
     const TPostenPeriod& station = daten.wPeriod;
     SIPanel->Show(station);
+    stationMode_ = station.ModeId;
     if (station.ModeId == SIMode::Lesen) return "Lesestationen sind hier nicht erlaubt.";
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
     return GetStationModeFehler(station.ModeId);
