@@ -200,13 +200,12 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
 
 // The PC is being shut down. Another program may still refuse, so nothing closes yet.
 void TWKMainForm::AskForShutdown(QSessionManager& session) {
-    const bool canAsk = session.allowsErrorInteraction();
+    bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {
         dialog->raise();
         dialog->activateWindow();
     }
-    bool canClose = false;
-    if (canAsk) Guarded([&] { FormCloseQuery(canClose); });
+    if (canClose && !Guarded([&] { FormCloseQuery(canClose); })) canClose = false;
     if (!canClose) {
         session.cancel();
         return;
