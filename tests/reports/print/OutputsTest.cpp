@@ -13,6 +13,7 @@
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/window/SampleReport.h"
 #include "support/engine/DiskLimit.h"
+#include "support/framework/Eventually.h"
 #include "support/platform/FtpServer.h"
 #include "support/reports/AgreeToReplace.h"
 
@@ -312,7 +313,8 @@ TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
             }
             Click(item);
         }
-        EXPECT_EQ(server.Files.keys().join(' '), "/www/Etiketten.pdf /www/Liste.pdf");
+        EXPECT_TRUE(Eventually(
+            [&] { return server.Files.keys().join(' ') == "/www/Etiketten.pdf /www/Liste.pdf"; }));
     }
 }
 
