@@ -1,5 +1,8 @@
 #include "finish/cards/CorrectionMark.h"
 
+#include "data/rules/StaffelTexte.h"
+#include "data/schema/FieldNames.h"
+
 namespace {
 
 // How it was before a correction.
@@ -44,9 +47,12 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
 } // namespace
 
 std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
-    static std::map<std::pair<QString, int>, THistory> histories; // by competition and runner
-    auto& [steps, mark] = histories[{db.WK.aktWKVerz, card.IdNr}];
     const TChipSatz former = db.LoadCard(card.IdNr).value();
+    // By competition, team, leg and chip: his record may be another extra runner's by now.
+    static std::map<std::tuple<QString, int, int, int>, THistory> histories;
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    auto& [steps, mark] =
+        histories[{db.WK.aktWKVerz, team, GetTeilnStLNr(db.TeilnSt), card.ChipNr}];
     if (mark != former.ManuellZeit) steps.clear();
 
     std::optional<TDecision> decided;

@@ -895,6 +895,18 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
+TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
+    AllowXtra("X", 8000051);
+    Read("51 31 32 33 @40");
+    Read("11 31 32 33 @30");
+    const int elsewhere = CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("50")});
+    EXPECT_NE(elsewhere, 1);
+    EXPECT_EQ(Legs(A, 1), "40");
+    const int idNr = CorrectCard(Db, *Db.LoadCard(elsewhere), {.Ziel = RaceTime("30")});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+    EXPECT_FALSE(Db.LoadCard(idNr)->ManuellZeit.isValid());
+}
+
 // He was listed with the record of the leg, which somebody else has got since.
 TEST_F(Intake, WhoGaveWayMeanwhileBecomesOKAllTheSame) {
     AllowXtra("X", 8000051);
