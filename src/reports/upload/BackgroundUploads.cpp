@@ -2,6 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/Unattended.h"
+#include "platform/Files.h"
 #include "platform/Worker.h"
 #include "reports/output/OutputRun.h"
 #include "reports/upload/FtpUpload.h"
