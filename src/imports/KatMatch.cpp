@@ -1,5 +1,6 @@
 #include "imports/KatMatch.h"
 
+#include "data/rules/NameKey.h"
 #include "data/rules/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "imports/NumberedRecords.h"
@@ -58,13 +59,11 @@ int TKatMatch::NumberFor(const TKatKey& kat, std::optional<int> found) const {
 }
 
 // What the list leaves out stays. One from outside that knows a single name for each class means
-// the one that ours has of them, and isn't particular about capitals.
+// the one that ours has of them, and isn't particular about capitals and umlauts.
 void TKatMatch::KeepNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
-    const auto isSame = [](const QString& a, const QString& b) {
-        return a.compare(b, Qt::CaseInsensitive) == 0;
-    };
+    const auto isSame = [](const QString& a, const QString& b) { return NameKey(a) == NameKey(b); };
     if (!isOwnList_) {
         const bool hasOneName = kat.KatKurz.isEmpty() || isSame(kat.KatKurz, kat.KatLang);
         if (isSame(kat.KatLang, lang) || (hasOneName && isSame(kat.KatLang, kurz))) {

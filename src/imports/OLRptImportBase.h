@@ -118,6 +118,11 @@ protected:
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
     static QString XMLFolder();                   // for the temporary file of a reader
     TImportLine Split(const QString& line) const; // in the format of Zeilen
+    struct TDataLines {
+        int Count;
+        std::function<QString()> Next;
+    };
+    TDataLines DataLines() const; // all but a header, from the first one
 
     // For AcceptFile, before old data is given up: true when check takes one of the lines. Else the
     // protocol has them all with their reasons, as from TryLine.
@@ -189,11 +194,6 @@ private:
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
-    struct TDataLines {
-        int Count;
-        std::function<QString()> Next;
-    };
-    TDataLines DataLines() const; // all but a header, from the first one
     void ImportDataLines();
     void TellLostNames(const QString& line);
 

@@ -171,6 +171,21 @@ bool ZipHasFile(const QString& fileName, const QString& name) {
     return archive && zip_name_locate(archive.get(), qUtf8Printable(name), ZIP_FL_NOCASE) >= 0;
 }
 
+QDateTime ZipMoment(const QString& fileName) {
+    const TZipPtr archive = Open(fileName, nullptr);
+    const zip_int64_t count = archive ? zip_get_num_entries(archive.get(), 0) : 0;
+    QDateTime youngest;
+    for (zip_int64_t i = 0; i < count; ++i) {
+        zip_stat_t stat;
+        if (zip_stat_index(archive.get(), i, 0, &stat) != 0 || !(stat.valid & ZIP_STAT_MTIME)) {
+            continue;
+        }
+        const QDateTime moment = QDateTime::fromSecsSinceEpoch(stat.mtime);
+        if (!youngest.isValid() || moment > youngest) youngest = moment;
+    }
+    return youngest;
+}
+
 void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& only) {
     int error = 0;
     const TZipPtr archive = Open(fileName, &error);

@@ -8,6 +8,7 @@
 
 #include "platform/Files.h"
 
+#include <QDateTime>
 #include <QStringList>
 
 struct zip;
@@ -41,6 +42,9 @@ private:
 
 bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // whatever its letter case
+// When it was made, whatever has become of the archive since: its youngest file. Invalid when it
+// can't be read.
+QDateTime ZipMoment(const QString& fileName);
 
 // Extracts all files with their folders and replaces those that are there. An archive with a file
 // that would lie outside the target folder is refused as a whole. Failures raise EFileError.

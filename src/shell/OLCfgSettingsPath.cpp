@@ -124,7 +124,7 @@ void TOLCfgSettingsPathForm::btn_PresetClick() {
     }
     ResetFehler();
     const auto make = [this](TZNVerzEdit* edit, const QString& verz) {
-        const bool made = QDir().mkpath(verz);
+        const bool made = MakeOfferedFolder(verz);
         edit->SetVerz(verz);
         edit->ShowTextRight();
         if (!made) SetFehler(edit, "Ordner kann nicht erstellt werden");
@@ -209,6 +209,7 @@ void TOLCfgSettingsPathForm::SaveData() {
     if (cfg.LastWKVerz.isEmpty()) CheckWKApp({}, "QV", true);
     cfg.CopySampleBackups();
     cfg.WriteAppCfg();
+    RemoveUnchosenFolders();
     cfg.LastCfgChangeOK = true;
 }
 

@@ -1,7 +1,9 @@
 #include "shell/OLInfoDlg.h"
 
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
 #include "shell/Logo.h"
@@ -53,6 +55,7 @@ TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
     Items->setSpacing(LineGap);
     AddProgram();
     AddSupport();
+    AddLicenses();
     miHilfe->hide(); // there is no page on it
     btn_OK->hide();
     btn_Cancel->setText("Schliessen");
@@ -92,6 +95,15 @@ void TOLInfoForm::AddSupport() {
         URLEMail = AddLink("URLEMail", "Tessarivandel Hotline", "mailto:" + mail, lines);
     }
     Items->addWidget(support);
+}
+
+void TOLInfoForm::AddLicenses() {
+    const QString folder = AppCfg().AppInstallVerz + "Licenses";
+    if (!IsFolder(folder)) return;
+    auto* lines = new QVBoxLayout;
+    AddLabel("Die Lizenzen der enthaltenen Bibliotheken liegen im Ordner", lines);
+    URLLicenses = AddLink("URLLicenses", ForPeople(folder), ForPeople(folder), lines);
+    Items->addLayout(lines);
 }
 
 void TOLInfoForm::InitData() {

@@ -17,6 +17,7 @@ public:
     TZNLabel* fld_CopyRight;
     TZNButton* URLWeb = nullptr; // these two only with their addresses
     TZNButton* URLEMail = nullptr;
+    TZNButton* URLLicenses = nullptr; // where the setup has brought them
 
 protected:
     void InitData() override;
@@ -26,4 +27,5 @@ protected:
 private:
     void AddProgram();
     void AddSupport();
+    void AddLicenses();
 };

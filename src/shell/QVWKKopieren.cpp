@@ -79,6 +79,8 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
     lbl_Zahlungen = AddControl<TZNLabel>(Items, "lbl_Zahlungen");
+    // The window keeps its size whatever it says.
+    lbl_Zahlungen->setMinimumHeight(2 * lbl_Zahlungen->fontMetrics().height());
 }
 
 void TQVWKKopierenForm::AddOptions() {
@@ -179,10 +181,13 @@ void TQVWKKopierenForm::ShowWarnung() {
     const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
     const bool isOther = fld_nzDatum->IsValid() && fld_nzDatum->Date() != former;
     const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
-    lbl_Zahlungen->setText(isOther && takesClubs && !kopie.IsAddition()
-                               ? MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und "
-                                        "Leihchips samt Nummern beginnen leer.")
-                               : QString());
+    QString hint;
+    if (isOther && takesClubs && !kopie.IsAddition()) {
+        hint = MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips samt "
+                      "Nummern beginnen leer.");
+        if (BringsErgebnisse()) hint += '\n' + MLText("Zielzeiten und Stempel kommen mit.");
+    }
+    lbl_Zahlungen->setText(hint);
 }
 
 void TQVWKKopierenForm::ProposeZiel() {
@@ -204,10 +209,7 @@ void TQVWKKopierenForm::ProposeDatum() {
         if (kopie.TakesSettings() && !typedDatum_.isEmpty()) {
             fld_nzDatum->setText(typedDatum_);
         } else {
-            const QString quelle =
-                WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
-            const bool keepsDay = tvQuellWKs->RowCount() > 0 && kopie.TakesSettings() &&
-                                  kopie.BringsErgebnisse() && HasErgebnisse(quelle);
+            const bool keepsDay = kopie.TakesSettings() && BringsErgebnisse();
             fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
                                  : IsNew() ? QDate()
                                            : AktWK()->NzDatum.date());
@@ -216,10 +218,13 @@ void TQVWKKopierenForm::ProposeDatum() {
     ShowWarnung();
 }
 
-bool TQVWKKopierenForm::HasErgebnisse(const QString& verz) {
+// With these options, from the focused one.
+bool TQVWKKopierenForm::BringsErgebnisse() {
+    if (tvQuellWKs->RowCount() == 0 || !Chosen().BringsErgebnisse()) return false;
+    const QString verz =
+        WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
     const auto known = hasErgebnisse_.constFind(verz);
-    return known != hasErgebnisse_.constEnd() ? *known
-                                              : hasErgebnisse_[verz] = ::HasErgebnisse(verz);
+    return known != hasErgebnisse_.constEnd() ? *known : hasErgebnisse_[verz] = HasErgebnisse(verz);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {

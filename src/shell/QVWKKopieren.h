@@ -50,7 +50,7 @@ private:
     void ProposeZiel();
     void ProposeOrdner();
     void ProposeDatum();
-    bool HasErgebnisse(const QString& verz);
+    bool BringsErgebnisse();
     void ShowWarnung();
     void OptionClick();
     void TakeWhatTeamsNeed();

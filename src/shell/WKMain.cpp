@@ -204,10 +204,14 @@ bool TWKMainForm::AskForms() {
         return false;
     };
     if (std::all_of(forms.begin(), forms.end(), agrees)) return true;
-    for (const auto& form : forms) {
+    AskFormsAgain();
+    return false;
+}
+
+void TWKMainForm::AskFormsAgain() {
+    for (const auto& form : OpenForms()) {
         if (auto* window = dynamic_cast<IFensterForm*>(form.data())) window->AskAgain();
     }
-    return false;
 }
 
 void TWKMainForm::ChangeFensterItemStatus(QWidget* form, TFensterArt, bool minimized) {

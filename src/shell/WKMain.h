@@ -105,6 +105,7 @@ protected:
     void FormCloseQuery(bool& canClose) override;
     void FormClose(TCloseAction& action) override;
     void FormDeactivate() override;
+    bool EventFilter(QObject* watched, QEvent* e) override;
     void FormActivate() override;
     void ChangeEvent(QEvent* e) override;
     void ResizeEvent(QResizeEvent* e) override;
@@ -129,10 +130,13 @@ private:
     void FirstIdle();
     bool IsNewBuild() const;
     bool IsBusy() const;
+    void AskForShutdown(QSessionManager& session);
+    void GoOnWorking(); // there was no shutdown
 
     // Opening: WKMain.cpp
     bool CloseForms(); // false when one stays open
     bool AskForms();
+    void AskFormsAgain(); // although they have agreed
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
     void PlaceByMenu(QWidget* form) const;
     void StepAside(QWidget* form) const;
@@ -147,6 +151,7 @@ private:
     bool programEnds_ = false;                   // the settings can't be written
     bool isAsking_ = false;                      // the windows, whether they may close
     bool closeGranted_ = false;                  // all have agreed
+    bool awaitsEnd_ = false;                     // they have, to a shutdown of the PC
 };
 
 // For SetErrorHandler: what nobody expected is told, and the program goes on.

@@ -36,6 +36,9 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
+    // Not by Connect, which copies what a signal has. It raises nothing.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::AskForShutdown);
+    qApp->installEventFilter(this);
 }
 
 void TWKMainForm::BuildTitle() {

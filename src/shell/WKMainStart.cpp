@@ -19,11 +19,14 @@
 #include "shell/WKMain.h"
 #include "shell/WKMainFenster.h"
 
+#include <QSessionManager>
+
 namespace {
 
 constexpr int OrgHeight = 400;
 constexpr int OrgWidth = 900;
 constexpr int Margin = 10; // to the edges of the screen and between the two windows
+constexpr int EndOfSession = 60'000; // ms after all have agreed; else another program has refused
 
 constexpr char BuildDateKey[] = "BuildDate"; // of the program that ran last
 
@@ -181,7 +184,7 @@ void TWKMainForm::FirstIdle() {
 // Something still runs and needs its windows and tables, though it lets events through.
 bool TWKMainForm::IsBusy() const {
     const auto windows = QApplication::topLevelWidgets();
-    return QGuiApplication::overrideCursor() ||
+    return QGuiApplication::overrideCursor() || QApplication::activeModalWidget() ||
            std::any_of(windows.begin(), windows.end(), [](QWidget* window) {
                return window->isVisible() && dynamic_cast<TWartebox*>(window);
            });
@@ -193,6 +196,45 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     if (!canClose) SystemBeep(Beep::Warning);
     canClose = canClose && AskForms();
     closeGranted_ = canClose;
+}
+
+// The PC is being shut down. Another program may still refuse, so nothing closes yet.
+void TWKMainForm::AskForShutdown(QSessionManager& session) {
+    bool canClose = session.allowsErrorInteraction();
+    if (QWidget* const dialog = QApplication::activeModalWidget()) {
+        dialog->raise();
+        dialog->activateWindow();
+    }
+    if (canClose && !Guarded([&] { FormCloseQuery(canClose); })) canClose = false;
+    if (!canClose) {
+        session.cancel();
+        return;
+    }
+    session.release();
+    awaitsEnd_ = true;
+    PostCallAfter(this, EndOfSession, [this] { GoOnWorking(); });
+}
+
+void TWKMainForm::GoOnWorking() {
+    if (!std::exchange(awaitsEnd_, false)) return;
+    closeGranted_ = false;
+    AskFormsAgain();
+}
+
+// An agreed shutdown ends with Quit, for which Qt would close the windows in any order. What people
+// do before it is worth another question.
+bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
+    if (e->type() == QEvent::Quit && watched == qApp) {
+        awaitsEnd_ = false;
+        e->setAccepted(Close());
+        return true;
+    }
+    if (awaitsEnd_ && e->spontaneous() &&
+        (e->type() == QEvent::KeyPress || e->type() == QEvent::MouseButtonPress ||
+         e->type() == QEvent::Close)) {
+        GoOnWorking();
+    }
+    return TZNTitleForm::EventFilter(watched, e);
 }
 
 // The order matters: the lists name the windows that are open, the engine needs them closed, and

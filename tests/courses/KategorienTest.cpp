@@ -75,6 +75,32 @@ TEST_F(KatBahnen, UnforkedCourseIsEverybodys) {
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr3"), bahn);
 }
 
+TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
+    const int bahn = AddBahn("Bahn 4", 0, 2); // as "Bahn 3", but for one control
+    for (const int bahnNr : {3, bahn}) SetTeil(bahnNr, "1A", {31});
+    SetTeil(3, "2A", {32});
+    SetTeil(bahn, "2A", {33});
+    for (const QStringList& kombis : {QStringList{"#1", "#2"}, {"#2", "#1"}}) {
+        AddStaffel(wk.Count("Kat") == 0 ? AddKat("H21", {3, 3}) : 1, kombis);
+    }
+    AddStaffel(AddKat("D21", {3, 3}), {"#1", "#2"});
+    Open<TQVBahnKategorienForm>();
+    AnswerNextBox("Enter"); // is No
+    Press(work, "Bahn 4", "Enter");
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("Laeufer, deren gedruckte Karte dann andere Posten zeigt: 2\n"
+                            "Bahn 4 #2: 1/2, 2/1\nTrotzdem speichern?"));
+    EXPECT_EQ(Legs(), "3 3, 3 3");
+    AnswerNextBox("Ja");
+    Press(work, "Enter");
+    EXPECT_EQ(Legs(), "4 4, 3 3");
+
+    for (int team = 0; team < 110; ++team) AddStaffel(1, {"#1", "#2"});
+    AnswerNextBox("Ja");
+    Press(work, "Bahn 3", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
+}
+
 using Ersatzposten = CoursesTest;
 
 TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {

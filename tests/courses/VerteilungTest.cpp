@@ -5,6 +5,7 @@
 #include "courses/lists/QVRptBahnVerteilungTz.h"
 #include "courses/windows/QVBahnVerteilung.h"
 #include "courses/windows/QVKombiAuto.h"
+#include "data/schema/OLTables.h"
 #include "entries/reports/EntryReports.h"
 #include "framework/formats/RptFontStyle.h"
 #include "reports/output/WebDispatch.h"
@@ -179,8 +180,13 @@ protected:
 
 TEST_F(Vorlagen, AreCopiedInTurn) {
     Open<TQVBahnVerteilungForm>();
+    const auto startNr = [this] { return View().FocusedValue(Teiln::StartNr); };
+    EXPECT_EQ(startNr(), 1); // and not the first entry
     Distribute("7", "Enter");
     EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
+    work->miSuchen->setFocus();
+    Press(work, "5");
+    EXPECT_EQ(startNr(), 5);
     const QString before = Kombis();
     Distribute("3", "Enter"); // some have other forks, and No is the answer
     EXPECT_EQ(Kombis(), before);
@@ -235,7 +241,9 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     AddStaffel(ReserveKatNr, {""});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines(),
-                ElementsAre(Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
+                ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  " +
+                                MLText("AK_notclass") + " OLG Altdorf 2",
+                            Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
                             "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
@@ -250,8 +258,8 @@ TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
     AddTeam({"AA", "BA"}, {{"KatNr", d21}});
     AddTeam({"AA", "AB"}, {{"KatNr", d21}});
     Open<TQVRptBahnVerteilungPruefenForm>();
-    EXPECT_THAT(Lines(), testing::IsSupersetOf({Says("1|OLG Altdorf 1|D21|OK"),
-                                                Says("2|OLG Altdorf 2|D21|*** Varianten")}));
+    EXPECT_THAT(Lines(), ElementsAre(Says("*** Varianten"), "1|OLG Altdorf 1|D21|OK", "AA|BA",
+                                     Says("2|OLG Altdorf 2|D21|*** Varianten"), "AA|AB"));
 }
 
 TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
@@ -332,7 +340,8 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
 
 TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "AB");
-    AddTeam({"AB", "#2", "AB"});
+    AddLaeufer(AddTeam({"AB", "#2", "AB"}), 301, "AB", "N.N.");
+    AddLaeufer(AddTeam({"AB", "#2", "AB"}, {{"ClubNr", VakantClubNr}}), 301, "AB", "N.N.");
     AddTeam({"AC", "#13", "A"});
     const int huge = AddKat("Elite", {AddBahn("Gross", 10, 10), 0, 0, 2});
     AddBahn("Leer", 1, 1);
@@ -340,9 +349,9 @@ TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     Open<TQVRptBahnVerteilungTzForm>();
     QStringList lines = Lines();
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
-    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|1|0|2+1*|4",
+    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|2|0|3+2*|7",
                                    "BA|3,000|1|0|0|1", "- ohne Kombination -|1|0|1|2",
-                                   Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1", "#10|0,000|0|1|0|0|1",
+                                   Says("2|Kurz|"), "#2 K12|1,500|0|2|0|0|2", "#10|0,000|0|1|0|0|1",
                                    "- ohne Kombination -|0|1|0|0|1", Says("3|Gross|"),
                                    "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));
 }

@@ -283,6 +283,19 @@ TEST(Upgrade, OneInterruptedBeforeTheSettingsIsTakenBackToo) {
     EXPECT_EQ(Files(wk), before);
 }
 
+TEST(Upgrade, WhatAKilledProgramWasBuildingGoesAtTheNextOpening) {
+    const Competition wk = Competition::With();
+    QDir(wk.Verz()).mkdir("Temp.upgrade");
+    {
+        const TUpgradeLock other(wk.Verz()); // another PC is at work
+        QDir(wk.Verz()).mkdir("Temp.upgrade");
+        EXPECT_TRUE(Opens(wk));
+        EXPECT_TRUE(QDir(wk.Verz()).exists("Temp.upgrade"));
+    }
+    EXPECT_TRUE(Opens(wk));
+    EXPECT_FALSE(QDir(wk.Verz()).exists("Temp.upgrade"));
+}
+
 TEST(Upgrade, LeavesTheUsersTempFolder) {
     const Competition wk = Competition::With();
     SetVersion(wk, "V120AC");

@@ -136,6 +136,24 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(wk.Value("Club", neu, "Ort"), "Olten");
 }
 
+TEST_F(Teams, GetNoOtherClassThanWasTyped) {
+    AddStaffel(1);
+    AddKat("OL", 1);
+    Open();
+    Press(window, "Ins");
+    Type("ClubNr", "Bern");
+    for (const char* key : {"Enter", "Tab"}) { // "OL" is proposed first
+        Type("KatNr", "OFF", key);
+        EXPECT_EQ(Marks(), QStringList("Kategorie unbekannt"));
+        EXPECT_EQ(Focused(), "KatNr");
+    }
+    EXPECT_EQ(wk.Count("Teiln"), 1);
+    const int off = AddKat("OFFEN", 1); // at the other desk
+    Press(window, "Ctrl+A", "OF", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(wk.Value("Teiln", 2, "KatNr"), off);
+}
+
 using NewCompetition = EntryTest;
 TEST_F(NewCompetition, ATeamNeedsAClassFirst) {
     AddClub("Altdorf");

@@ -90,6 +90,10 @@ TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
     Choose(Client->gb_ROC);
     Type(Client->fld_AutoInterval, "0:01");
     Start();
+    // Already now, for the program may crash.
+    EXPECT_EQ(IniFile(Client->GetReportIniDateiName())
+                  .ReadInteger("QVSpMonOnlineClientIPForm_OnlineWeb", "AutoInterval", 0),
+              Zeit::Sekunde);
     EXPECT_THAT(SentPunches(2), ElementsAre("11 31:0 10:05:00", "12 21:9 10:30:00"));
     EXPECT_FALSE(Client->fld_IPName->isEnabled());
     Picture(Client, "WebClient");

@@ -117,7 +117,8 @@ TEST_F(ResultsOfRace, ClubsAndRegionsShowThePlacesInTheClasses) {
     EXPECT_THAT(Text(Lines()),
                 testing::EndsWith("Mitte (3/3)\n"
                                   "H21 1. OLG Uri Cham, 1:34:00 (Cham1, Cham2, Cham3)\n"
-                                  "H21 2. OLG Uri Altdorf, 1:35:00 (Altdorf1, Altdorf2, Altdorf3)\n"
+                                  "H21 2. OLG Uri Altdorf, 1:35:00 "
+                                  "(Altdorf1, Altdorf2, Gast, Altdorf3)\n"
                                   "D21 2. OLG Uri Jona, 1:05:00 (Jona1, Jona2)"));
     EXPECT_EQ(Lines()[0], "--- (4/9)");
 }

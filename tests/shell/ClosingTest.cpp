@@ -51,6 +51,24 @@ TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
     EXPECT_EQ(OpenWindows(), "");
 }
 
+// The system lets the program quit when the PC is shut down.
+TEST_F(MainClosing, QuittingClosesLikeTheUser) {
+    const auto quit = [] {
+        QEvent event(QEvent::Quit);
+        QCoreApplication::sendEvent(qApp, &event);
+        Settle();
+    };
+    OpenThree();
+    TSampleForm::Refusals = 1;
+    quit();
+    EXPECT_EQ(OpenWindows(), "Staffeln, Bericht 5500001, Bahnen");
+    quit();
+    EXPECT_EQ(OpenWindows(), "");
+    FreeForm(Main);
+    Start();
+    EXPECT_EQ(OpenWindows(), "Staffeln, Bahnen");
+}
+
 TEST_F(MainClosing, NotWhileSomethingRuns) {
     Start();
     {

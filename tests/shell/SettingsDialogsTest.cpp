@@ -132,7 +132,9 @@ TEST_F(SettingsDialogs, AnotherRootClosesTheCompetition) {
 
 TEST_F(SettingsDialogs, FirstStart) {
     const QString standard = RoamingAppDataFolder() + "Tessarivandel/";
+    const QString offered = DataRootFolder() + "TessarivandelV12";
     QFile::remove(AppCfg().GetAppRootIniDateiname());
+    ASSERT_TRUE(QDir(offered).removeRecursively());
     InNextDialog([](TZNForm* language) { Press(language, "Esc"); });
     Use<TOLCfgSettingsPathForm>([&](TOLCfgSettingsPathForm* form) {
         Picture(form, "FirstStart");
@@ -147,9 +149,12 @@ TEST_F(SettingsDialogs, FirstStart) {
         EXPECT_EQ(form->fld_aktArchivDatenVerz->Verz(), standard + "ArchiveData/");
         Click(form->btn_OK);
     });
-    Start();
+    FreeAppCfg();
+    Main = CreateForm<TQVMainForm>(nullptr);
+    Settle();
     EXPECT_EQ(PathInBootstrap(), standard + "QV12/");
     EXPECT_TRUE(QFileInfo(AppCfg().aktDatenVerz).isDir());
+    EXPECT_FALSE(QFileInfo::exists(offered)); // nobody has chosen it
     EXPECT_FALSE(Main->IsWKOpen());
     // The next time it is a dialog like any other.
     In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [](TOLCfgSettingsPathForm* form) {
@@ -197,16 +202,19 @@ TEST_F(SettingsDialogs, HelpMenu) {
     Start();
     In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
         EXPECT_EQ(form->fld_AppTitel->text(), "QV12 V.12.1");
-        EXPECT_FALSE(form->URLWeb || form->URLEMail);
+        EXPECT_FALSE(form->URLWeb || form->URLEMail || form->URLLicenses);
         Picture(form, "Info");
     });
     EXPECT_TRUE(Main->MenuItem("miHilfeWWW")->isHidden());
     AppCfg().AppInstallVerz = Verz + '/'; // has no demos, but a maker
     ReplaceFile(Verz + "/defaults.ini", "[Maker]\nEMail=help@maker.example\n");
+    ASSERT_TRUE(QDir(Verz).mkdir("Licenses"));
     In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
         EXPECT_FALSE(form->URLWeb);
         ASSERT_TRUE(form->URLEMail);
         EXPECT_EQ(form->URLEMail->toolTip(), "mailto:help@maker.example");
+        ASSERT_TRUE(form->URLLicenses);
+        EXPECT_EQ(form->URLLicenses->text(), ForPeople(Verz + "/Licenses"));
     });
     const std::pair<const char*, const char*> boxes[]{
         {"miHilfeInhalt", "Kein Browser gefunden."},

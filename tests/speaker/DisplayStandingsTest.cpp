@@ -59,6 +59,12 @@ TEST_F(DisplayStandings, AtTheFinish) {
     EXPECT_TRUE(standings.Update(tables.Read({})));
 }
 
+TEST_F(DisplayStandings, ALegBeginsWithTheFirstHandoverThatIsPunched) {
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=50\nA - -\nB 31 -");
+    AddPunch(wk, "A", 1, 999, "30");
+    EXPECT_EQ(At(FinishPoint).KatLegStartZ, RaceTime("30"));
+}
+
 TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 - Start2=120\nB 33 - Start2=120");
     AddRadioControls(wk, "H21", 2, {31});

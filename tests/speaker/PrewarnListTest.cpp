@@ -64,6 +64,16 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     EXPECT_THAT(Rows(), ElementsAre("C1 4. +14", "C1 4. +15", "D1 5. +20!"));
 }
 
+TEST_F(PrewarnList, APunchThatComesLateMovesTheOthersBack) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -");
+    AddPunch(wk, "A", 1, 31, "20");
+    AddPunch(wk, "B", 1, 31, "21");
+    Load(31, "22");
+    AddPunch(wk, "C", 1, 31, "19");
+    EXPECT_TRUE(Tick(At("22")));
+    EXPECT_THAT(Rows(), ElementsAre("C1 1. +0!", "A1 2. +1", "B1 3. +2"));
+}
+
 TEST_F(PrewarnList, AFinishBecomesOfficial) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(ZielCodeNr, "29");
@@ -76,14 +86,14 @@ TEST_F(PrewarnList, AFinishBecomesOfficial) {
     SetRaceTeam(wk, "A", "Ziel1=28");
     AddCard(wk, "A1");
     EXPECT_FALSE(Tick(At("35")));
-    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0!", "B1 1. +0?"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0!", "B1 2. +1?"));
     SetRaceTeam(wk, "A", "Ziel1=28:30");
     Tick(At("36"));
-    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 1. +0?"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0:30?"));
 
     // The finish is too old by now, though its punch isn't.
     for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
-    EXPECT_THAT(Rows(), ElementsAre("B1 1. +0?"));
+    EXPECT_THAT(Rows(), ElementsAre("B1 2. +0:30?"));
 }
 
 TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {

@@ -56,6 +56,11 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     }
     Press(window, "Esc");
 
+    wk.Set("SpPunch", 1, {{"WKZeit", RaceTime("58")}}); // Zürich's is corrected
+    EXPECT_TRUE(Eventually(
+        [&] { return Rows(window->tvQR, "ZwPl StartNr") == QStringList{"1|1", "2|2"}; }));
+    EXPECT_THAT(Rows(window->tvPrewarn, "Pl StartNr"), ElementsAre("1|1", "2|2"));
+
     SetRaceTeam(wk, "A", "Ziel1=59");
     Step(window->fld_Posten, "Up");
     window->close();

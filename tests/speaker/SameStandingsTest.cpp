@@ -24,6 +24,7 @@ struct TLaeufer {
     int Ziel = Never;
     int Read = Never; // when his finish is recorded
     bool HasRadio = false;
+    bool IsFehlst = false; // only of several; his card tells it
 };
 
 struct TStrecke {
@@ -36,24 +37,34 @@ struct TStrecke {
     int Control = Never;           // punched where nobody saw the runner before
 
     bool IsUnseen() const { return Code == 0 && Laeufer[0].Read >= Never; }
+    // By the one who counts in the end.
     int Handover() const {
-        int first = Never;
-        for (const TLaeufer& laeufer : Laeufer) first = std::min(first, laeufer.Ziel);
-        return first;
+        return First([](const TLaeufer& each) { return !each.IsFehlst; });
     }
     int Recorded(int now) const {
-        int best = Never;
-        for (const TLaeufer& laeufer : Laeufer) {
-            if (laeufer.Read <= now) best = std::min(best, laeufer.Ziel);
-        }
-        return best;
+        return First([=](const TLaeufer& each) { return each.Read <= now && !each.IsFehlst; });
     }
-    // A recorded finish goes before one that was only punched.
+    // Of all who are known to be back: who has only punched the finish may be before those whose
+    // cards are read.
     int Known(int now) const {
-        int first = Recorded(now);
-        if (first < Never) return first;
+        return First([=](const TLaeufer& each) {
+            return each.Read <= now ? !each.IsFehlst : each.HasRadio && each.Ziel <= now;
+        });
+    }
+    int Fehlst(int now) const {
+        return First([=](const TLaeufer& each) { return each.Read <= now && each.IsFehlst; });
+    }
+    int CodeAt(int now, bool isOfficial) const {
+        if (CodeRead <= now) return Code;
+        const bool isSaved = Recorded(now) < Never || (!isOfficial && Known(now) < Fehlst(now));
+        return Fehlst(now) < Never && !isSaved ? 3 : 0;
+    }
+
+private:
+    int First(const std::function<bool(const TLaeufer&)>& counts) const {
+        int first = Never;
         for (const TLaeufer& laeufer : Laeufer) {
-            if (laeufer.HasRadio && laeufer.Ziel <= now) first = std::min(first, laeufer.Ziel);
+            if (counts(laeufer)) first = std::min(first, laeufer.Ziel);
         }
         return first;
     }
@@ -82,10 +93,8 @@ struct TWahrheit {
 
 TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
     for (int leg = 1; leg <= lNr; ++leg) {
-        const TStrecke& strecke = staffel.Strecken[leg - 1];
-        if (strecke.Code != 0 && strecke.CodeRead <= now) {
-            return {.Code = strecke.Code == 1 && leg > 1 ? 2 : strecke.Code};
-        }
+        const int code = staffel.Strecken[leg - 1].CodeAt(now, isOfficial);
+        if (code != 0) return {.Code = code == 1 && leg > 1 ? 2 : code};
     }
     int sum = 0;
     bool imNotstart = false, isLost = false;
@@ -93,7 +102,7 @@ TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
         const TStrecke& strecke = staffel.Strecken[leg - 1];
         if (isLost && strecke.WaitedForStart) return {}; // nobody can add that up
         imNotstart |= strecke.ImNotstart;
-        int ziel = isOfficial || leg < lNr ? strecke.Recorded(now) : strecke.Known(now);
+        int ziel = isOfficial ? strecke.Recorded(now) : strecke.Known(now);
         if (ziel >= Never && !isOfficial && leg < lNr) {
             isLost = true;
             ziel = strecke.Handover();
@@ -206,7 +215,10 @@ protected:
             laeufer.Read = laeufer.Ziel + Number(0, 8);
             laeufer.HasRadio = Chance(70);
         }
-        if (strecke.Laeufer.size() > 1) return;
+        if (strecke.Laeufer.size() > 1) {
+            strecke.Laeufer[Number(0, 1)].IsFehlst = Chance(20);
+            return;
+        }
         TLaeufer& laeufer = strecke.Laeufer[0];
         const bool isNextAlone = lNr < klasse.AnzL && klasse.Massenstart[lNr + 1] >= Never;
         if (Chance(5)) {
@@ -253,8 +265,10 @@ protected:
             AddPunch(wk, staffel.Name, lNr, 999, QString::number(now), laeufer.ChipNr);
         }
         if (!isRead) return;
-        const int ziel = strecke.Recorded(now) * Zeit::Minute;
+        const bool isOut = strecke.Recorded(now) >= Never;
+        const int ziel = (isOut ? strecke.Fehlst(now) : strecke.Recorded(now)) * Zeit::Minute;
         values.push_back({Teiln::Ziel(lNr), ziel});
+        values.push_back({Teiln::NCKen(lNr), strecke.CodeAt(now, true)});
         if (lNr < klasse.AnzL && lNr + 1 != klasse.RestartLeg) {
             values.push_back({Teiln::Start(lNr + 1), ziel});
         }
@@ -265,14 +279,16 @@ protected:
     void StoreXtra(const TStaffel& staffel, int lNr, int now) {
         std::vector<TLaeufer> laeufer = staffel.Strecken[lNr - 1].Laeufer;
         std::ranges::stable_sort(laeufer, {}, [now](const TLaeufer& each) {
-            return each.Read <= now ? each.Ziel : Never;
+            return each.Read > now ? Never : each.IsFehlst ? Never - 1 : each.Ziel;
         });
         const TLaeufer& other = laeufer[1];
         const int ziel = other.Read <= now ? other.Ziel * Zeit::Minute : Never;
         wk.Set("TeilnSt", RaceRunner(wk, staffel.Name + QChar('0' + lNr)),
                {{"ChipNr", laeufer[0].ChipNr}});
         wk.Set("TeilnSt", RaceRunner(wk, staffel.Name + 'x'),
-               {{"ChipNr", other.ChipNr}, {"Ziel", ziel}});
+               {{"ChipNr", other.ChipNr},
+                {"Ziel", ziel},
+                {"NCKen", ziel < Never && other.IsFehlst ? 3 : 0}});
     }
 
     // --- What is shown ---
@@ -333,6 +349,8 @@ protected:
                 CompareIntermediate(race, klasse, leg, official);
                 const QStringList known = Expected(klasse, leg, now, false);
                 CompareSpeaker(race, klasse, leg, rules, known);
+                if (leg > 1)
+                    CompareChangeover(race, klasse, leg, Expected(klasse, leg - 1, now, false));
                 CompareBoard(race, klasse, leg, known);
                 ComparePrewarning(race, newPrewarning, klasse, leg, known);
             }
@@ -375,6 +393,17 @@ protected:
         EXPECT_EQ(Sorted(lines), Without(known, QRegularExpression(" nc1$"))) << "speaker";
     }
 
+    // The window of a leg shows the standings of the one before as that one's own window does.
+    void CompareChangeover(const TRace& race, const TKlasse& klasse, int lNr,
+                           const QStringList& known) {
+        QStringList lines;
+        for (const TSpeakerRow& row : speakers_[{klasse.KatNr, lNr}].Rows) {
+            Write(lines, race.Team(row.Key())->StBez, row.Vor);
+        }
+        const QRegularExpression absent(" nc1$");
+        EXPECT_EQ(Sorted(Without(lines, absent)), Without(known, absent)) << "changeover";
+    }
+
     void CompareBoard(const TRace& race, const TKlasse& klasse, int lNr, const QStringList& known) {
         TDisplayStandings& board = boards_[{klasse.KatNr, lNr}];
         if (board.Kat.AnzL == 0) board = {race, klasse.KatNr, lNr, FinishPoint, {}, amEnde_};
@@ -395,13 +424,18 @@ protected:
     // Who has a result code and no finish has no row.
     void ComparePrewarning(const TRace& race, const TPrewarnList& opened, const TKlasse& klasse,
                            int lNr, const QStringList& known) const {
-        const QRegularExpression place(" \\d+\\."), code(" nc");
+        const QRegularExpression code(" nc");
         const auto linesOf = [&](const TPrewarnList& list) {
             QStringList lines;
             for (const TPrewarnRow& row : list.Rows) {
                 if (row.Team.KatNr != klasse.KatNr || row.LNr != lNr) continue;
                 if (row.Zeit.Pl != PlacedByOther)
                     Write(lines, race.Team(row.Team.IdNr)->StBez, row.Zeit);
+            }
+            if (lNr == klasse.XtraLeg) { // where a runner can be out, and not his team
+                erase_if(lines, [&](const QString& line) {
+                    return line.contains(code) && !known.contains(line);
+                });
             }
             for (const QString& line : known.filter(code)) {
                 if (!lines.contains(line)) lines += line;
@@ -410,12 +444,7 @@ protected:
             return Sorted(lines);
         };
         EXPECT_EQ(linesOf(opened), known) << "prewarning";
-        // The places of a list that was open before are those of the moment when each runner came,
-        // and so is which of a leg's runners has brought it.
-        if (lNr != klasse.XtraLeg)
-            EXPECT_EQ(Sorted(linesOf(prewarning_).replaceInStrings(place, "")),
-                      Sorted(QStringList(known).replaceInStrings(place, "")))
-                << "prewarning that was open";
+        EXPECT_EQ(linesOf(prewarning_), known) << "prewarning that was open";
 
         const auto row = std::ranges::find_if(opened.Rows, [&](const TPrewarnRow& each) {
             return each.Team.KatNr == klasse.KatNr && each.LNr == lNr;

@@ -38,6 +38,9 @@ protected:
     QStringList Totals() {
         return Ranked([](const TSpeakerRow& row) { return row.Zeit; });
     }
+    QStringList AtChangeover() {
+        return Ranked([](const TSpeakerRow& row) { return row.Vor; });
+    }
     QStringList AtControl() {
         return Ranked([](const TSpeakerRow& row) { return row.Zw[0]; });
     }
@@ -168,6 +171,49 @@ TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     EXPECT_TRUE(Row("A").Marker);
     Tick(35);
     EXPECT_FALSE(Row("A").Marker);
+}
+
+// The card is read some minutes later, and is no news then. Its finish has no fractions.
+TEST_F(SpeakerStandings, AHandoverIsKnownByItsPunch) {
+    AddRace(wk, "H21 AnzL=2\nA - -\nB 31 -");
+    AddRadioControls(wk, "H21", 2, {31});
+    Build(2);
+    wk.Set("SpPunch", AddPunch(wk, "A", 1, 999, "30"), {{"WKZeit", RaceTime("30") + 60}});
+    AddPunch(wk, "A", 2, 31, "40");
+    Tick(40, 999, false);
+    EXPECT_THAT(AtChangeover(), ElementsAre("A 1. 30 +0", "B 2. 31 +1"));
+    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Changeover);
+    EXPECT_EQ(standings.KatVorLeader, RaceTime("30"));
+    Tick(44);
+    EXPECT_FALSE(Row("A").VorFehler);
+
+    Tick(48);
+    SetRaceTeam(wk, "A", "Ziel1=30 Start2=30");
+    Tick(48);
+    EXPECT_FALSE(Row("A").Marker);
+}
+
+TEST_F(SpeakerStandings, OfSeveralRunnersTheFirstCountsBeforeHisCardIsRead) {
+    AddRace(wk, "H21 AnzL=2 Xtra1=True\nA 33 -\nB 31 -");
+    wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
+    const int first = AddXtraRunner(wk, "A", 101, "First", 8);
+    AddPunch(wk, "A", 1, 999, "30", 8);
+    AddPunch(wk, "A", 1, 999, "33", 7);
+    for (const char* slower : {"NCKen1=0", "NCKen1=3"}) { // what his card says of him
+        SetRaceTeam(wk, "A", slower);
+        Build(1);
+        EXPECT_THAT(Totals(), ElementsAre("A 1. 30 +0", "B 2. 31 +1")) << slower;
+        EXPECT_EQ(Row("A").Name, "First");
+        EXPECT_FALSE(Row("A").ZeitOffz);
+        EXPECT_FALSE(Row("A").Str.Counts());
+        Build(2);
+        EXPECT_THAT(AtChangeover(), ElementsAre("A 1. 30 +0", "B 2. 31 +1")) << slower;
+    }
+    wk.Set("TeilnSt", first, {{"NCKen", Wertung::Fehlstempel}});
+    SetRaceTeam(wk, "A", "NCKen1=0");
+    Build(1);
+    EXPECT_THAT(Totals(), ElementsAre("B 1. 31 +0", "A 2. 33 +2"));
+    EXPECT_EQ(Row("A").Name, "A1");
 }
 
 TEST_F(SpeakerStandings, WhoWaitsForHisHandoverDoesntLead) {

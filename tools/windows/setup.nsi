@@ -35,10 +35,16 @@ Var LastText
 !insertmacro MUI_LANGUAGE German
 !insertmacro MUI_LANGUAGE English
 
+; Those that the first section writes
+!define NETWORK_SETTINGS "$\r$\n$\r$\nLanmanServer\Parameters: EnableOpLocks, EnableLeasing, CachedOpenLimit, AutoDisconnect$\r$\n$\r$\nLanmanWorkStation\Parameters: DirectoryCacheLifetime, FileInfoCacheLifetime, EnableBandwidthThrottling, AutoDisconnect, KeepConn$\r$\n$\r$\nMrxSmb\Parameters: OplocksDisabled"
+
 LangString RUNS ${LANG_GERMAN} "Quarvelle läuft noch. Bitte beenden Sie es, und versuchen Sie es dann erneut."
 LangString RUNS ${LANG_ENGLISH} "Quarvelle is still running. Please close it and try again."
 LangString RESTART ${LANG_GERMAN} "Quarvelle wurde installiert.$\r$\n$\r$\nDie Einstellungen für Ordner, in denen mehrere PCs arbeiten, gelten ab dem nächsten Start dieses PCs. Starten Sie ihn vor dem Wettkampf neu."
 LangString RESTART ${LANG_ENGLISH} "Quarvelle has been installed.$\r$\n$\r$\nThe settings for folders in which several PCs work take effect when this PC is next started. Restart it before the event."
+
+LangString REMOVED ${LANG_GERMAN} "Quarvelle wurde entfernt. Wettkämpfe und Einstellungen des Programms sind noch da.$\r$\n$\r$\nAuch Windows' Einstellungen für Ordner, in denen mehrere PCs arbeiten, bleiben: Andere Programme können sie brauchen. Wer sie zurücksetzen will, löscht mit regedit unter HKEY_LOCAL_MACHINE\SYSTEM\CurrentControlSet\Services diese Werte und startet den PC neu:${NETWORK_SETTINGS}"
+LangString REMOVED ${LANG_ENGLISH} "Quarvelle has been removed. Competitions and the program's settings are still there.$\r$\n$\r$\nWindows' settings for folders in which several PCs work stay too: other programs may need them. To set them back, delete these values with regedit below HKEY_LOCAL_MACHINE\SYSTEM\CurrentControlSet\Services and restart the PC:${NETWORK_SETTINGS}"
 
 ; A program that runs can't be replaced. Half of a new version would be worse than the old one.
 !macro END_UNLESS_CLOSED FOLDER
@@ -113,6 +119,19 @@ Section
     WriteRegDWORD HKLM "${UNINSTALL}" NoRepair 1
 SectionEnd
 
+; The folders that the program offers for its settings and data. RMDir takes only what is empty.
+!macro REMOVE_EMPTY SETTINGS ARCHIVES
+    RMDir "${SETTINGS}\Cfg"
+    RMDir "${SETTINGS}\Logs"
+    RMDir "${SETTINGS}\Report"
+    RMDir "${SETTINGS}\Backup\Samples"
+    RMDir "${SETTINGS}\Backup"
+    RMDir "${SETTINGS}\EventData"
+    RMDir "${ARCHIVES}\ArchiveData"
+    RMDir "${SETTINGS}"
+    RMDir "${ARCHIVES}"
+!macroend
+
 ; Removes what was installed and nothing else: competitions and settings may lie in the program's folder
 ; too. The network settings stay, since other programs may rely on them.
 Section Uninstall
@@ -124,4 +143,12 @@ Section Uninstall
     RMDir $INSTDIR
     Delete "$SMPROGRAMS\Quarvelle.lnk"
     DeleteRegKey HKLM "${UNINSTALL}"
+    ${If} $EXEDIR != $INSTDIR ; the setup of a newer version runs it there, and that wants its folders
+        !insertmacro REMOVE_EMPTY $INSTDIR $INSTDIR
+        SetShellVarContext current
+        !insertmacro REMOVE_EMPTY "$APPDATA\Tessarivandel\QV12" "$APPDATA\Tessarivandel"
+        StrCpy $0 $APPDATA 3
+        !insertmacro REMOVE_EMPTY "$0TessarivandelV12\QV12" "$0TessarivandelV12"
+        MessageBox MB_OK|MB_ICONINFORMATION "$(REMOVED)" /SD IDOK
+    ${EndIf}
 SectionEnd

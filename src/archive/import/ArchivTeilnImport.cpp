@@ -147,24 +147,25 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
 
 // --- Writing ---
 
+static constexpr std::pair<const char*, int> Numbers[]{
+    {ArTeiln::ChipNrDaze, ArTeilnFeld::ChipNrDaze},
+    {ArTeiln::Rang, ArTeilnFeld::Rang},
+    {ArTeiln::Num1, ArTeilnFeld::Num1},
+    {ArTeiln::Num2, ArTeilnFeld::Num1 + 1},
+    {ArTeiln::Num3, ArTeilnFeld::Num1 + 2},
+};
+static constexpr std::pair<const char*, int> Texts[]{
+    {ArTeiln::DBIdNr, ArTeilnFeld::DBIdNr},   {ArTeiln::IOFIdNr, ArTeilnFeld::IOFIdNr},
+    {ArTeiln::Name, ArTeilnFeld::Name},       {ArTeiln::Vorname, ArTeilnFeld::Vorname},
+    {ArTeiln::Text1, ArTeilnFeld::Text1},     {ArTeiln::Text2, ArTeilnFeld::Text1 + 1},
+    {ArTeiln::Text3, ArTeilnFeld::Text1 + 2},
+};
+
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
-    static constexpr std::pair<const char*, int> numbers[]{
-        {ArTeiln::ChipNrDaze, Feld::ChipNrDaze},
-        {ArTeiln::Rang, Feld::Rang},
-        {ArTeiln::Num1, Feld::Num1},
-        {ArTeiln::Num2, Feld::Num1 + 1},
-        {ArTeiln::Num3, Feld::Num1 + 2},
-    };
-    static constexpr std::pair<const char*, int> texts[]{
-        {ArTeiln::DBIdNr, Feld::DBIdNr},   {ArTeiln::IOFIdNr, Feld::IOFIdNr},
-        {ArTeiln::Name, Feld::Name},       {ArTeiln::Vorname, Feld::Vorname},
-        {ArTeiln::Text1, Feld::Text1},     {ArTeiln::Text2, Feld::Text1 + 1},
-        {ArTeiln::Text3, Feld::Text1 + 2},
-    };
     const TStatedFields stated(teilnDB, line);
-    for (const auto& [name, field] : numbers) stated.Int(name, field);
-    for (const auto& [name, field] : texts) stated.Text(name, field);
+    for (const auto& [name, field] : Numbers) stated.Int(name, field);
+    for (const auto& [name, field] : Texts) stated.Text(name, field);
     if (line.States(Feld::Jgg)) {
         const int jgg = line.Int(Feld::Jgg);
         teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
@@ -177,6 +178,24 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     if (!line.IsOwn() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
     stated.Int(ArTeiln::ChipNr, Feld::ChipNr);
     stated.IsX(ArTeiln::MietChip, Feld::MietChip);
+}
+
+bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
+    namespace Feld = ArTeilnFeld;
+    // A club or class may also be named.
+    static constexpr std::tuple<const char*, int, int> others[]{
+        {ArTeiln::ChipNr, Feld::ChipNr, 1},         {ArTeiln::Jgg, Feld::Jgg, 1},
+        {ArTeiln::RangPunkte, Feld::RangPunkte, 1}, {ArTeiln::ClubNr, Feld::ClubNr, 3},
+        {ArTeiln::KatNr, Feld::KatNr, 3},
+    };
+    const auto empties = [&](const char* name, int field, int count) {
+        return line.States(field) && line.Texts(field, count).join(QString()).isEmpty() &&
+               !teilnDB.FieldByName(name).AsString().isEmpty();
+    };
+    const auto emptiesOne = [&](const auto& pair) { return empties(pair.first, pair.second, 1); };
+    return std::ranges::any_of(Numbers, emptiesOne) || std::ranges::any_of(Texts, emptiesOne) ||
+           std::ranges::any_of(others,
+                               [&](const auto& other) { return std::apply(empties, other); });
 }
 
 // --- Afterwards ---

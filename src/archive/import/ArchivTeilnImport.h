@@ -67,6 +67,8 @@ private:
 
 // Into the record being edited: what the line states, but for his club, his class and his address.
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line);
+// Whether the line takes something away that the runner has, also his club or class.
+bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line);
 
 // What several runners of the archive have, in rising order and whatever the letter case. A card or
 // an id that n of them have is there n - 1 times, a name once.

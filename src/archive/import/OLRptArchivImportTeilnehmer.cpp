@@ -31,6 +31,7 @@ void TRun::InitImportOptions() {
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
+    AsksReplaced = !IsXMLImport() && !InsertOnly; // what an XML list leaves out stays
 }
 
 // --- Before the lines ---
@@ -58,6 +59,22 @@ TVerluste TRun::CountDeletion() {
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
     if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
     if (ImportKatNeu) verluste[TVerluste::Kategorien] = KatDB.RecordCount();
+    return verluste;
+}
+
+TVerluste TRun::CountReplaced() {
+    InitImport();
+    QSet<int> emptied;
+    for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
+        TryImport(NotImported, [&] {
+            const TImportLine line = Split(lines.Next());
+            const std::optional<int> idNr = FindTeiln(line);
+            if (!idNr || !TeilnDB.FindKey({*idNr})) return;
+            if (EmptiesArTeilnFields(TeilnDB, line)) emptied += *idNr;
+        });
+    }
+    TVerluste verluste;
+    verluste[TVerluste::TeilnehmerAngaben] = static_cast<int>(emptied.size());
     return verluste;
 }
 

@@ -21,6 +21,7 @@ protected:
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     TVerluste CountDeletion() override;
+    TVerluste CountReplaced() override;
     void ForgetDeletion() override;
     bool AcceptFile() override;
     void BeforeImport() override;

@@ -211,7 +211,7 @@ QString TChipSatz::FehlZeitStr(int index) const {
 
 QString TChipSatz::StempelZeitStr(int zeit) const {
     if (zeit == Zeit::Keine) return {};
-    if (zeit == Zeit::Gewertet) return "0.00";
+    if (zeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
     if (zeit == Zeit::OhneZeit) return MLText("-----");
     TWKZeit text;
     text.Init(zeit, RptZeitFormat, nullzeit_, absolut_).ShowSIErrText = true;

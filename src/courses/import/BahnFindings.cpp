@@ -4,7 +4,6 @@
 #include "courses/rules/LeereTeile.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
-#include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>
@@ -59,109 +58,6 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     }
     findings.LeereTeile = leer.Namen();
     return findings;
-}
-
-// --- Printed maps ---
-
-namespace {
-
-using TIsMeant = std::function<bool(const TKatBahnen& kat, const TLaeuferKombi& runner)>;
-TLaeuferByKombi FindLaeufer(const TImportStaffeln& staffeln, const TBahnStand& now,
-                            const TIsMeant& isMeant) {
-    TLaeuferByKombi runners;
-    for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
-        const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
-        for (const TLaeuferKombi& runner : staffel.Laeufer) {
-            if (runner.Kombi == TKombi() || !isMeant(kat, runner)) continue;
-            const int bahnNr = kat.BahnNr(runner.Leg());
-            const TBahnDef bahn = now.Bahnen.value(bahnNr);
-            QString kombi = bahn.Bez + ' ' + KombiAsChecked(runner.Kombi);
-            const QString name = now.LaufOf(bahnNr, runner.Kombi).value(0).Name;
-            if (bahn.SimpleModus && !name.isEmpty()) kombi += ' ' + name;
-            runners[kombi] += QString::number(staffel.StartNr) + '/' + LegText(runner.LNr);
-        }
-    }
-    return runners;
-}
-
-QList<int> PostenOf(const QList<TBahnStand::TTeil>& lauf) {
-    QList<int> posten;
-    for (const TBahnStand::TTeil& teil : lauf) posten += teil.Posten;
-    return posten;
-}
-
-bool IsAndereBahn(const TBahnStand& before, const TBahnStand& now, int katNr, int leg) {
-    const TBahnDef former = before.Bahnen.value(before.BahnNr(katNr, leg));
-    const TBahnDef bahn = now.Bahnen.value(now.BahnNr(katNr, leg));
-    return !former.Bez.isEmpty() && former.BahnNr != bahn.BahnNr &&
-           former.Bez.compare(bahn.Bez, Qt::CaseInsensitive) != 0;
-}
-
-} // namespace
-
-TLaeuferByKombi FindAlteKombis(const TImportStaffeln& staffeln, const TBahnStand& now,
-                               const TBahnTeile& gelesen) {
-    std::set<int> ofFile;
-    for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
-    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-        const int bahnNr = kat.BahnNr(runner.Leg());
-        return ofFile.contains(bahnNr) &&
-               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi));
-    });
-}
-
-TLaeuferByKombi FindAndereKarten(const TImportStaffeln& staffeln, const TBahnStand& before,
-                                 const TBahnStand& now, const TBahnTeile& gelesen) {
-    std::map<QList<int>, std::set<int>> bahnen; // that have a variant with these controls
-    std::set<std::pair<int, QString>> namen;    // of variants, by course
-    for (const auto& key : gelesen) {
-        const auto teil = now.Teile.find(key);
-        if (teil == now.Teile.end()) continue;
-        bahnen[teil->second.Posten].insert(std::get<0>(key));
-        namen.emplace(std::get<0>(key), teil->second.Name.toUpper());
-    }
-    return FindLaeufer(staffeln, now, [&](const TKatBahnen& kat, const TLaeuferKombi& runner) {
-        const int leg = runner.Leg(), bahnNr = kat.BahnNr(leg);
-        const QList<TBahnStand::TTeil> lauf = now.LaufOf(bahnNr, runner.Kombi),
-                                       former = before.LaufOf(before.BahnNr(kat.KatNr, leg),
-                                                              before.Kombis[runner.IdNr]);
-        if (PostenOf(lauf) == PostenOf(former) ||
-            !std::ranges::includes(gelesen, now.TeileOf(bahnNr, runner.Kombi))) {
-            return false;
-        }
-        const bool isAndereBahn = IsAndereBahn(before, now, kat.KatNr, leg);
-        for (int i = 0; i < former.size(); ++i) {
-            const auto& [name, posten] = former[i];
-            if (posten.isEmpty() || posten == lauf.value(i).Posten) continue;
-            const std::set<int> same = bahnen[posten];
-            if (isAndereBahn ? same.contains(bahnNr) : !same.empty()) return true;
-            const bool isThere = name.isEmpty() || namen.contains({bahnNr, name.toUpper()});
-            if (!isAndereBahn && !isThere) return true;
-        }
-        return false;
-    });
-}
-
-TLaeuferByKombi FindNeueKombis(const TImportStaffeln& staffeln, const TBahnStand& before,
-                               const TBahnStand& now) {
-    return FindLaeufer(staffeln, now, [&](const TKatBahnen&, const TLaeuferKombi& runner) {
-        const TKombi former = before.Kombis[runner.IdNr];
-        return former != TKombi() && former != runner.Kombi;
-    });
-}
-
-QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now) {
-    QStringList texts;
-    for (const TKatBahnen& kat : now.Kats) {
-        for (const int leg : kat.Legs()) {
-            if (!IsAndereBahn(before, now, kat.KatNr, leg)) continue;
-            const QString bez = now.Bahnen.value(kat.BahnNr(leg)).Bez;
-            texts += kat.KatKurz + ", " + MLText("Strecke") + ' ' + QString::number(leg) + ": " +
-                     before.Bahnen.value(before.BahnNr(kat.KatNr, leg)).Bez + " -> " +
-                     (bez.isEmpty() ? MLText("Keine Bahn") : bez);
-        }
-    }
-    return texts;
 }
 
 QStringList FindLostPosten(const TBahnTables& dbs) {

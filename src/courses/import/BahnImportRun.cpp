@@ -1,9 +1,26 @@
 #include "courses/import/BahnImportRun.h"
 
+#include "courses/import/XMLCourseData.h"
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/LeereTeile.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
+
+void TBahnImportRunForm::InitImport() {
+    Findings.reset();
+    tage_ = 0;
+}
+
+void TBahnImportRunForm::AfterXMLImport() {
+    tage_ = static_cast<const TXMLImportCourseData&>(*XMLImport).Tage();
+}
+
+void TBahnImportRunForm::BeginWarnings() {
+    WriteTitel("Warnungen");
+    if (tage_ < 2) return;
+    WriteBold("Die Datei hat Bahnen fuer mehrere Tage. Nur der erste wurde importiert.");
+    ReportWriter.WriteLeer();
+}
 
 void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
     WriteNumberList("Fehlende Bahnzuordnungen", Findings->KatBahnFehltList);
@@ -20,16 +37,12 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
         "Bitte ueberpruefen Sie die Bahnverteilung und die Zuordnung der Bahnen zu Kategorien!");
 }
 
-// The report shortens longer lines.
-void TBahnImportRunForm::WriteLaeufer(const QString& label, qsizetype count,
+void TBahnImportRunForm::WriteLaeufer(const QString& label, int count,
                                       const TLaeuferByKombi& runners) {
-    constexpr int perLine = 10;
-    WriteCountLine(label, static_cast<int>(count));
-    for (const auto& [kombi, who] : runners) {
-        for (qsizetype i = 0; i < who.size(); i += perLine) {
-            ReportWriter.WriteLog(QString(5, ' ') + kombi + ": " + who.mid(i, perLine).join(", "));
-        }
-    }
+    if (runners.empty()) return;
+    WriteCountLine(label, count);
+    for (const QString& line : LaeuferLines(runners)) ReportWriter.WriteLog(QString(5, ' ') + line);
+    ReportWriter.WriteLeer();
 }
 
 void TBahnImportRunForm::WriteBold(const QString& text) {

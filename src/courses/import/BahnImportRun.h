@@ -2,21 +2,25 @@
 #pragma once
 
 #include "courses/import/BahnFindings.h"
+#include "courses/rules/Karten.h"
 #include "imports/OLRptImportBase.h"
 
 class TBahnImportRunForm : public TOLRptImportBaseForm {
 protected:
     using TOLRptImportBaseForm::TOLRptImportBaseForm;
 
-    void InitImport() override { Findings.reset(); }
+    void InitImport() override;
+    void AfterXMLImport() override;
+    void BeginWarnings();                  // their title, and what of the file was left out
     void WriteFindings(bool withStartNrs); // and the request to check them
-    // How many they are, and below it all the runners.
-    void WriteLaeufer(const QString& label, qsizetype count, const TLaeuferByKombi& runners);
+    // How many of what the label says there are, and below it all the runners; nothing without any.
+    void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);
     void WriteBold(const QString& text); // native
     void WriteChipsDa(); // at the end: the cards that were read have to be checked again
 
     std::optional<TVerteilungFindings> Findings; // none after a file that was refused
 
 private:
+    int tage_ = 0; // of the file
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
 };

@@ -1,6 +1,7 @@
 // The tables that the imports of courses and of their distribution lock for a run.
 #pragma once
 
+#include "courses/rules/BahnStand.h"
 #include "data/schema/FieldNames.h"
 #include "imports/ImportTables.h"
 
@@ -11,6 +12,8 @@ struct TVerteilungTables {
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked);
     TKarteiTable& BahnenDB = Tables.Add(Bahnen::Table, tuLocked);
     TKarteiTable& BahnTeilDB = Tables.Add(BahnTeil::Table, tuLocked, BahnTeil::ByTbNrVar);
+
+    operator TBahnStand::TDBs() const { return {KatDB, TeilnDB, TeilnStDB, BahnenDB, BahnTeilDB}; }
 };
 
 struct TBahnTables : TVerteilungTables {

@@ -133,8 +133,8 @@ void TRun::AfterImport() {
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    alteKombis_ = FindAlteKombis(staffeln, now, gelesen_);
-    andereKarten_ = FindAndereKarten(staffeln, *before_, now, gelesen_);
+    falscheKarten_ = FindFalscheKarten(*before_, now);
+    alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
     andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
@@ -161,7 +161,7 @@ void TRun::WriteTotals() {
 
 void TRun::WriteWarnings() {
     if (!Findings) return;
-    WriteTitel("Warnungen");
+    BeginWarnings();
     if (!bleibend_.isEmpty()) {
         WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", bleibend_, AllItems);
     }
@@ -171,17 +171,11 @@ void TRun::WriteWarnings() {
         ReportWriter.WriteLeer();
         WriteTextList("Strecken, die eine andere Bahn bekommen haben", andereBahnen_, AllItems);
     }
-    const std::pair<const char*, const TLaeuferByKombi&> karten[]{
-        {"Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
-         alteKombis_},
-        {"Kombinationen, deren gedruckte Karte eine andere Variante zeigen kann", andereKarten_},
-    };
-    for (const auto& [label, runners] : karten) {
-        if (runners.empty()) continue;
-        ReportWriter.WriteLeer();
-        WriteLaeufer(label, std::ssize(runners), runners);
-    }
     ReportWriter.WriteLeer();
+    WriteLaeufer("Laeufer, deren gedruckte Karte andere Posten zeigt", CountLaeufer(falscheKarten_),
+                 falscheKarten_);
+    WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
+                 static_cast<int>(alteKombis_.size()), alteKombis_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
     WriteChipsDa();

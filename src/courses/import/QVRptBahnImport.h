@@ -45,7 +45,6 @@ private:
     QStringList CodeNrFehlerList;
     std::optional<TBahnStand> before_;
     TBahnTeile gelesen_;
-    // For printed maps: see BahnFindings.h.
-    TLaeuferByKombi alteKombis_, andereKarten_;
+    TLaeuferByKombi falscheKarten_, alteKombis_;
     QStringList andereBahnen_;
 };

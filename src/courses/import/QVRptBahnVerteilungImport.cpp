@@ -26,6 +26,8 @@ TKombiForm TRun::KombiForm() const {
 void TRun::BeforeImport() {
     before_.emplace(dbs_);
     import_.emplace(dbs_, KombiForm());
+    if (IsXMLImport() || options_.IsKurzFormat) return;
+    for (const QString& line : Zeilen.mid(1)) import_->NoteNummer(Split(line));
 }
 
 void TRun::ImportLine(const TImportLine& line) {
@@ -40,25 +42,18 @@ void TRun::AfterImport() {
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    neueKombis_ = FindNeueKombis(staffeln, *before_, now);
+    neueKombis_ = FindNeueKombis(*before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
     }
 }
 
-void TRun::WriteNeueKombis() {
-    if (neueKombis_.empty()) return;
-    qsizetype count = 0;
-    for (const auto& [kombi, runners] : neueKombis_) count += runners.size();
-    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", count, neueKombis_);
-    ReportWriter.WriteLeer();
-}
-
 void TRun::WriteWarnings() {
     if (!Findings) return;
-    WriteTitel("Warnungen");
-    WriteNeueKombis();
+    BeginWarnings();
+    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
+                 neueKombis_);
     WriteFindings(true);
     WriteChipsDa();
 }

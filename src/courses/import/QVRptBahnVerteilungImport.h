@@ -19,11 +19,10 @@ protected:
 
 private:
     TKombiForm KombiForm() const;
-    void WriteNeueKombis();
 
     const TVerteilungTables dbs_{Tables};
     TVerteilungImportOptions options_;
     std::optional<TVerteilungImport> import_; // while a run works
     std::optional<TBahnStand> before_;
-    TLaeuferByKombi neueKombis_; // for printed maps: see BahnFindings.h
+    TLaeuferByKombi neueKombis_;
 };

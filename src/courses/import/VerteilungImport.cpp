@@ -19,6 +19,13 @@ TIdAndName SplitIdAndName(const QString& text) {
     return {text.left(mark).trimmed(), text.mid(mark + 1).trimmed()};
 }
 
+int ReadNummer(const QString& text) {
+    bool isNumber = false;
+    const int tbNr = text.mid(text.startsWith('#') ? 1 : 0).toInt(&isNumber);
+    if (!isNumber) Reject("Einfach-Modus: Kombination muss eine Zahl sein");
+    return tbNr;
+}
+
 bool IsSame(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
@@ -33,6 +40,18 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
       varianten_(dbs.BahnTeilDB) {}
 
 // --- The lines ---
+
+void TVerteilungImport::NoteNummer(const TImportLine& line) {
+    QList<int> posten;
+    for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
+        if (line.Int(field) > 0) posten += line.Int(field);
+    }
+    TryImport({}, [&] {
+        const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
+        const int bahnNr = staffeln_.KatOf(staffel).BahnNr(line.Int(VerteilungFeld::Leg));
+        nummern_[bahnNr].Add(ReadNummer(line.Text(VerteilungFeld::Kombi)), posten);
+    });
+}
 
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     QString text = line.Text(VerteilungFeld::Kombi);
@@ -105,10 +124,9 @@ bool TVerteilungImport::HasKombi(const QString& text, const TBahnDef& bahn) {
 int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
     if (form_ == kfName) return FindByName(text, bahnNr);
     if (form_ != kfNumber) return FindByIdAndName(text, bahnNr);
-    bool isNumber = false;
-    const int tbNr = text.mid(text.startsWith('#') ? 1 : 0).toInt(&isNumber);
-    if (!isNumber) Reject("Einfach-Modus: Kombination muss eine Zahl sein");
-    return std::ranges::count(varianten_.Of(bahnNr), tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
+    const QList<TVariante>& varianten = varianten_.Of(bahnNr);
+    const int tbNr = nummern_[bahnNr].Find(ReadNummer(text), varianten);
+    return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
 // Long names that differ only in what was cut off can't be told apart, and a guess would make the

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
-#include "courses/import/Varianten.h"
+#include "courses/import/ListNummern.h"
 #include "imports/ImportLine.h"
 
 // The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
@@ -13,6 +13,7 @@ constexpr int Leg = 9;
 constexpr int LegOrder = 10; // 2 is the first extra runner
 constexpr int Kombi = 17;
 constexpr int Family = 18; // only from IOF XML 3.0
+constexpr int Posten = 20; // only in the program's own list: "S;31;32;Z"
 } // namespace VerteilungFeld
 
 // What a file writes for a variant in simple mode. On normal courses it is always letters.
@@ -27,6 +28,8 @@ class TVerteilungImport {
 public:
     TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
 
+    // Of each line of the program's own standard list, before the first one is imported.
+    void NoteNummer(const TImportLine& line);
     // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
@@ -46,4 +49,5 @@ private:
     const TBahnDefs bahnen_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
+    std::map<int, TListNummern> nummern_; // by course
 };

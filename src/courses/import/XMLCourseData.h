@@ -8,6 +8,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
     void Clear() override;
+    int Tage() const { return RaceCourseNr; } // that the file has
 
 protected:
     virtual TChild InRace(const TTag& tag) = 0; // 3.0: only the first race is read

@@ -9,6 +9,7 @@
 #include "data/export/QVLabels.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
@@ -46,7 +47,8 @@ void TQVRptBahnVerteilungForm::OpenTables() {
     TVerteilungListForm::OpenTables();
     sollPosten_.emplace(BahnTeilDB);
     laengen_.clear();
-    laeufer_ = SortAllTeilnSt(TeilnStDB);
+    const QSet<int> vakant = ReadVakantplaetze(TeilnDB);
+    laeufer_ = SortAllTeilnSt(TeilnStDB, [&](int team) { return vakant.contains(team); });
     kombis_ = ReadLaeuferKombis(TeilnStDB);
 }
 

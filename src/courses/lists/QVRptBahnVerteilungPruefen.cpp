@@ -1,6 +1,7 @@
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
 
 #include "courses/rules/LeereTeile.h"
+#include "data/schema/OLTables.h"
 #include "reports/window/UnstimmigLines.h"
 #include "reports/window/WithoutLabels.h"
 #include "tables/dataset/RecordReader.h"
@@ -19,6 +20,7 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     teilNamen_.Read(BahnTeilDB);
     FindGemeinsameTeile(bahnen_, BahnTeilDB);
     CompareSimpleForking();
+    WriteFalsche();
     WriteLeereTeile();
 }
 
@@ -31,6 +33,7 @@ void TQVRptBahnVerteilungPruefenForm::CompareSimpleForking() {
     TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
     while (team.Next()) {
         const int idNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
+        if (katNr == ReserveKatNr) continue;
         const auto kat = kats_.constFind(katNr);
         const TLaeuferKombis laeufer = laeufer_.value(idNr);
         urteile_[idNr] = PruefeTeam(laeufer, kat == kats_.constEnd() ? nullptr : &*kat, bahnen_);
@@ -41,6 +44,22 @@ void TQVRptBahnVerteilungPruefenForm::CompareSimpleForking() {
     for (const auto& [idNr, katNr] : toCompare.asKeyValueRange()) {
         urteile_[idNr] = forkings.at(katNr).Urteil(idNr);
     }
+}
+
+// A single one is overlooked among hundreds that are OK. What others lack stands at the end.
+void TQVRptBahnVerteilungPruefenForm::WriteFalsche() {
+    std::multimap<int, int> falsche; // by start number
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr});
+    while (team.Next()) {
+        const int idNr = team.Value(0).toInt();
+        if (urteile_.value(idNr) == kuFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
+    }
+    for (const auto& [startNr, idNr] : falsche) {
+        if (!FindRecord(idNr)) continue;
+        ReportWriter.WriteLog(GetUrteilText(kuFalsch) + ": " + QString::number(startNr) + "  " +
+                              GetStaffelText());
+    }
+    if (!falsche.empty()) ReportWriter.WriteLeer();
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteLeereTeile() {
@@ -69,7 +88,9 @@ void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
 
 void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
     TVerteilungListForm::AfterWrite();
-    WriteUnstimmigkeiten(ReportWriter);
+    WriteUnstimmigkeiten(ReportWriter, std::ranges::any_of(urteile_, [](TKombiUrteil urteil) {
+                             return urteil > kuSimple;
+                         }));
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {

@@ -19,7 +19,9 @@ protected:
 
 private:
     void CompareSimpleForking();
-    void WriteLeereTeile(); // of all teams
+    // Of all teams
+    void WriteFalsche();
+    void WriteLeereTeile();
     void WriteLegLine(const TLaeuferKombis& laeufer);
 
     static constexpr int LegLine = 2;

@@ -1,7 +1,9 @@
 #include "courses/rules/BahnChecks.h"
 
+#include "courses/rules/Karten.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/BahnTeile.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -171,6 +173,32 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
         check.SetFehler(Kat::BahnNr(leg), text);
         check.CheckFehler();
     }
+}
+
+void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
+    const TKatBahnen kat = GetKatBahnen(katDB);
+    const QList<int> legs = kat.Legs();
+    const auto changed = std::ranges::find_if(legs, [&](int leg) {
+        const TField& bahnNr = katDB.FieldByName(Kat::BahnNr(leg));
+        return !VarEqual(bahnNr.Value(), bahnNr.OldValue());
+    });
+    if (changed == legs.end()) return;
+
+    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+        runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
+        teile(wk.CreateWKTable(BahnTeil::Table));
+    const TBahnStand before({kats, teams, runners, bahnen, teile});
+    TBahnStand now = before;
+    now.Kats[kat.KatNr] = kat;
+    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
+    if (falsch.empty()) return;
+    constexpr int MostLines = 10; // in a box; of a large class the legs say enough
+    QStringList lines = LaeuferLines(falsch);
+    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
+    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
+                      .arg(CountLaeufer(falsch)));
+    lines += MLText("Trotzdem speichern?");
+    if (!check.FrageNein({}, lines.join('\n'))) check.AbortAt(Kat::BahnNr(*changed));
 }
 
 // --- Replacement controls ---

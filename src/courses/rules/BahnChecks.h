@@ -32,6 +32,9 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // The courses of its legs after that one was chosen for the first.
 QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
+// When a leg gets another course, and printed maps are wrong because of it; the question names
+// them.
+void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 

@@ -5,7 +5,7 @@
 TBahnZahlen::TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB)
     : kats_(ReadKatBahnen(katDB)),
       staffeln_(ReadStaffelnByKat(teilnDB)),
-      laeufer_(ReadListedLaeufer(teilnStDB)) {}
+      laeufer_(ReadKartenLaeufer(teilnDB, teilnStDB)) {}
 
 QList<TKatAnz> TBahnZahlen::CountKats(int bahnNr) {
     QList<TKatAnz> counts;

@@ -42,5 +42,5 @@ private:
 
     const TKatBahnenListe kats_;
     const QHash<int, QList<int>> staffeln_;    // by class
-    const QHash<int, TLaeuferKombis> laeufer_; // by team; those that lists print
+    const QHash<int, TLaeuferKombis> laeufer_; // by team; those who need a map
 };

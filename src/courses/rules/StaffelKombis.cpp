@@ -2,6 +2,7 @@
 
 #include "data/rules/BahnPosten.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"
@@ -32,10 +33,12 @@ TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr) {
     return ReadLaeuferKombis(teilnStDB).value(stIdNr);
 }
 
-QHash<int, TLaeuferKombis> ReadListedLaeufer(TDataSet& teilnStDB) {
+QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB) {
     const QHash<int, TLaeuferKombis> all = ReadLaeuferKombis(teilnStDB);
+    const QSet<int> vakant = ReadVakantplaetze(teilnDB);
+    const auto isVakant = [&](int team) { return vakant.contains(team); };
     QHash<int, TLaeuferKombis> listed;
-    for (const auto& [stIdNr, zeilen] : SortAllTeilnSt(teilnStDB)) {
+    for (const auto& [stIdNr, zeilen] : SortAllTeilnSt(teilnStDB, isVakant)) {
         const TLaeuferKombis laeufer = all.value(stIdNr);
         for (const TTeilnStZeile& zeile : zeilen) {
             const auto runner = std::ranges::find(laeufer, zeile.IdNr, &TLaeuferKombi::IdNr);

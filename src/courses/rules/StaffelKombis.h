@@ -29,8 +29,8 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // All that the table shows, by the number of their team.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Those of them that lists print, in that order: see SortTeilnstDB.
-QHash<int, TLaeuferKombis> ReadListedLaeufer(TDataSet& teilnStDB);
+// Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB.
+QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Of one team. The table shows only its runners afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 

@@ -1,6 +1,7 @@
 #include "courses/windows/QVBahnKategorien.h"
 
 #include "courses/rules/BahnChecks.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/schema/QVTables.h"
 #include "framework/grid/GridCells.h"
 #include "framework/work/SpaltenCheck.h"
@@ -69,5 +70,6 @@ void TQVBahnKategorienForm::ValidateRecord() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     BahnenDB.Refresh();
     CheckKatBahnen(check, WorkDB, ReadBahnDefs(BahnenDB));
+    if (AktWK()) FrageKarten(check, WorkDB, *AktWK());
     WarnChipsDa(this);
 }

@@ -12,8 +12,10 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
+#include "framework/grid/GridRoutines.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/VerlustFrage.h"
+#include "platform/System.h"
 #include "tables/dataset/FilterText.h"
 
 static constexpr int PruefenReportId = 3080002;
@@ -120,6 +122,19 @@ TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
     return katNr.isNull() ? TKatBahnen() : kats_.value(katNr.toInt());
 }
 
+// Behind "Kombinationen verteilen" the classes come first in the order, and people go on searching
+// numbers.
+void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
+    TZNGridView& view = *tvWorkGridDB;
+    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    const auto startNr = std::ranges::find(sorted, &view.Column(Teiln::StartNr));
+    if (text.toInt() < 1 || startNr == sorted.end()) {
+        return TBahnWorkForm::SearchGrid(text, fromStart);
+    }
+    const auto place = static_cast<int>(startNr - sorted.begin());
+    if (!GridIncrementalSearch(view, text, place, fromStart)) SystemBeep();
+}
+
 // --- Reading ---
 
 void TQVBahnVerteilungForm::OpenTables() {
@@ -130,6 +145,7 @@ void TQVBahnVerteilungForm::OpenTables() {
 
 void TQVBahnVerteilungForm::AfterVisible() {
     if (!tvWorkGridDB->FocusedColumn()) tvWorkGridDB->FocusColumn(&LegColumn(1));
+    tvWorkGridDB->FocusRow(0); // people type a plan down the list, and it begins there
     ShowBeispiel();
 }
 

@@ -23,6 +23,7 @@ protected:
     void AfterVisible() override;
     void RefreshData() override;
     void EnableOwnControls() override;
+    void SearchGrid(const QString& text, bool fromStart) override;
     void ValidateRecord() override;
     void WorkDBAfterPost(TDataSet& table) override;
     void WorkDBAfterCancel(TDataSet& table) override;

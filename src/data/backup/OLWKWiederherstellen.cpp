@@ -12,6 +12,7 @@
 #include "data/rules/Verluste.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
@@ -36,13 +37,21 @@ void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
 
-// Below the question: whose backup it is, and what the folder holds. Empty also for damaged data:
-// they are often why somebody restores a backup.
-QString InhaltText(const QString& extractedVerz, const QString& verz, bool isArchiv) {
-    const QString other = OtherInVerz(extractedVerz, verz);
-    const QString text = VerzVerluste(verz, isArchiv).Text();
-    return (other.isEmpty() ? other : '\n' + MLText("Es ist die Sicherung von:") + ' ' + other) +
-           (text.isEmpty() ? text : '\n' + MLText("Ueberschrieben werden:") + ' ' + text);
+// Below the question: whose backup it is and when it was made, and what the folder holds. A line is
+// missing for damaged data: they are often why somebody restores a backup.
+QString InhaltText(const QString& fileName, const QString& extractedVerz, const QString& verz,
+                   bool isArchiv) {
+    const QDateTime moment = ZipMoment(fileName);
+    const std::pair<const char*, QString> lines[]{
+        {"Es ist die Sicherung von:", OtherInVerz(extractedVerz, verz)},
+        {"Die Sicherung wurde erstellt:", moment.isValid() ? MomentText(moment) : QString()},
+        {"Ueberschrieben werden:", VerzVerluste(verz, isArchiv).Text()},
+    };
+    QString inhalt;
+    for (const auto& [caption, text] : lines) {
+        if (!text.isEmpty()) inhalt += '\n' + MLText(caption) + ' ' + text;
+    }
+    return inhalt;
 }
 
 } // namespace
@@ -197,7 +206,7 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
 void TOLWKWiederherstellenForm::AskOverwrite() {
     RestoreVerz = AktVerz();
     if (HoldsOtherData(Art(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
-    const QString inhalt = InhaltText(TempVerz, RestoreVerz, IsArchiv);
+    const QString inhalt = InhaltText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);
     CloseAllTables();
     AskWhenInUse(this, RestoreVerz);
     const bool isAgreed =

@@ -46,6 +46,14 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
+// The second card of a merged run was lent on that day. Whoever has it next time isn't him.
+void ForgetMergedCard(TDataSet& runners) {
+    TField& text = runners.FieldByName(TeilnSt::MergeText);
+    if (text.IsNull()) return;
+    runners.FieldByName(TeilnSt::ChipNrBck).Clear();
+    text.Clear();
+}
+
 QDate DatumOf(const QString& verz) {
     return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
 }
@@ -338,6 +346,7 @@ void TKopierer::ClearTeilnData() {
     if (!kopie_.Bahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
+    if (kopie_.TeilnClearZiel && isOtherEvent_) EditAll(TeilnSt::Table, ForgetMergedCard);
 }
 
 // Their teams are there only for read cards.

@@ -56,8 +56,11 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     SetDirectories();
     CheckMount(aktWKVerz);
     for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz, IsRemote())}) {
-        if (!TUpgradeLock::IsInterrupted(verz)) continue;
-        ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
+        if (TUpgradeLock::IsInterrupted(verz)) {
+            ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
+        } else {
+            TUpgradeLock::RemoveLeftovers(verz);
+        }
     }
     // Without tables the folder is something else, which reading it tells.
     const bool holdsTables = HoldsTablesOf(aktWKVerz, GetWKApp());

@@ -124,11 +124,11 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
 }
 
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
-                   const std::function<void(const TTeilnStZeile& runner)>& work) {
+                   const std::function<void(const TTeilnStZeile& runner)>& work, bool isVakant) {
     teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();
-    const TTeilnStListe runners = SortTeilnstDB(teilnStDB);
+    const TTeilnStListe runners = SortTeilnstDB(teilnStDB, isVakant);
     for (const TTeilnStZeile& runner : runners) {
         if (teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }

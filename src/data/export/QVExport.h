@@ -62,6 +62,7 @@ struct TQVBahnExport {
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
 // Goes to each runner of the team as lists print them, and returns how many there are. TeilnStDB
-// shows only them afterwards.
+// shows only the team's afterwards. For isVakant see SortTeilnstDB.
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
-                   const std::function<void(const TTeilnStZeile& runner)>& work);
+                   const std::function<void(const TTeilnStZeile& runner)>& work,
+                   bool isVakant = false);

@@ -105,7 +105,7 @@ int TRaceTeam::ZielOf(int lNr) const {
 // When the leg has begun, as far as anything tells: its start, the finish of the runner before, its
 // mass start, or a control that its own runner has punched.
 int TRaceTeam::Begin(int lNr) const {
-    int begin = Leg(lNr).Start;
+    int begin = Known(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     begin = Leg(lNr).MassStart;
@@ -139,9 +139,34 @@ const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
     return first;
 }
 
+const TRacePunch* TRaceTeam::UnreadFinish(int lNr) const {
+    const TRaceLeg& leg = Leg(lNr);
+    const bool hasResult = leg.Ziel < Zeit::Keine || leg.Einzel.NCKen != 0;
+    if (KnownLegs().IsOutBefore(lNr) || (hasResult && !HasXtra(lNr))) return nullptr;
+    const TRacePunch* const first = FinishPunch(lNr);
+    if (!hasResult || !first) return first;
+    if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
+    // Of his two records one may have no result.
+    bool isKnown = false;
+    for (const TRaceRunner& runner : Runners) {
+        if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;
+        if (runner.Ziel < Zeit::Keine || runner.Einzel.NCKen != 0) return nullptr;
+        isKnown = true;
+    }
+    return isKnown ? first : nullptr;
+}
+
+// In the order of the legs, for each begins with the finish of the one before.
+void TRaceTeam::TakeUnreadFinishes() {
+    for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
+        const TRacePunch* const punch = UnreadFinish(lNr);
+        if (punch) known_ = KnownLegs().WithZiel(*Kat, lNr, punch->WKZeit);
+    }
+}
+
 // When the leg has begun or, while nobody knows, when the runners before were last seen.
 int TRaceTeam::Handover(int lNr) const {
-    if (lNr <= 1 || Leg(lNr).Start < Zeit::Keine) return Leg(lNr).Start;
+    if (lNr <= 1 || Known(lNr).Start < Zeit::Keine) return Known(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     int last = Zeit::Keine;
     for (const TRacePunch& punch : Punches) {
@@ -171,36 +196,35 @@ const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) con
 }
 
 TRaceStand TRaceTeam::Stand(int lNr) const {
-    const TRaceLeg& leg = Leg(lNr);
+    const TRaceLeg& leg = Known(lNr);
     if (leg.Gesamt != TRaceZeit()) return {leg.Gesamt, leg.UsedNotstart, leg.Ziel};
-    const TRacePunch* const punch = leg.Ziel < Zeit::Keine ? nullptr : FinishPunch(lNr);
-    return StandWith(lNr, punch ? punch->WKZeit : leg.Ziel);
+    return StandWith(lNr, leg.Ziel);
 }
 
 // Where a leg before has no finish, nobody knows when he went. Who didn't wait for a start has run
 // on as if both were one leg.
 TRaceStand TRaceTeam::StandWith(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
-    if (Leg(lNr).Gesamt.NCKen != 0) return {Leg(lNr).Gesamt, false, ziel};
+    if (Known(lNr).Gesamt.NCKen != 0) return {Known(lNr).Gesamt, false, ziel};
     int first = lNr;
-    while (first > 1 && Leg(first - 1).Gesamt == TRaceZeit() && WentAtHandover(first, ziel)) {
+    while (first > 1 && Known(first - 1).Gesamt == TRaceZeit() && WentAtHandover(first, ziel)) {
         --first;
     }
-    const TRaceLegs legs = Legs.WithZiel(*Kat, first, ziel);
+    const TRaceLegs legs = KnownLegs().WithZiel(*Kat, first, ziel);
     return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
 }
 
 bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStand stand = Stand(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
-    if (Leg(lNr).ImNotstart || Leg(lNr - 1).UsedNotstart) return true;
+    if (Known(lNr).ImNotstart || Known(lNr - 1).UsedNotstart) return true;
     // Who is seen under way after the mass start, with nobody back before it, went there: the
     // runner before him may come in much later.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
         const int massStart = Leg(leg).MassStart;
-        return Leg(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
+        return Known(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
                punch.WKZeit > massStart && Begin(leg) >= massStart;
     });
 }

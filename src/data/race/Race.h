@@ -113,6 +113,8 @@ struct TRaceTeam : TTeamInfo {
     bool IsVakantGeblieben() const; // and there is no result code and no punch either
     bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
+    // As it will be once the missing cards are read: with the finishes that are only punched.
+    const TRaceLeg& Known(int lNr) const { return KnownLegs()[lNr]; }
     void KeepListed(); // of the runners, those of ListedRunners
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
@@ -123,6 +125,10 @@ struct TRaceTeam : TTeamInfo {
     const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // The earliest finish of the leg, whichever of its runners it is.
     const TRacePunch* FinishPunch(int lNr) const;
+    // The same as long as it is the leg's finish: nobody's is recorded yet or, of several runners,
+    // only that of a slower one.
+    const TRacePunch* UnreadFinish(int lNr) const;
+    void TakeUnreadFinishes(); // into Known, once Punches has them all
     // Who waits for the handover may walk over the finish.
     bool IsBeforeRun(const TRacePunch& finish) const;
     // As the results have it. From the finish punch on until that is recorded it is what they will
@@ -133,9 +139,12 @@ struct TRaceTeam : TTeamInfo {
     bool UsedNotstart(int lNr) const;
 
 private:
+    const TRaceLegs& KnownLegs() const { return known_ ? *known_ : Legs; }
     int Begin(int lNr) const;
     bool WentAtHandover(int lNr, int ziel) const;
     int Handover(int lNr) const;
+
+    std::optional<TRaceLegs> known_; // where it isn't Legs
 };
 
 struct TRaceStart { // a runner with his team

@@ -101,7 +101,13 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
 
 TRaceLegs TRaceLegs::WithZiel(const TRaceKat& kat, int lNr, int ziel) const {
     TStoredTeam team = stored_;
-    team.Legs.at(lNr).Ziel = ziel;
+    TStoredLeg& leg = team.Legs.at(lNr);
+    if (lNr < kat.AnzL && !kat.IsRestartLeg(lNr + 1)) {
+        TStoredLeg& next = team.Legs[lNr + 1];
+        if (next.Start == leg.Ziel) next.Start = ziel; // at the handover, if there was one yet
+    }
+    leg.Ziel = ziel;
+    leg.NCKen = Wertung::OK;
     return {kat, team};
 }
 

@@ -57,7 +57,7 @@ public:
 
     const TRaceLeg&
     operator[](int lNr) const; // one without times when there is none of that number
-    // As they are once the leg has that finish.
+    // As they are once the leg has that finish, and no result code.
     TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
     bool HasZiel() const;                                   // on any leg

@@ -1,6 +1,7 @@
 #include "data/race/RaceReader.h"
 
 #include "data/race/ReadCard.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
@@ -189,16 +190,19 @@ TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
             value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
 }
 
-static void ReadPunches(TRace& race, TDataSet& spPunchDB) {
+static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
     std::vector<TRacePunch> punches;
     for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
         if (!race.Teams.contains(record.Value(1).toInt())) continue;
-        punches.push_back(PunchOf([&](int field) { return record.Value(field); }));
+        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+        if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
+        punches.push_back(punch);
     }
     std::ranges::sort(punches, {}, [](const TRacePunch& p) {
         return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
     });
     for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
+    for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
 
 // Cards before teams: a card is stored together with its finish, so that nobody who comes in
@@ -217,7 +221,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) SortRunners(team);
-    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch);
+    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CalcZeitFormat);
     return race;
 }
 

@@ -24,6 +24,8 @@ struct TRaceScope {
     int NameLayout = 0;
     bool AllTeams = false; // also those of the reserve class, and of a class that is gone
     bool Details = false;  // of runners: their ids and further chips; of cards: their times
+    // Finish punches are cut to it, as the finishes will be that are made of the cards.
+    TWKZeitFormat CalcZeitFormat = SSMMSSHH;
 
     bool operator==(const TRaceScope&) const = default;
 };

@@ -47,12 +47,19 @@ static bool IsSimpleModus(int bahnNr, bool assumed) {
 }
 
 TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB) {
-    const auto has = [&](int tbNr, const QString& var) {
-        return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
-    };
+    return LaufTeileOf(kombi, simpleTbNr,
+                       {.HasTeil =
+                            [&](int tbNr, const QString& var) {
+                                return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
+                            },
+                        .IsSimpleModus = [&] { return IsSimpleModus(bahnNr, simpleTbNr >= 0); }});
+}
+
+TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn) {
+    const auto& has = bahn.HasTeil;
     const QString first = "A";
     const bool isForked = has(1, "B"), hasMore = has(2, first), isSimple = simpleTbNr >= 0;
-    if (!isForked && hasMore && IsSimpleModus(bahnNr, isSimple)) {
+    if (!isForked && hasMore && bahn.IsSimpleModus()) {
         return isSimple && has(simpleTbNr, first) ? TLaufTeile{{simpleTbNr, first}} : TLaufTeile();
     }
     QString letters = kombi;

@@ -4,6 +4,8 @@
 
 #include "tables/dataset/Dataset.h"
 
+#include <functional>
+
 constexpr int MaxTeilPosten = 64; // of a part
 
 // Letter case doesn't count: so the index of the table serves the search.
@@ -21,6 +23,12 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 // combination is everybody's, and needs no distribution.
 using TLaufTeile = QList<std::pair<int, QString>>;
 TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
+// The same of a course that was read before.
+struct TBahnAufbau {
+    std::function<bool(int tbNr, const QString& var)> HasTeil;
+    std::function<bool()> IsSimpleModus;
+};
+TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn);
 
 // The controls of these parts.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,

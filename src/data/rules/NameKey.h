@@ -2,19 +2,13 @@
 // "ue" for "ü".
 #pragma once
 
-#include "tables/dataset/AnsiText.h"
+#include <QStringList>
 
-#include <QString>
-
-inline QString NameKey(const QString& name) {
-    QString key = FromAnsi(ToAnsi(name.simplified())).toCaseFolded().simplified();
-    for (const auto& [umlaut, letters] : {std::pair("ä", "ae"), {"ö", "oe"}, {"ü", "ue"}}) {
-        key.replace(umlaut, letters);
-    }
-    return key;
-}
+QString NameKey(const QString& name);
 
 // One is "Gruenwald" and the other one "Grünwald": whoever reads that hasn't got a new name.
-inline bool IsSpeltOtherwise(const QString& name, const QString& other) {
-    return NameKey(name) == NameKey(other) && name.compare(other, Qt::CaseInsensitive) != 0;
-}
+bool IsSpeltOtherwise(const QString& name, const QString& other);
+
+// For tables, which can only be searched for one after the other: the name itself first, then
+// "gruenwald", "grünwald".
+QStringList SpellingsOf(const QString& name);

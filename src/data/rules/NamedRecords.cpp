@@ -15,33 +15,24 @@ static bool IsSame(const QString& a, const QString& b) {
 
 // --- Clubs ---
 
-// Place and abbreviation together, which may have been cut as one.
-static bool IsWholeName(const QString& name, const TField& ortField, const QString& itsOrt,
-                        const QString& itsAbk) {
-    const QString stored = AsStored(ortField, name);
-    return IsSame(stored, itsOrt) ||
-           IsSame(stored, AsStored(ortField, FormatClubAbkOrt(itsOrt, itsAbk)));
-}
-
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort) {
     const TField& ortField = clubDB.FieldByName(Club::Ort);
-    const QString itsOrt = ortField.AsString(), itsAbk = clubDB.FieldByName(Club::Abk).AsString();
+    const TField& abkField = clubDB.FieldByName(Club::Abk);
+    const QString itsOrt = ortField.AsString(), itsAbk = abkField.AsString();
+    const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
+    const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSame(abk, itsAbk);
+    // Both together may have been cut as one.
     return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) ||
-           IsWholeName(FormatClubAbkOrt(ort, abk), ortField, itsOrt, itsAbk);
+           IsSame(AsStored(ortField, name), AsStored(ortField, itsName)) ||
+           IsSame(AsStored(ortField, name), itsOrt);
 }
 
-// By a name that the table can't be searched for: it was cut somewhere, or may be spelt otherwise.
-static std::optional<int> FindWholeName(TDataSet& clubDB, const QString& name) {
-    const TField& ort = clubDB.FieldByName(Club::Ort);
-    const QString key = NameKey(name);
-    const bool hasUmlaut = key.contains("ae") || key.contains("oe") || key.contains("ue");
-    if (name.size() < ort.Def().Size && !hasUmlaut) return {};
-    for (TRecordReader club(clubDB, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
-         club.Next();) {
-        if (!IsWholeName(name, ort, club.Value(1).toString(), club.Value(2).toString())) continue;
-        const int clubNr = club.Value(0).toInt();
-        if (clubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
+// By a name that was cut somewhere, so that it can't be taken apart.
+static std::optional<int> FindCutClub(TDataSet& clubDB, const QString& abk, const QString& ort) {
+    if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
+    for (clubDB.First(); !clubDB.Eof(); clubDB.Next()) {
+        if (IsClubCalled(clubDB, abk, ort)) return clubDB.FieldByName(Club::ClubNr).AsInteger();
     }
     return {};
 }
@@ -53,12 +44,13 @@ std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& ab
         (!hasName || IsClubCalled(clubDB, abk, ort))) {
         return clubNr;
     }
-    const QString stored = AsStored(clubDB.FieldByName(Club::Ort), ort);
     if (!hasName) return {};
-    if (!LocateClubByOrtAbk(stored, abk, clubDB)) {
-        return FindWholeName(clubDB, FormatClubAbkOrt(ort, abk));
+    for (const QString& name : SpellingsOf(ort)) {
+        if (LocateClubByOrtAbk(AsStored(clubDB.FieldByName(Club::Ort), name), abk, clubDB)) {
+            return clubDB.FieldByName(Club::ClubNr).AsInteger();
+        }
     }
-    return clubDB.FieldByName(Club::ClubNr).AsInteger();
+    return FindCutClub(clubDB, abk, ort);
 }
 
 int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
@@ -99,7 +91,8 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
         (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
         return katNr;
     }
-    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatKurz), katKurz), katLang}) {
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
         if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
             return katDB.FieldByName(Kat::KatNr).AsInteger();
         }

@@ -410,11 +410,17 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners) {
+static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakant) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
+    std::vector<const TRaceRunner*> listed;
+    if (isVakant) {
+        for (const TRaceRunner& runner : runners) listed.push_back(&runner);
+    } else {
+        listed = ListedRunners(runners);
+    }
     TTeilnStListe list;
     int leg = 0, order = 0;
-    for (const TRaceRunner* runner : ListedRunners(runners)) {
+    for (const TRaceRunner* runner : listed) {
         if (std::exchange(leg, runner->Leg()) != leg) order = 0;
         order = std::max(order + 1, runner->Xtra ? 2 : 1);
         list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr), order});
@@ -422,7 +428,8 @@ static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners) {
     return list;
 }
 
-std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
+std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
+                                            const std::function<bool(int)>& isVakant) {
     std::map<int, std::vector<TRaceRunner>> byTeam;
     TRecordReader record(teilnStDB,
                          QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
@@ -438,12 +445,15 @@ std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
         runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
     }
     std::map<int, TTeilnStListe> lists;
-    for (auto& [team, runners] : byTeam) lists[team] = ListRunners(runners);
+    for (auto& [team, runners] : byTeam) {
+        lists[team] = ListRunners(runners, isVakant && isVakant(team));
+    }
     return lists;
 }
 
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
-    const std::map<int, TTeilnStListe> lists = SortAllTeilnSt(teilnStDB);
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant) {
+    const std::map<int, TTeilnStListe> lists =
+        SortAllTeilnSt(teilnStDB, [isVakant](int) { return isVakant; });
     return lists.empty() ? TTeilnStListe() : lists.begin()->second;
 }
 

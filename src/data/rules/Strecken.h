@@ -8,6 +8,7 @@
 
 #include "tables/engine/KarteiTable.h"
 
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -95,9 +96,13 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Of the one team that the table shows, in the order of the legs: without places where nobody is
 // entered beside another runner, and nobody twice on a leg.
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB);
+//
+// Maps are printed for more: whoever takes a vacant start place may bring extra runners. So with
+// isVakant all runners of such a place are there.
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
 // The same of all teams, by their numbers, in one pass over the table.
-std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB);
+std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
+                                            const std::function<bool(int team)>& isVakant = {});
 
 // Of an error code of the finish time taking, relay ones included.
 QString GetZeitnahmeFehlerTextQV(int fCode);

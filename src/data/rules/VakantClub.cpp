@@ -4,7 +4,7 @@
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllLanguages.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/Dataset.h"
+#include "tables/dataset/RecordReader.h"
 
 bool IsVakantName(const QString& name) {
     return MLTextAll("Vakant").contains(name, Qt::CaseInsensitive);
@@ -17,4 +17,12 @@ void CheckVakantClub(TDataSet& clubDB) {
     clubDB.FieldByName(Club::ClubNr).SetValue(VakantClubNr);
     clubDB.FieldByName(Club::Ort).SetValue(MLText("Vakant"));
     clubDB.Post();
+}
+
+QSet<int> ReadVakantplaetze(TDataSet& teilnDB) {
+    QSet<int> teams;
+    for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr, Teiln::IdNr}); team.Next();) {
+        if (team.Value(0) == VakantClubNr) teams += team.Value(1).toInt();
+    }
+    return teams;
 }

@@ -46,6 +46,7 @@ QString TVerluste::Text() const {
         {"1 Laeufername", "%1 Laeufernamen"},
         {"1 Chipnummer", "%1 Chipnummern"},
         {"1 Angabe \"AK\"", "%1 Angaben \"AK\""},
+        {"Angaben von 1 Teilnehmer", "Angaben von %1 Teilnehmern"},
     }};
     QStringList parts;
     for (int art = 0; art < ArtCount; ++art) {

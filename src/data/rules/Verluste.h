@@ -31,7 +31,8 @@ public:
         Funkposten,
         Laeufernamen, // of runners who stay
         Chipnummern,
-        AKAngaben, // that a team runs out of competition, or not
+        AKAngaben,         // that a team runs out of competition, or not
+        TeilnehmerAngaben, // of the archive, who stay
         ArtCount
     };
     int& operator[](TArt art) { return counts_[art]; }

@@ -104,11 +104,21 @@ static void RemoveNewTables(const QString& folder) noexcept {
 TUpgradeLock::TUpgradeLock(const QString& folder) : lock_(WithSlash(folder) + "upgrade.lck") {
     BringBackOldTables(folder);
     RemoveSubFolder(folder, Done);
+    RemoveSubFolder(folder, NewTables);
 }
 
 bool TUpgradeLock::IsInterrupted(const QString& folder) {
     return QFileInfo::exists(SubFolder(folder, OldTables)) ||
            QFileInfo::exists(SubFolder(folder, Done));
+}
+
+void TUpgradeLock::RemoveLeftovers(const QString& folder) {
+    if (!QFileInfo::exists(SubFolder(folder, NewTables))) return;
+    try {
+        const TUpgradeLock lock(folder);
+    } catch (const EDatabaseError&) {
+        // Another PC is making them.
+    }
 }
 
 bool TUpgradeLock::HasMovedSettings(const QString& folder) {
@@ -119,7 +129,6 @@ bool TUpgradeLock::HasMovedSettings(const QString& folder) {
 // --- New files ---
 
 TFileSwap::TFileSwap(const QString& folder) : folder_(FindPath(folder)), lock_(folder_) {
-    RemoveSubFolder(folder_, NewTables);
     MakeSubFolder(folder_, NewTables);
 }
 

@@ -17,12 +17,13 @@
 #include <string_view>
 
 // One PC alone upgrades a folder, as long as this lives. It first brings back the old tables where
-// a PC stopped in the middle of a Commit.
+// a PC stopped in the middle of a Commit, and removes what was left of new ones.
 class TUpgradeLock {
 public:
     explicit TUpgradeLock(const QString& folder); // raises while another PC has it
 
-    static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
+    static bool IsInterrupted(const QString& folder);   // a Commit that stopped in the middle
+    static void RemoveLeftovers(const QString& folder); // of a program that ended before a Commit
     // … at the settings table, so that nothing tells what the folder holds.
     static bool HasMovedSettings(const QString& folder);
 

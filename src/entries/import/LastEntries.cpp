@@ -77,7 +77,11 @@ void TLastEntries::KeepTeam(int idNr, const TImportLine& line, const TPlaces& re
                             const QString& club) {
     TImportLine team = TImportLine::Of({}, line.Texts(1, firstRunner_ - 1)), itsClub(club);
     if (const auto former = All().find(idNr); former != All().end()) {
-        team = WithFormer(team, Team(idNr), {{TeamFeld::ClubNr, 3}, {TeamFeld::KatNr, 3}});
+        const TImportLine last = Team(idNr);
+        // Without its number it is the same club.
+        const bool isClub =
+            team.Texts(TeamFeld::ClubTexts, 2) == last.Texts(TeamFeld::ClubTexts, 2);
+        team = WithFormer(team, last, {{TeamFeld::ClubNr, isClub ? 1 : 3}, {TeamFeld::KatNr, 3}});
         const TImportLine formerClub(former->second.back());
         if (TClubLineImport::KeyOf(team, TeamFeld::ClubNr) == KeyOf(formerClub)) {
             itsClub = WithFormer(itsClub, formerClub, {});
@@ -120,9 +124,12 @@ TLastEntries::TClubs TLastEntries::Clubs(const TTeamFinder& finder,
         const int idNr = team.Value(0).toInt(), clubNr = team.Value(1).toInt();
         if (!known.contains(idNr) || clubNr == VakantClubNr) continue;
         const TImportLine club(All().at(idNr).back());
-        const auto former = clubs.constFind(KeyOf(club));
-        const bool isAlone = former == clubs.constEnd() || former->ClubNr == clubNr;
-        clubs.insert(KeyOf(club), {isAlone ? clubNr : Several, club});
+        const QString name = ';' + KeyOf(club).section(';', 1); // all that some lists have
+        for (const QString& key : {KeyOf(club), name}) {
+            const auto former = clubs.constFind(key);
+            const bool isAlone = former == clubs.constEnd() || former->ClubNr == clubNr;
+            clubs.insert(key, {isAlone ? clubNr : Several, club});
+        }
     }
     AddRenamed(clubs, finder, lines, clubDB);
     return clubs;

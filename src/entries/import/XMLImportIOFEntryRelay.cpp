@@ -89,9 +89,9 @@ void TReader::WriteEndOfRecord() {
 QStringList TReader::TeamFields() const {
     const TTeam& team = team_;
     QString stBez = team.StBez;
-    const QString club = stBez.contains(ClubName())
-                             ? ClubName()
-                             : FirstOf(club_.ShortName, club_.Name, club_.MediaName);
+    const bool hasName = !club_.Name.isEmpty() && stBez.contains(club_.Name);
+    const QString club =
+        hasName ? club_.Name : FirstOf(club_.ShortName, club_.Name, club_.MediaName);
     if (const qsizetype place = stBez.indexOf(club); place >= 0) stBez.remove(place, club.size());
 
     QStringList fields{{}, team.StartNr, team.EntryIdNr, stBez.trimmed()};

@@ -4,8 +4,10 @@
 #include "data/export/AdressExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
+#include "data/schema/OLTables.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
+#include "reports/window/ChosenLabels.h"
 #include "reports/window/MailItems.h"
 
 using TStatements = TQVRptMldStartgeldClubsForm;
@@ -28,9 +30,15 @@ std::vector<TRechnungsPosten> PostenOf(const TRechnung& rechnung) {
     return posten;
 }
 
+// On a blank receipt. A fee without a price has only the name that it had from the start, and
+// leaves its line for what is written in by hand.
 void WritePostenNamen(ILabelFields& label) {
-    int index = 0;
-    for (const QString& name : PostenNamen()) label.WriteFeld(name, Feld::SondergeldName, ++index);
+    const QStringList namen = PostenNamen();
+    label.WriteFeld(namen[0], Feld::SondergeldName, 1);
+    for (int i = 0; i < AnzSondergelder; ++i) {
+        if (AktWK()->SondergeldPreis[i] == 0) continue;
+        label.WriteFeld(namen[i + 1], Feld::SondergeldName, i + 2);
+    }
 }
 
 } // namespace
@@ -134,7 +142,9 @@ void TStatements::WriteLabels() {
         label.DeleteFields(Feld::SondergeldName);
         WritePostenNamen(label);
     };
-    if (!Quittungen.WriteLabels(nameItems)) TQVRptMldMeldungenClubsForm::WriteLabels();
+    if (Quittungen.WriteLabels(nameItems)) return;
+    const TChosenLabels clubs(*this, [](int clubNr) { return clubNr != VakantClubNr; });
+    TQVRptMldMeldungenClubsForm::WriteLabels();
 }
 
 void TStatements::WriteLabelFields(int clubNr) {
@@ -154,10 +164,13 @@ void TStatements::WriteLabelFields(int clubNr) {
     label.WriteFeld(club->Text2, Feld::Text2);
 
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
-    WritePostenNamen(label);
+    const QStringList namen = PostenNamen();
     int index = 0;
     for (const TRechnungsPosten& posten : PostenOf(rechnung)) {
-        label.WriteFeld(BetragText(posten.Betrag), Feld::Sondergeld, ++index);
+        const QString& name = namen[index++];
+        if (posten.Anzahl == 0) continue;
+        label.WriteFeld(name, Feld::SondergeldName, index);
+        label.WriteFeld(BetragText(posten.Betrag), Feld::Sondergeld, index);
     }
     label.WriteFeld(BetragText(rechnung.Summe()), Feld::Summe);
     label.WriteFeld(BetragText(rechnung.Startgeld), Feld::Startgeld);

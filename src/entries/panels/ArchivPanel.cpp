@@ -18,6 +18,7 @@
 #include "platform/IniFile.h"
 #include "platform/System.h"
 #include "tables/dataset/FilterText.h"
+#include "tables/dataset/KeyPart.h"
 
 constexpr int SearchWidth = 150;
 
@@ -269,18 +270,14 @@ void TArchivPanel::Search(bool fromStart) {
     tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->VisibleRowCount() / 2);
 }
 
-// As the archive's indexes compare: "larchner" begins Lärchner.
-static QString Folded(const QString& text) {
-    QString folded = text.normalized(QString::NormalizationForm_KD).toCaseFolded();
-    return folded.removeIf([](QChar c) { return c.category() == QChar::Mark_NonSpacing; });
-}
-
-bool TArchivPanel::IsFocusedNamed() const {
-    const QString text = Folded(fld_ArchivSuchen->text().trimmed());
+// As the archive's indexes compare: "larchner" begins Lärchner, and "sorensen" Sørensen.
+bool TArchivPanel::IsFocusedNamed() {
+    const auto textOf = [](const QString& text) { return TKeyPart::Of(ftString, text); };
+    const TKeyPart typed = textOf(fld_ArchivSuchen->text().trimmed());
     const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
-    if (text.isEmpty() || sorted.empty()) return false;
-    return Folded(tvArchiv->DisplayText(tvArchiv->FocusedRecord(), *sorted.front()))
-        .startsWith(text);
+    if (typed.Text.empty() || sorted.empty()) return false;
+    return Compare(textOf(tvArchiv->DisplayText(tvArchiv->FocusedRecord(), *sorted.front())), typed,
+                   {ArTeilnDB.LocaleID(), true, static_cast<int>(typed.Text.size())}) == 0;
 }
 
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {

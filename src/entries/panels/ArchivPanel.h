@@ -58,7 +58,7 @@ private:
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
-    bool IsFocusedNamed() const; // by what stands in the box
+    bool IsFocusedNamed(); // by what stands in the box
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);
     bool TakeByKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club

@@ -4,8 +4,39 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Runners.h"
+#include "imports/ImportLine.h"
+#include "imports/LastLines.h"
+#include "platform/Files.h"
 
-using TOwn = TFormerRunners::TOwn;
+using TOwn = TOwnOfRunner;
+
+namespace {
+
+constexpr int Command = 2010; // of the entry window
+
+struct TFormer {
+    QString Key; // his name as it is compared
+    int Place;   // the IdNr of his record
+    TOwn Own;
+};
+
+TFormer FormerOf(const TImportLine& line) {
+    const auto idOf = [&](int field) {
+        return line.Text(field).isEmpty() ? QVariant() : QVariant(line.Text(field));
+    };
+    TFormer former{line.Text(1), line.Int(2), {idOf(3), idOf(4), {}}};
+    for (int i = 5; i < line.Count(); i += 2) former.Own.Adresse[line.Text(i)] = line.Text(i + 1);
+    return former;
+}
+
+QString LineOf(const TFormer& former) {
+    QStringList fields{former.Key, QString::number(former.Place), former.Own.DBIdNr.toString(),
+                       former.Own.IOFIdNr.toString()};
+    for (const auto& [field, text] : former.Own.Adresse) fields << field << text.simplified();
+    return JoinFields(fields);
+}
+
+} // namespace
 
 static TOwn OwnOf(const TDataSet& runner, TOwnTable& addresses) {
     TOwn own{runner.FieldByName(TeilnSt::DBIdNr).Value(),
@@ -26,14 +57,32 @@ static bool ShareId(const TOwn& one, const TOwn& other) {
     return isSame(one.DBIdNr, other.DBIdNr) || isSame(one.IOFIdNr, other.IOFIdNr);
 }
 
-std::optional<TOwn> TFormerRunners::Exchange(const TKarteiTable& teilnStDB,
-                                             const TKarteiTable& adressDB) {
+// He is stored in any case.
+static void Keep(TLastLines& lines, int team, const std::vector<TFormer>& formers) {
+    QStringList its;
+    for (const TFormer& former : formers) its += LineOf(former);
+    lines.Keep(team, its);
+    try {
+        lines.Save();
+    } catch (const EFileError&) {
+        // Whoever is typed again has lost his ids.
+    }
+}
+
+std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
-    std::vector<TFormer>& formers = teams_[{AktWK()->Kennung(), team}];
-    std::optional<TOwn> mate;
+    TLastLines lines(AktWK()->aktWKVerz, Command);
+    std::vector<TFormer> formers;
+    if (const auto its = lines.All().find(team); its != lines.All().end()) {
+        for (const QString& line : its->second) formers.push_back(FormerOf(TImportLine(line)));
+    }
+    // So most runners are entered, and needn't wait for the tables.
+    const bool wasNobody = TRunnerSigns(TLaeufer::Edited(teilnStDB)).IsNobody();
+    if (wasNobody && formers.empty()) return {};
 
+    std::optional<TOwn> mate;
     TOwnTable runners(teilnStDB), addresses(adressDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
@@ -49,6 +98,7 @@ std::optional<TOwn> TFormerRunners::Exchange(const TKarteiTable& teilnStDB,
             return one.Key == former.Key && (one.Place == place || ShareId(one.Own, former.Own));
         });
         formers.push_back(former);
+        Keep(lines, team, formers);
     }
 
     const TFormer* found = nullptr;

@@ -126,18 +126,34 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
                        MLText("Auch hier eintragen?"))) {
         return;
     }
-    EditRecord(TeilnStDB); // another PC may have entered him meanwhile
+    EditRecord(TeilnStDB);      // another PC may have entered him meanwhile
+    const auto signs = [this] { // without his card, which may stay with whoever is next
+        TRunnerSigns runner(TeilnStDB);
+        runner.ChipNr = 0;
+        return runner;
+    };
+    const TRunnerSigns former = signs();
     CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, ChipDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
+    fromArchiv_ = {TeilnStDB.FieldByName(TeilnSt::IdNr).Value(), signs().Key};
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
-    spAdresse->Replace(hasAdresse ? &Archiv->ArAdressDB : nullptr);
+    if (hasAdresse || !Compare(former, signs())) {
+        spAdresse->Replace(hasAdresse ? &Archiv->ArAdressDB : nullptr);
+    }
     if (!fld_MldQuickEnter->isChecked()) return FocusDetails();
 
     TeilnStDB.Post();
     const int next = tvTeilnSt->FocusedRow() + 1;
     if (next < tvTeilnSt->RowCount()) tvTeilnSt->FocusRow(next);
     Archiv->tvArchiv->setFocus();
+}
+
+// Whoever the archive has filled in has brought his ids, and is who he was there under another
+// name.
+bool TQVMldTeilnehmerForm::IsFromArchiv() const {
+    return fromArchiv_ ==
+           std::pair(TeilnStDB.FieldByName(TeilnSt::IdNr).Value(), TRunnerSigns(TeilnStDB).Key);
 }
 
 // Of another place in the focused team; empty when he has none. One Enter too many means him again.

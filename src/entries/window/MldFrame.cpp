@@ -220,6 +220,8 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
         return found ? QVariant(*found) : QVariant();
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
+    auto& kat = static_cast<TGridLookupProperties&>(view.Column(Teiln::KatNr).Properties());
+    kat.UnknownText = "Kategorie unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
         // The empty row may have stood there for long.

@@ -153,8 +153,9 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // Both are of an editing that was cancelled.
+        // All are of an editing that was cancelled.
         ChipLesung.OrgChipNr = {};
+        fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
@@ -182,12 +183,12 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     CheckControls();
     // The check takes the ids from who was typed over. Whoever is refused may type him again.
     const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    auto refused = qScopeGuard([&, values = ValuesOf(ids)] {
-        Guarded([&] {
-            for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
-        });
-    });
+    const auto giveBack = [&ids, values = ValuesOf(ids)] {
+        for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
+    };
+    auto refused = qScopeGuard([&] { Guarded(giveBack); });
     CheckTeilnSt();
+    if (IsFromArchiv()) giveBack();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckTeiln();
@@ -202,10 +203,9 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    static TFormerRunners formers; // some see a mistake only when they open the window again
-    const auto own = formers.Exchange(TeilnStDB, AdressDB);
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB);
     if (!own) {
-        if (IsReplaced(TeilnStDB)) spAdresse->LeaveFormer();
+        if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
         return;
     }
     for (const auto& [name, id] :

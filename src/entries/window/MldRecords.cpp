@@ -120,6 +120,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 // Of two PCs that were proposed the same number the second one gets another, also when both save
 // at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
+    vergebeneStartNr_ = 0;
     if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
@@ -311,26 +312,13 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     }
 }
 
-// A portal or another program has sent it.
-static bool IsInList(int team) {
-    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
-                           TQVRptMldImportFinForm::Command);
-    return lists.All().contains(team);
-}
-
 // As people call a team: "12  OLG Altdorf 1  H21".
 QString TQVMldTeilnehmerForm::DeletedRecord() const {
     if (View() != vwTeiln) return TBaseWorkForm::DeletedRecord();
-    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TOwnTable teams(WorkDB), clubs(ClubDB), kats(KatDB);
-    if (!teams.Locate(Teiln::IdNr, team)) return {};
-    const QString text = GetStaffelText(teams, clubs) + "  " +
-                         GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
-    if (!IsInList(team)) return text;
-    return text + '\n' +
-           MLText(
-               "Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" bleibt "
-               "sie weg.");
+    if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
+    return GetStaffelText(teams, clubs) + "  " +
+           GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
 }
 
 // The same of a team that may be gone already.
@@ -351,6 +339,16 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
     return verluste.Text();
+}
+
+// Of a team that a portal or another program has sent.
+QString TQVMldTeilnehmerForm::DeletedHint() const {
+    if (View() != vwTeiln) return {};
+    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
+                           TQVRptMldImportFinForm::Command);
+    if (!lists.All().contains(WorkDB.FieldByName(Teiln::IdNr).AsInteger())) return {};
+    return MLText("Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" "
+                  "bleibt sie weg.");
 }
 
 void TQVMldTeilnehmerForm::DeleteFocusedRecord() {

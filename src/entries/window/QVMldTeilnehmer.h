@@ -187,6 +187,7 @@ protected:
     QString DeletedRecord() const override;
     QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
+    QString DeletedHint() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecords();
@@ -328,9 +329,11 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
+    bool IsFromArchiv() const;
     QString LegOfArchivTeiln();
     void InsertArchivClub();
-    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
+    std::pair<QVariant, QString> fromArchiv_; // whom it has filled in: his record and name
+    bool usesArchivClubNrs_ = false;          // as the window opened: new clubs keep clear of them
 
     // ================= Chips: MldChips.cpp =================
     void BuildChipSystem();

@@ -5,7 +5,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
 #include "framework/basics/ZNML.h"
 
 bool LocateSeen(TCardTables& db, TSeenCard& seen) {
@@ -37,13 +37,16 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
     return *card;
 }
 
-// What people have said of its punches goes when those are corrected. "Disqu" for a missing finish
-// looks decided beside a corrected card, but a finish mends it.
-bool FollowsFromCard(TCardTables& db, const TChipSatz& card, const TCardCorrection& correction) {
+// The code that somebody decides now, or has decided. What was said of its punches goes when those
+// are corrected. "Disqu" for a missing finish looks decided beside a corrected card, but a finish
+// mends it.
+std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
+                                const TCardCorrection& correction) {
+    if (correction.NCKen) return correction.NCKen;
     const TDecision decided = DecisionOf(db, &card);
     const TWKZeit stored = db.Ziel();
-    return !(correction.Stempel ? decided.WithoutCard() : decided).NCKen ||
-           stored.ncKen == ReadoutNCKen(card, stored.Wert);
+    if (stored.ncKen == ReadoutNCKen(card, stored.Wert)) return {};
+    return (correction.Stempel ? decided.WithoutCard() : decided).NCKen;
 }
 
 // Whether the card is rented, of the runner whom the tables stand on.
@@ -140,28 +143,24 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (!card || !card->IsEqual(seen) || card->Stempel.Count() != seen.Stempel.Count()) {
         RaiseChanged();
     }
-    const bool followsCard = FollowsFromCard(db, *card, correction);
+    std::optional<int> ncKen = DecidedNCKen(db, *card, correction);
 
-    TLegResult result{.NCKen = correction.NCKen};
+    TLegResult result;
     if (correction.Ziel)
         result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
-    const bool changesZielStempel = correction.Ziel && UsesZielStempel(card->ChipOptions);
-    if (changesZielStempel) {
+    const bool changesZiel = correction.Ziel && UsesZielStempel(card->ChipOptions);
+    // Beside a decided "Disqu" the punch stays: else that would seem to follow from its absence.
+    if (changesZiel && (!ncKen || *correction.Ziel < Zeit::Keine)) {
         card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
         card->ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
-    if (correction.Stempel || changesZielStempel || correction.NCKen) {
-        card->ManuellZeit =
-            QDateTime::currentDateTime(); // what runs over all cards leaves it alone
-        card->WriteToDB(db.Chip, false);
-    }
-    if (correction.Stempel || changesZielStempel) {
+    if (correction.Stempel || changesZiel || correction.NCKen) {
+        const std::optional<TDecision> before = MarkCorrected(db, *card, correction.NCKen);
+        if (before && !correction.NCKen) ncKen = before->NCKen;
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
-        if (!result.NCKen && followsCard) {
-            result.NCKen = ResultOf(*card, {}, WasOnlyTried(db, *card)).NCKen;
-        }
+        result.NCKen = ResultOf(*card, {.NCKen = ncKen}, WasOnlyTried(db, *card)).NCKen;
     }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
@@ -170,11 +169,4 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     const int idNr = ListedIdNr(db);
     transaction.Commit();
     return idNr;
-}
-
-void MarkCorrected(TDataSet& chipDB, int idNr) {
-    if (!IsChipRead(idNr, chipDB)) return;
-    chipDB.Edit();
-    chipDB.FieldByName(Chip::ChipManzeit).SetValue(QDateTime::currentDateTime());
-    chipDB.Post();
 }

@@ -38,7 +38,3 @@ struct TCardCorrection {
 // given it follows the check, if it followed from the card before. Returns the runner: on a leg
 // with extra runners he may be in another record by then.
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);
-
-// For result codes that are set by hand without a look at the card: if the runner has one, it is
-// marked too, and what runs over all cards leaves the code alone.
-void MarkCorrected(TDataSet& chipDB, int idNr);

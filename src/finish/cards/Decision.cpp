@@ -91,8 +91,7 @@ bool HasFewControls(const TChipSatz& card) {
 
 // On the days before it people rehearse, and then what they read counts. On another day than the
 // race's only the time of day tells.
-static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katStart,
-                         bool isWaiting) {
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
@@ -101,7 +100,7 @@ static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katSta
         !IsRunOfRaceDay(race, card)) {
         return true;
     }
-    const int start = card.Start < Zeit::Keine ? card.Start : katStart;
+    const int start = card.Start < Zeit::Keine ? card.Start : runner.KatStart;
     if (start >= Zeit::Keine) return false;
     if (!isOfRace) {
         const int last = LastPunch(card);
@@ -112,6 +111,7 @@ static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katSta
     const bool wasReadBehind = read >= start;
     // Clocks differ, and a class may start later than anybody has entered yet.
     const bool isSoon = wasReadBehind && read < start + SoonestReturn;
+    const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsMateBack;
     if ((isWaiting || isSoon) && HasFewControls(card)) return true;
     const std::vector<QDateTime> moments = MomentsOf(card);
     if (moments.empty()) return !wasReadBehind;
@@ -122,12 +122,11 @@ static bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, int katSta
     return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 
-// He waits as long as nobody is back who could have sent him off.
-bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TRaceTeam& team, int leg) {
-    const TRaceLeg& former = team.Leg(leg - 1);
-    const bool isWaiting = leg > 1 && card.Start >= Zeit::Keine && former.Ziel >= Zeit::Keine &&
-                           former.Einzel.NCKen == Wertung::OK;
-    return WasOnlyTried(wk, card, team.Kat ? team.Kat->StartZ1 : Zeit::Keine, isWaiting);
+TCardRunner RunnerOf(const TRaceTeam& team, int leg) {
+    const TRaceZeit mate{team.Leg(leg - 1).Ziel, team.Leg(leg - 1).Einzel.NCKen};
+    return {.Leg = leg,
+            .KatStart = team.Kat ? team.Kat->StartZ1 : Zeit::Keine,
+            .IsMateBack = mate.NCKen != Wertung::OK && !SendsNobodyOff(mate)};
 }
 
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
@@ -136,7 +135,7 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
     TRaceTeam team;
     team.Kat = &kat;
     team.Legs = ReadLegs(db.Teiln, db.Kat);
-    return WasOnlyTried(db.WK, card, team, GetTeilnStLNr(db.TeilnSt));
+    return WasOnlyTried(db.WK, card, RunnerOf(team, GetTeilnStLNr(db.TeilnSt)));
 }
 
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
@@ -148,7 +147,7 @@ bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     }
     TChipSatz seen = card;
     seen.Start = first;
-    return WasOnlyTried(db.WK, seen, first, false);
+    return WasOnlyTried(db.WK, seen, TCardRunner());
 }
 
 std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
@@ -156,8 +155,7 @@ std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
-    if (hasStarted && (!card || WasOnlyTried(db, *card))) return Wertung::OK;
-    if (!card) return {};
+    if (!card) return hasStarted ? std::optional<int>(Wertung::OK) : std::nullopt;
     TDecision decided;
     if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
     if (ziel < Zeit::Keine) decided.Ziel = ziel;

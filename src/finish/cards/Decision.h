@@ -52,7 +52,16 @@ void MarkDecided(TChipSatz& card, const TDecision& decided);
 //
 // card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
-bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TRaceTeam& team, int leg);
+
+// For those who have the runner from a list.
+struct TCardRunner {
+    int Leg = 1;
+    int KatStart = Zeit::Keine; // of his class
+    bool IsMateBack = false;    // from the leg before, without a time that would be his start
+};
+TCardRunner RunnerOf(const TRaceTeam& team, int leg);
+bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner& runner);
+
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Nobody tries more: half of the course, or three where none is known.

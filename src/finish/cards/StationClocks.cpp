@@ -2,7 +2,10 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/OpTyp.h"
+#include "data/race/RaceKat.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 #include "finish/cards/CardIntake.h"
 #include "framework/basics/ZNML.h"
 #include "platform/System.h"
@@ -16,6 +19,19 @@ static constexpr int ReaderNr = -2;  // this PC, among the codes of the stations
 QString OtherDateText(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
            wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+}
+
+bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
+    const TRaceDay race(wk);
+    if (!race.IsOver(now)) return false;
+    const auto isToday = [&](int start) {
+        return start < Zeit::Keine && race.MomentAt(start).date() == now.date();
+    };
+    TOwnTable kats(wk.CreateWKTable(Kat::Table));
+    return std::ranges::none_of(ReadKats(kats), [&](const TRaceKat& kat) {
+        return isToday(kat.StartZ1) || std::ranges::any_of(kat.Notstart, isToday) ||
+               std::ranges::any_of(kat.RestartZ, isToday);
+    });
 }
 
 // Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
@@ -94,7 +110,8 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);
     const bool isRehearsal = !isOver && !race.IsRaceTime(card.LeseZeit);
-    if (isOver ? !std::exchange(isOverTold_, true) : isRehearsal && ++rehearsed_ == ManyCards) {
+    if (isOver ? !std::exchange(wasOverAsked_, true) && IsRaceOver(*AktWK(), card.LeseZeit)
+               : isRehearsal && ++rehearsed_ == ManyCards) {
         lines += OtherDateText(*AktWK());
     }
     return lines;

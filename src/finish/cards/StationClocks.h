@@ -18,6 +18,9 @@ struct TStoredCard;
 
 // That cards count for a race of another day all the same; translated.
 QString OtherDateText(const TQVWKDaten& wk);
+// Then another event may be on, and the competition have the wrong date. A chase goes on the next
+// morning: its race isn't over on a day for which a start is planned.
+bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 
 class TStationClocks {
 public:
@@ -34,5 +37,5 @@ private:
 
     std::map<int, TStation> stations_;
     int rehearsed_ = 0; // cards that were read before the day of the race
-    bool isOverTold_ = false;
+    bool wasOverAsked_ = false;
 };

@@ -99,7 +99,9 @@ void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
             card->second.ReservePosten = reserve.ReservePosten;
             card->second.Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
             if (mate && !IsBehindRun(card->second, SentOffBy(*mate))) continue;
-            if (!WasOnlyTried(wk, card->second, staffel, laeufer.Leg())) runs_.insert(laeufer.IdNr);
+            TCardRunner runner = RunnerOf(staffel, laeufer.Leg());
+            runner.IsMateBack = false; // sentOff would tell
+            if (!WasOnlyTried(wk, card->second, runner)) runs_.insert(laeufer.IdNr);
         }
     }
     for (const TZielLaeufer* unknown : UnknownCards()) {

@@ -48,7 +48,7 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (WasOnlyTried(*AktWK(), *ChipTeilnRpt, *laeufer.Staffel, laeufer.Leg())) return;
+    if (WasOnlyTried(*AktWK(), *ChipTeilnRpt, RunnerOf(*laeufer.Staffel, laeufer.Leg()))) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }

@@ -7,8 +7,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardCorrections.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
 
 int TManualResult::NewZiel(const TRaceZeit& stored) const {
     const int typed = Ziel.value_or(Zeit::Keine);
@@ -39,12 +38,21 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
-// Who hasn't started after all had no finish. He has the one of his card again, and its code.
-TLegResult ResultOfCard(int runner) {
+// A code is a decision about him, and marks his card. Who has started after all has what that says.
+void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
     TCardTables db(*AktWK());
-    const std::optional<TChipSatz> card = db.LoadCard(runner);
-    if (!card) return {.NCKen = Wertung::OK};
-    return ResultOf(*card, {}, WasOnlyTried(db, *card));
+    std::optional<TChipSatz> card = db.LoadCard(runner);
+    if (!card) return;
+    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten &&
+                            result.NCKen == Wertung::OK &&
+                            result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
+    if (hasStarted) {
+        const TLegResult ofCard = ResultOf(*card, {}, WasOnlyTried(db, *card));
+        result.Ziel = ofCard.Ziel;
+        result.NCKen = ofCard.NCKen;
+    }
+    MarkCorrected(db, *card, result.NCKen);
+    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
 }
 
 } // namespace
@@ -72,15 +80,8 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     }
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
     if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
-    const bool isAbsenceBack = stored.NCKen == Wertung::NichtAngetreten &&
-                               typed.NCKen == Wertung::OK && typed.NewZiel(stored) >= Zeit::Keine;
-    if (isAbsenceBack) {
-        const TLegResult ofCard = ResultOfCard(runner);
-        result.Ziel = ofCard.Ziel;
-        result.NCKen = ofCard.NCKen;
-    } else if (typed.NCKen) {
-        MarkCorrected(chips, runner);
-        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chips);
+    if (typed.NCKen) {
+        Decide(runner, stored, result);
     } else if (result.Ziel) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
     }

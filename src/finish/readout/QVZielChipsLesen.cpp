@@ -1,7 +1,6 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
 #include "data/rules/FormerCards.h"
-#include "data/rules/RaceDay.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
@@ -67,9 +66,11 @@ void TQVZielChipsLesenForm::AfterVisible() {
         WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
                      ' ' + QString::number(count));
     }
-    if (TRaceDay(*AktWK()).IsOver(QDateTime::currentDateTime())) {
-        WriteMessage(ErrorMark + OtherDateText(*AktWK()));
-    }
+    (void)RunUnattended(LockWait, [&] {
+        if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
+            WriteMessage(ErrorMark + OtherDateText(*AktWK()));
+        }
+    });
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
     if (!former.isEmpty()) {

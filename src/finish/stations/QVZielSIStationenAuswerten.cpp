@@ -6,6 +6,7 @@
 #include "finish/ZielImages.h"
 #include "finish/stations/PunchRows.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 
 static constexpr QSize FirstSize{1290, 620};
@@ -220,7 +221,11 @@ void TQVZielSIStationenAuswertenForm::DeleteSelectedStempel() {
     for (const TGridRecord row : view.SelectedRecords()) {
         idNrs.push_back(view.Value(row, PunchRow::IdNr).toInt());
     }
-    if (idNrs.empty()) return;
+    if (idNrs.empty() ||
+        !FrageNein(this, "Stempel loeschen",
+                   MLText("Ausgewaehlte Stempel: %1\\\\nLoeschen?").arg(idNrs.size()))) {
+        return;
+    }
     const TWaitCursor wait;
     const int focused = view.FocusedRow();
     try {

@@ -214,17 +214,17 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
 
 // Boxes let events through. A runner whose result changes meanwhile gets another ticket.
 void TTicketQueue::PrintSheet() {
-    const QList<TTicket> sheet = SchnellwListe.mid(0, SheetSize());
+    TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
+    const bool isFile = CurrentPrinterName() == PdfPrinterName; // one for all: each asks for a name
+    const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : SheetSize());
     SchnellwListe.remove(0, sheet.size());
     try {
-        TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
         const QString& printer = form_.LabelLayout.Drucker;
-        const bool isFile = CurrentPrinterName() == PdfPrinterName;
         // The file that takes the place of a silent printer would never reach the runner.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
-        labels.KeepQuiet = IsUnattended() || std::exchange(isSheetTried_, true);
+        labels.KeepQuiet = IsUnattended() || isSheetTried_;
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
         for (const TTicket& ticket : sheet) {
             labels.WriteNewLabel();
@@ -235,6 +235,7 @@ void TTicketQueue::PrintSheet() {
         } else {
             sheets_.push_back({sheet, labels.TakeJob()});
         }
+        if (!labels.KeepQuiet) isSheetTried_ = true;
     } catch (...) {
         for (const TTicket& ticket : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(ticket);
         throw;

@@ -104,7 +104,7 @@ private:
     int AnzSchnellwAuto = 0; // so many are printed by themselves; 0: each at once
     bool isStarted_ = false;
     bool isPrinting_ = false;
-    bool isSheetTried_ = false; // fields that don't fit on it have been told
+    bool isSheetTried_ = false; // that fields don't fit on it has been agreed to
     bool hasFailed_ = false;    // the last printing
     QString refusal_;           // told already
 };

@@ -118,14 +118,17 @@ void TAppCfg::Create(bool doReadAppCfg) {
     // One that is away, with its disk, isn't made anew and empty.
     VerzRegKeyFound = IsFolder(AppSettingsVerz);
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
-    if (!VerzRegKeyFound) AppSettingsVerz = GetAppSettingsDefaultVerz();
+    if (!VerzRegKeyFound) {
+        AppSettingsVerz = GetAppSettingsDefaultVerz();
+        for (const char* name : SubFolders) MakeOfferedFolder(GetAppSettingsSubVerz(name));
+    }
     CheckAppSettingsSubFolders();
 
     if (doReadAppCfg) ReadAppCfg();
     const auto makeDefault = [](QString& folder, const QString& standard) {
         if (!folder.isEmpty()) return;
         folder = standard;
-        QDir().mkpath(folder);
+        MakeOfferedFolder(folder);
     };
     makeDefault(aktDatenVerz, GetWKDefaultVerz());
     makeDefault(aktArchivDatenVerz, GetArchivDefaultVerz());

@@ -23,7 +23,40 @@ bool IsUsed(const QString& folder) {
                        [](const QString& name) { return name != "Samples"; });
 }
 
+QStringList offeredFolders; // made by this program since its start, parents first
+
+bool IsChosen(const QString& folder) {
+    const QString path = WithSlash(QFileInfo(folder).canonicalFilePath());
+    const TAppCfg& cfg = AppCfg();
+    const QStringList chosen{cfg.AppSettingsVerz, cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
+    return std::any_of(chosen.begin(), chosen.end(), [&](const QString& verz) {
+        const QString root = QFileInfo(verz).canonicalFilePath();
+        return !root.isEmpty() && path.startsWith(WithSlash(root), Qt::CaseInsensitive);
+    });
+}
+
 } // namespace
+
+bool MakeOfferedFolder(const QString& folder) {
+    const QString path = QDir::cleanPath(folder);
+    const QString parent = QFileInfo(path).path();
+    if (QFileInfo(path).isDir()) return true;
+    if (parent == path || !MakeOfferedFolder(parent) || !QDir().mkdir(path)) return false;
+    offeredFolders += path;
+    return true;
+}
+
+void RemoveUnchosenFolders() {
+    for (; !offeredFolders.isEmpty(); offeredFolders.removeLast()) {
+        QDir folder(offeredFolders.last());
+        if (IsChosen(folder.path())) continue;
+        // By now the places of the first windows are with the chosen settings.
+        if (folder.dirName() == "Cfg") {
+            for (const QString& name : folder.entryList({"Form*.ini"})) folder.remove(name);
+        }
+        QDir().rmdir(folder.path());
+    }
+}
 
 QString DocumentsFolder() {
     const QString documents = SystemDocuments();

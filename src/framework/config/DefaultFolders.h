@@ -13,6 +13,11 @@ QString VisibleFolder(const QString& folder);
 // back. The program goes on as on a first start.
 QString MissingSettingsVerz();
 
+// Makes a folder, with its parents, that is only offered: false when it can't be made. When others
+// were chosen, what is left of such folders goes again.
+bool MakeOfferedFolder(const QString& folder);
+void RemoveUnchosenFolders();
+
 // The demonstrations that come with the program, in the user's language.
 QString SamplesFolder();
 

@@ -1,6 +1,7 @@
 #include "framework/grid/GridLookup.h"
 
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
 #include "framework/grid/GridDropDown.h"
 #include "framework/grid/GridTyping.h"
 #include "framework/tabledb/DBErrors.h"
@@ -8,11 +9,11 @@
 
 namespace {
 
-// What is typed is completed to the first entry that begins so; other letters are refused unless
-// the list can get new entries.
+// What is typed is completed to the first entry that begins so. Other texts stay to be seen, and
+// the cell isn't left with them unless the list can get new entries.
 class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
 public:
-    TGridLookupEdit(QWidget* parent, const TGridLookupProperties& properties)
+    TGridLookupEdit(QWidget* parent, TGridLookupProperties& properties)
         : TGridEdit(parent), properties_(properties) {
         RightButton()->SetArrow(adDown);
         RightButton()->OnClick = [this] { DropDown(); };
@@ -36,6 +37,10 @@ protected:
         const QVariant found = KeyOfText();
         if (!found.isNull()) key_ = found;
         return !found.isNull();
+    }
+    QString TextError() const override {
+        return properties_.UnknownText.isEmpty() ? TGridEdit::TextError()
+                                                 : MLText(properties_.UnknownText);
     }
 
     void KeyPressEvent(QKeyEvent* e) override {
@@ -73,10 +78,18 @@ private:
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
     }
 
+    // Another PC may have made the entry since the list was read.
+    TGridRecord FindText(const QString& text) {
+        const TGridRecord found = properties_.FindText(text);
+        if (found != TGridRecord::None) return found;
+        properties_.BeforeEdit();
+        return properties_.FindText(text);
+    }
+
     // A part of an entry that stands there by itself is another text where new ones can be made.
-    QVariant KeyOfText() const {
+    QVariant KeyOfText() {
         const QString typed = text().trimmed();
-        const TGridRecord found = properties_.FindText(typed);
+        const TGridRecord found = FindText(typed);
         const bool isEntry = found != TGridRecord::None &&
                              (!properties_.OnUnknown ||
                               properties_.Text(found).compare(typed, Qt::CaseInsensitive) == 0);
@@ -99,10 +112,13 @@ private:
     }
 
     void Complete(const QString& begin) {
-        if (properties_.FindText(begin) == TGridRecord::None) return SystemBeep();
         if (!MayChange()) return;
-        const TGridRecord found = properties_.FindText(begin); // the list is fresh now
-        if (found == TGridRecord::None) return SystemBeep();
+        const TGridRecord found = FindText(begin);
+        if (found == TGridRecord::None) {
+            SystemBeep();
+            Quietly([&] { setText(begin); });
+            return OnEdited(false);
+        }
         SetEditValue(properties_.Key(found));
         TGridDropDown* list = properties_.DropDown();
         if (list && list->isVisible()) list->List().FocusRecord(found);
@@ -125,7 +141,7 @@ private:
         list->Open(this, properties_.Find(key_));
     }
 
-    const TGridLookupProperties& properties_;
+    TGridLookupProperties& properties_;
     QVariant key_;
     QString typed_; // which an entry has completed
     bool isOffered_ = false;

@@ -22,6 +22,8 @@ public:
     // nothing. From now on the list can't be seen but in cells.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
+    QString UnknownText; // native: why a text that the list hasn't is refused
+
     // With OnUnknown any text can be typed. When one is none of the list's, FindOther tells what
     // else it may mean; else the cell isn't left, and OnUnknown offers to make it. The events go on
     // before that, so it may ask.

@@ -128,13 +128,17 @@ void TFensterForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { BeforeClose(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
     RunQuietly(this, [this] { WriteFormPlacement(this, IniDateiName()); });
-    RunQuietly(this, [this] { FormSettings.Write(IniDateiName()); });
-    RunQuietly(this, [this] { WriteSettings(); });
+    StoreSettings();
     CloseData();
     RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
     });
     action = caFree;
+}
+
+void TFensterForm::StoreSettings() {
+    RunQuietly(this, [this] { FormSettings.Write(IniDateiName()); });
+    RunQuietly(this, [this] { WriteSettings(); });
 }
 
 void TFensterForm::Destruct() {

@@ -90,6 +90,9 @@ protected:
     virtual void BeforeClose() {} // windows that run something stop it
     virtual void SaveGridLayout();
     virtual void WriteSettings();
+    // All of them. Windows that run for hours also do so when they begin: a crash must not cost
+    // what was set. It shows no box.
+    void StoreSettings();
     virtual void FreeObjects() {} // also when the window couldn't be made to its end
 
     virtual void SaveOrgSizes() {} // the first time that it comes to another screen

@@ -232,7 +232,7 @@ void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
 
 void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok, bool isAsked) {
     isServerMissing_ = !ok;
-    if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
+    if (ok) StoreSettings();
     if (!ok || Closing || log_.AnzNotTransferred() == 0 || !log_.IsIdle()) return;
     isAsked ? ResendPunchLog() : log_.SendUnsent();
 }

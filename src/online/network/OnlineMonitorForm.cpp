@@ -45,8 +45,7 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
         const QString objection = PortObjection(gb_Transfer->IsConnected());
         if (!objection.isEmpty()) ShowFehlerAbort(this, objection);
     };
-    // A crash must not lose the port.
-    gb_Listener->OnStarted = [this] { (void)RunUnattended({}, [this] { WriteSettings(); }); };
+    gb_Listener->OnStarted = [this] { StoreSettings(); };
     gb_Transfer->Objection = [this] { return PortObjection(gb_Listener->Listener.IsRunning()); };
     gb_Listener->Listener.OnError = [this](const QString& text) { ReceiveFailed(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {

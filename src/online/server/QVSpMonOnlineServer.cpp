@@ -72,7 +72,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
     };
     gb_Transfer->OnTested = [this](bool ok, bool) {
         isCounted_ = false;
-        if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
+        if (ok) StoreSettings();
     };
 }
 

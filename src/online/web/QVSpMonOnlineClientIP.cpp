@@ -165,6 +165,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     written_.reset();
     isWriteFailing_ = false;
     WriteWebCfg();
+    StoreSettings();
     hasAnswered_ = false;
     clock_.Clear();
     unitClocks_.assign(cfg_.DazeUnits.size(), {});

@@ -1,5 +1,7 @@
 #include "reports/labels/ZNLabelPrintBase.h"
 
+#include "base/Abort.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
@@ -133,9 +135,13 @@ void TZNLabelPrintBase::Warn() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
     const TAttended starting; // as with a report that is too wide
     const TWaitCursor usual(false);
-    ShowMeldung(PrintLabelLayout.ReportForm, "Warnung",
-                "Einige Felder passen nicht auf das verwendete Etikett.\\\\n"
-                "Ueberpruefen Sie bitte ggf. die Druckereinstellung und das Layout.");
+    if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
+                   MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"
+                          "Ueberpruefen Sie bitte ggf. die Druckereinstellung und das Layout.") +
+                       '\n' + MLText("Layout") + ": " + PrintLabelLayout.aktLayoutName + '\n' +
+                       MLText("Trotzdem ausgeben?"))) {
+        Abort();
+    }
 }
 
 // --- Drawing ---

@@ -1,6 +1,7 @@
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 
 #include "reports/model/ZNLabelLayout.h"
+#include "reports/output/OutputFiles.h"
 
 TZNLabelPrintPdfForm::TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layout)
     : TPdfDlgBase(owner, "ZNLabelPrintPdfForm", layout), Sheet(Items), LabelLayout(layout) {
@@ -8,14 +9,33 @@ TZNLabelPrintPdfForm::TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layou
     AddSheet(Sheet.Group, "Raender in mm (Seite)");
 }
 
+static QString NameSuffix() {
+    return " - " + MLText("Etiketten");
+}
+
 // The list itself may be in a file of its own.
 QString TZNLabelPrintPdfForm::ListTitle() const {
-    return TPdfDlgBase::ListTitle() + " - " + MLText("Etiketten");
+    return TPdfDlgBase::ListTitle() + NameSuffix();
 }
 
 void TZNLabelPrintPdfForm::InitData() {
     TPdfDlgBase::InitData();
     Sheet.Show(LabelLayout);
+    const TZNLabelLayout& layout = LabelLayout;
+    Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
+    // Several lists share their layouts. A name that was proposed for another one isn't this one's.
+    if (fld_Dateiname->Dateiname().endsWith(NameSuffix() + ".pdf")) {
+        fld_Dateiname->SetDateiname(ProposedFile(Owner(), ListTitle(), ".pdf"));
+    }
+}
+
+// Those of a sheet with labels are given.
+void TZNLabelPrintPdfForm::CheckMargins() {
+    const TZNLabelLayout& layout = LabelLayout;
+    std::array<int, 4> mm{};
+    Raender->GetValues(mm[0], mm[1], mm[2], mm[3], 1);
+    const std::array sheet{layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM};
+    if (mm != sheet) TPdfDlgBase::CheckMargins();
 }
 
 void TZNLabelPrintPdfForm::ValidateData() {
@@ -26,6 +46,8 @@ void TZNLabelPrintPdfForm::ValidateData() {
 void TZNLabelPrintPdfForm::SaveData() {
     TPdfDlgBase::SaveData();
     Sheet.Store(LabelLayout);
+    TZNLabelLayout& layout = LabelLayout;
+    Raender->GetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
     // A label in a file of its own has the whole page.
     if (LabelLayout.PdfDateienTrennen && !IsSendEMail) {
         LabelLayout.AnzSpalten = LabelLayout.AnzReihen = 1;

@@ -16,6 +16,7 @@ protected:
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;
+    void CheckMargins() override;
 
 private:
     TZNLabelLayout& LabelLayout;

@@ -137,6 +137,7 @@ bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
 
 void TZNLabelLayout::WritePdfSheet(IniFile& ini) {
     WriteLayoutSettings(ini, Section("Printer"), SheetSettings());
+    WriteLayoutSettings(ini, Section("Printer"), MarginSettings());
 }
 
 void TZNLabelLayout::WritePrinter(IniFile& ini) {

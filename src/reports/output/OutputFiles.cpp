@@ -92,18 +92,23 @@ QString NumberedFileName(const QString& mainFileName, int number) {
     return name.insert(end, '_' + QString::number(number).rightJustified(4, '0'));
 }
 
-void DeleteNumberedFiles(const QString& mainFileName, int first) {
+QStringList NumberedFiles(const QString& mainFileName, int first) {
     QStringList files;
     for (int number = first;; ++number) {
         const QString name = FindPath(NumberedFileName(mainFileName, number));
-        if (!QFileInfo(name).isFile()) break;
-        files.prepend(name);
+        if (!QFileInfo(name).isFile()) return files;
+        files += name;
     }
+}
+
+void DeleteNumberedFiles(const QString& mainFileName, int first) {
+    QStringList files = NumberedFiles(mainFileName, first);
     // From the last one on: what a failure leaves is still a row, and is found the next time.
-    for (const QString& name : files) {
-        QFile file(name);
+    while (!files.isEmpty()) {
+        QFile file(files.takeLast());
         if (file.remove()) continue;
-        throw EFileError("Datei konnte nicht geloescht werden", name, file.errorString());
+        throw EFileError("Datei konnte nicht geloescht werden", file.fileName(),
+                         file.errorString());
     }
 }
 
@@ -114,13 +119,17 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 }
 
 bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files) {
-    for (const QString& name : files) {
-        if (!QFileInfo(FindPath(name)).isFile()) continue;
-        return FrageNein(owner, caption,
-                         MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(name) + '\n' +
-                             MLText("Ueberschreiben?"));
-    }
-    return true;
+    QStringList present;
+    std::ranges::copy_if(files, std::back_inserter(present),
+                         [](const QString& name) { return QFileInfo(FindPath(name)).isFile(); });
+    if (present.isEmpty()) return true;
+    const qsizetype others = present.size() - 1;
+    return FrageNein(owner, caption,
+                     MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(present.front()) +
+                         (others > 0
+                              ? '\n' + MLText("Weitere Dateien dieser Ausgabe: %1").arg(others)
+                              : QString()) +
+                         '\n' + MLText("Ueberschreiben?"));
 }
 
 void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile) {

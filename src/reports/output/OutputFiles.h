@@ -25,8 +25,9 @@ QString FileToOffer(const QWidget* report, const QString& title, const QString& 
 QString ForEMail(const QString& proposedFile, const QString& title);
 
 // What an earlier output left: the numbered files in a row from 1 to the first that is missing.
-// "Liste_alt.pdf" and "Liste_2024.pdf" are the user's own and stay. Raises EFileError.
-// An output that has just replaced some of them names the first that it hasn't.
+// "Liste_alt.pdf" and "Liste_2024.pdf" are the user's own.
+QStringList NumberedFiles(const QString& mainFileName, int first = 1);
+// Raises EFileError. An output that has just replaced some of them names the first that it hasn't.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // For ValidateData of files that are to be e-mailed: marks a name that would become too long with

@@ -8,6 +8,7 @@
 #include "reports/publish/ZNPublishDlg.h"
 #include "reports/publish/ZNReportHTML.h"
 #include "reports/publish/ZNReportTxt.h"
+#include "reports/upload/BackgroundUploads.h"
 #include "reports/upload/SentFiles.h"
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/upload/ZNWebUploadBox.h"
@@ -86,8 +87,10 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     if (names.isEmpty()) return;
     if (!ConfirmOutput<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
     if (showDialog) save();
+    if (IsUnattended() || (report.IsAutoReport && !showDialog)) {
+        return TBackgroundUploads::Of(report).Add(host, names);
+    }
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
-    box->Unattended = IsUnattended() || (report.IsAutoReport && !showDialog);
     const TSentFiles sent(report.GetReportIniDateiName(), host, names);
     box->Obsolete = sent.Obsolete();
     sent.Remember(box->Obsolete);

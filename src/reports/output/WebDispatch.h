@@ -12,7 +12,8 @@ void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 // E-mailing as HTML: one page for each group. Sets LastPublishOK when they are written.
 void WriteEMailHTML(TBaseReportForm& report);
 
-// Asks for the server unless the dialog isn't to be shown, has it stored by `save`, and uploads.
+// Asks for the server unless the dialog isn't to be shown, has it stored by `save`, and uploads. An
+// automatic report doesn't wait for that.
 // For use inside RunReportOutput, which tells what it raises.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& save);

@@ -73,11 +73,11 @@ void TPdfDlgBase::ValidateData() {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
+    if (!fld_DateienTrennen->isChecked()) return CheckReplace(*this, {name}, layout_.PdfFileName);
     // A list without groups has only the file itself.
-    const auto first = [](const QString& mainFile) { return NumberedFileName(mainFile, 1); };
-    fld_DateienTrennen->isChecked()
-        ? CheckReplace(*this, {first(name), name}, first(layout_.PdfFileName))
-        : CheckReplace(*this, {name, first(name)}, layout_.PdfFileName);
+    const QStringList files =
+        QStringList(NumberedFileName(name, 1)) + NumberedFiles(name, 2) + QStringList(name);
+    CheckReplace(*this, files, NumberedFileName(layout_.PdfFileName, 1));
 }
 
 void TPdfDlgBase::CheckMargins() {

@@ -34,12 +34,11 @@ protected:
     void ValidateData() override; // after a dialog's own marks
     void SaveData() override;
     void DoClose() override;
+    virtual void CheckMargins(); // asks when a printer may not reach that far
 
     bool IsSendEMail = false;
 
 private:
-    void CheckMargins();
-
     TReportLayouts& layout_;
     bool saved_ = false;
 };

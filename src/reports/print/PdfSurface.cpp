@@ -88,7 +88,6 @@ void TPdfSurface::Open(int steps) {
     box_ = TFormPtr(CreateForm<TZNFilePrintBox>(owner_, PdfMainDateiname, title_));
     box_->InitBar(1, std::max(1, steps));
     box_->Show();
-    DeleteNumberedFiles(PdfMainDateiname);
 }
 
 void TPdfSurface::Step() {
@@ -97,6 +96,7 @@ void TPdfSurface::Step() {
 
 void TPdfSurface::NewFile(int headerIndex) {
     if (document_) Save();
+    if (fileCount_ == 0) DeleteNumberedFiles(PdfMainDateiname);
     file_ = {NumberedFileName(PdfMainDateiname, ++fileCount_), headerIndex};
     if (box_) box_->ShowDatei(file_.FileName);
 }

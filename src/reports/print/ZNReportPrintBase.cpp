@@ -112,9 +112,9 @@ void TZNReportPrintBase::CheckWidth(int druckBreite, int charWidth) {
 
     const TAttended starting; // the first output of an automatic report has somebody to answer
     const TWaitCursor usual(false);
-    if (!FrageJaNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
-                     "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"
-                     "Trotzdem drucken?")) {
+    if (!FrageNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
+                   "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"
+                   "Trotzdem drucken?")) {
         Abort();
     }
 }

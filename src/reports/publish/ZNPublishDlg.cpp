@@ -76,7 +76,7 @@ void TZNPublishForm::ValidateData() {
     if (fld_PublishUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (rb_HTML->isChecked()) {
-        CheckReplace(*this, {name, NumberedFileName(name, 1)}, ReportWriter.HTMLFileName);
+        CheckReplace(*this, QStringList(name) + NumberedFiles(name), ReportWriter.HTMLFileName);
     } else {
         CheckReplace(*this, {name}, ReportWriter.TXTFilename);
     }

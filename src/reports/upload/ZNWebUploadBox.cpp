@@ -2,33 +2,17 @@
 
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
-#include "framework/config/CertificateFile.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
-#include "platform/FtpClient.h"
 #include "platform/Worker.h"
+#include "reports/upload/FtpUpload.h"
 
 namespace {
 
 constexpr int BarWidth = 300;
 constexpr int BarSteps = 1000; // of one file
-
-const char* FailureText(TFtpResult result) {
-    switch (result) {
-    case ftpRefused:
-        return "Zugang zum Web-Server verweigert";
-    case ftpNoFolder:
-        return "Ziel-Verzeichnis nicht gefunden";
-    case ftpNotCreated:
-        return "Ziel-Verzeichnis konnte nicht angelegt werden";
-    case ftpNoTLS:
-        return "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.";
-    default:
-        return "Web-Server nicht gefunden";
-    }
-}
 
 } // namespace
 
@@ -59,11 +43,7 @@ private:
 };
 
 TZNWebUploadBox::TRun::TRun(TZNWebUploadBox& box, bool isUpload)
-    : box_(&box),
-      isUpload_(isUpload),
-      ftp_({box.WebServer.Servername, box.WebServer.HostDirname, box.WebServer.Username,
-            box.WebServer.Password, box.WebServer.UseSSL},
-           GetCertificateFile()) {
+    : box_(&box), isUpload_(isUpload), ftp_(NewFtpClient(box.WebServer)) {
     box.run_ = this;
     box.IsAborted = false;
     ftp_.Transfer.OnProgress = [this](qint64 done, qint64 total) {
@@ -105,8 +85,8 @@ void TZNWebUploadBox::TRun::DoConnect() {
     const QString status = MLText("+++ Verbindung herstellen");
     TFtpResult result = ftpUnreachable;
     Step(status, [&] { result = ftp_.Connect(); });
-    if (!IsCancelled() && result == ftpNoFolder && isUpload_ && !box_->Unattended) {
-        if (!FrageJaNein(box_, FailureText(ftpNoFolder),
+    if (!IsCancelled() && result == ftpNoFolder && isUpload_) {
+        if (!FrageJaNein(box_, "Ziel-Verzeichnis nicht gefunden",
                          "Soll das Zielverzeichnis jetzt angelegt werden?")) {
             Abort();
         }
@@ -114,14 +94,12 @@ void TZNWebUploadBox::TRun::DoConnect() {
     }
     if (IsCancelled() || result == ftpOK) return;
     qWarning().noquote() << "FTP:" << ftp_.Transfer.ErrorText();
-    const QString text = result == ftpUntrusted ? UntrustedText() : MLText(FailureText(result));
-    throw EError(text.toStdString());
+    throw EError(ConnectFailureText(result).toStdString());
 }
 
 void TZNWebUploadBox::TRun::TransferFiles() {
     const QStringList files = box_->UploadFiles;
     const QDir downloadVerz(box_->DownloadVerz);
-    QString firstFailed;
     for (int i = 1; const QString& file : files) {
         if (IsCancelled()) return;
         box_->pb_Status->setValue(1 + i);
@@ -129,19 +107,14 @@ void TZNWebUploadBox::TRun::TransferFiles() {
         const bool done = isUpload_ ? DoUpload(file) : DoDownload(downloadVerz.filePath(file));
         if (done || IsCancelled()) continue;
         qWarning().noquote() << "FTP:" << file << ftp_.Transfer.ErrorText();
-        if (box_->Unattended) {
-            if (firstFailed.isEmpty()) firstFailed = file;
-        } else if (!FrageJaNein(box_, box_->FormCaption,
-                                isUpload_
-                                    ? "Die aktuelle Datei konnte nicht hochgeladen werden."
-                                      "\\\\nWeiter mit der naechsten Datei?"
-                                    : "Die aktuelle Datei konnte nicht heruntergeladen werden."
-                                      "\\\\nWeiter mit der naechsten Datei?")) {
+        if (!FrageJaNein(box_, box_->FormCaption,
+                         isUpload_ ? "Die aktuelle Datei konnte nicht hochgeladen werden."
+                                     "\\\\nWeiter mit der naechsten Datei?"
+                                   : "Die aktuelle Datei konnte nicht heruntergeladen werden."
+                                     "\\\\nWeiter mit der naechsten Datei?")) {
             Abort();
         }
     }
-    if (!firstFailed.isEmpty())
-        throw EFileError("Datei konnte nicht uebertragen werden", firstFailed);
 }
 
 void TZNWebUploadBox::TRun::DeleteObsolete() {
@@ -156,12 +129,7 @@ void TZNWebUploadBox::TRun::DeleteObsolete() {
 
 bool TZNWebUploadBox::TRun::DoUpload(const QString& fileName) {
     bool done = false;
-    try {
-        Step(ForPeople(fileName),
-             [&] { done = ftp_.Put(QFileInfo(fileName).fileName(), ReadWholeFile(fileName)); });
-    } catch (const EFileError& error) {
-        qWarning() << error.what();
-    }
+    Step(ForPeople(fileName), [&] { done = UploadFile(ftp_, fileName); });
     return done;
 }
 
@@ -212,7 +180,6 @@ bool TZNWebUploadBox::SetDownloadVerz(const QString& verz) {
 }
 
 void TZNWebUploadBox::Show() {
-    setAttribute(Qt::WA_ShowWithoutActivating, Unattended);
     show();
 }
 

@@ -17,9 +17,6 @@ public:
     TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
                     const QStringList& uploadListe);
 
-    // Nobody sits at the screen: the box leaves the focus where it is and asks nothing. A missing
-    // folder isn't made, and a file that fails is passed over and raised as an error at the end.
-    bool Unattended = false;
     // Names of files on the server. An upload deletes them once all others are there, and leaves those
     // here that are still to be deleted.
     QStringList Obsolete;

@@ -6,10 +6,11 @@
 #include "framework/formats/RptFontStyle.h"
 #include "reports/model/ZNReportWriter.h"
 
-void WriteUnstimmigkeiten(TZNReportWriter& writer) {
+void WriteUnstimmigkeiten(TZNReportWriter& writer, bool hasFehler) {
+    const std::vector<TUnstimmigkeit> all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+    if (all.empty() && hasFehler) return;
     writer.WriteLog(RptMark::Bold + MLText("Was nicht zusammenpasst"));
     writer.WriteLeer();
-    const std::vector<TUnstimmigkeit> all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
     for (const TUnstimmigkeit& each : all) writer.WriteLog(each.Text());
     if (all.empty()) writer.WriteLog(MLText("+++ keine Fehler"));
     writer.WriteLeer();

@@ -4,4 +4,5 @@
 class TZNReportWriter;
 
 // What doesn't fit together in the open competition, whichever window has made it, under a title.
-void WriteUnstimmigkeiten(TZNReportWriter& writer);
+// Without any it says that there are no errors, unless the check itself has found some.
+void WriteUnstimmigkeiten(TZNReportWriter& writer, bool hasFehler = false);

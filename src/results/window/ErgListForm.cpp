@@ -238,9 +238,8 @@ void TErgListForm::WriteLaeufer(const TErgStart& start) {
 
 static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
     if (zeit.CodeZeit == Zeit::Keine) return MLText("-----");
-    return TWKZeit()
-        .Init(zeit.CodeZeit == Zeit::Gewertet ? Zeit::AlsNull : zeit.Laufzeit, format)
-        .RptText();
+    if (zeit.CodeZeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
+    return TWKZeit().Init(zeit.Laufzeit, format).RptText();
 }
 
 // The runner, and below him as many controls in a row as the layout has columns for.
@@ -296,7 +295,7 @@ static QStringList FoldText(const QString& text, const TZNReportWriter& report,
 void TErgListForm::WritePresse(const TErgStaffel& staffel) {
     QStringList names;
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-        if (HasLaeufer() && !laeufer.Xtra) names += laeufer.Name;
+        if (HasLaeufer()) names += laeufer.Name;
     }
     const QString text =
         QString("%1. %2, %3 %4")

@@ -46,6 +46,7 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     gb_Listener = Named("gb_Listener", new TListenerGroup(Receiver));
     gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);
+    gb_Listener->OnStarted = [this] { StoreSettings(); };
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
     gb_Listener->Listener.OnError = [this](const QString& text) {
         WriteMessage(ErrorMark + GetTimeText() + ' ' + text);

@@ -8,8 +8,6 @@
 class TUploadStlForm : public TUploadList<TQVRptStlKategorienForm> {
 protected:
     TUploadStlForm(QWidget* owner, const TUploadInfo& info);
-
-    bool HasCoursesInXML() const override { return false; } // everybody could see the forks
 };
 
 // Always with the runners and in the extended format.

@@ -23,7 +23,7 @@ TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
     if (Point == FinishPoint) return team.Stand(aktLNr);
     // Who has a result code has no place at a control either, as everywhere.
-    const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
+    const TRaceZeit& gesamt = team.Known(aktLNr).Gesamt;
     if (gesamt.NCKen != 0) return {gesamt};
     // As for the speaker: with extra runners the chip says whose a punch is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
@@ -59,7 +59,6 @@ bool TDisplayStandings::Update(const TRace& race) {
         const TRaceTeam& team = *race.Team(row.Key());
         const TRaceRunner& runner =
             *(Point == FinishPoint ? FinishRunner(team, aktLNr) : team.Runner(aktLNr));
-        const TRaceLeg& leg = team.Leg(aktLNr);
         const TRaceStand stand = StandAtPoint(team);
         changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
@@ -67,9 +66,9 @@ bool TDisplayStandings::Update(const TRace& race) {
         row.Runner = runner; // an extra runner who comes in first takes his place
         row.Zeit.Set(stand.Gesamt);
         row.ImNotstart = stand.UsedNotstart;
-        row.StrStart = leg.Start;
-        row.Ziel = leg.Ziel;
-        row.Str.Set(leg.Einzel);
+        row.StrStart = team.Known(aktLNr).Start;
+        row.Ziel = runner.Ziel;
+        row.Str.Set(runner.Einzel);
     }
     CalcKatPlaetze();
     return changed;

@@ -90,15 +90,15 @@ int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) con
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control it is the class's clock, whenever the leg was started. An extra runner who is out
-// brings his team nothing, though it may go on with another one.
+// At a control it is the class's clock, whenever the leg was started. Of several runners one who is
+// out brings his team nothing, though it may go on with another one.
 TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
                                  int ziel) const {
-    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Leg(lNr).Gesamt.NCKen},
+    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Known(lNr).Gesamt.NCKen},
                      team.UsedNotstart(lNr),
                      ziel};
     if (IsFinish()) stand = team.StandWith(lNr, ziel);
-    if (runner.Xtra && stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
+    if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
     return stand;
 }
 
@@ -128,6 +128,11 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
+    const auto listOf = [&](int katNr, int lNr) -> const TZeitListe& {
+        const auto [list, isNew] = lists.try_emplace({katNr, lNr});
+        if (isNew) list->second = LoadPostenZeitListe(race, katNr, lNr);
+        return list->second;
+    };
     QList<TPrewarnRow> rows;
     std::optional<int> added;
     int addedZiel = INT_MIN;
@@ -141,25 +146,19 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = MakeRow(team, runner, punch);
-            if (row) row->IdNr = key;
-            if (old && Stays(*old, row, punch)) {
-                if (old->Ziel < rules.Since()) continue;
-                TPrewarnRow& kept = rows.emplace_back(*old);
-                kept.Marker.Expire(rules.Now, rules.ClearHighlight);
-                if (row) { // names may have been corrected
-                    kept.KatKurz = row->KatKurz;
-                    kept.Team = row->Team;
-                    kept.Runner = row->Runner;
-                }
-                continue;
-            }
-            if (!row || row->Ziel < rules.Since() || !rules.KatListe.contains(team.KatNr)) continue;
+            const bool stays = old && Stays(*old, row, punch);
+            if (stays && !row) row = *old; // his chip has another number now
+            if (!row || row->Ziel < rules.Since()) continue;
+            if (!stays && !rules.KatListe.contains(team.KatNr)) continue;
 
-            const auto [list, isNew] = lists.try_emplace({team.KatNr, punch.LNr});
-            if (isNew) list->second = LoadPostenZeitListe(race, team.KatNr, punch.LNr);
-            CalcRowPlatz(*row, list->second);
+            row->IdNr = key;
+            CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
             const bool wasOfficial = old && IsFinish() && old->ZeitOffz;
-            if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
+            if (stays) {
+                row->Marker = old->Marker;
+                row->Marker.Expire(rules.Now, rules.ClearHighlight);
+                row->Sent = old->Sent;
+            } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
             if (!old && row->Ziel >= addedZiel) {
@@ -197,7 +196,9 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             const int ziel = ZielOf(*runner, punch);
             const TRaceStand stand = StandAt(team, *runner, lNr, ziel);
             if (stand.Gesamt == TRaceZeit()) continue;
-            const bool bringsPlace = ziel == counting && !std::exchange(hasPlace, true);
+            const bool counts =
+                ziel == counting && stand.Gesamt.NCKen == team.Known(lNr).Gesamt.NCKen;
+            const bool bringsPlace = counts && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }

@@ -1,7 +1,7 @@
 // Who has just passed one point, a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// A row keeps the place and gap that it got when it came, for as long as its time is the same.
+// All places are those of the present race: a punch that comes late moves the others back.
 //
 // At the finish a recorded time counts as a punch, for as long as it is recorded; none is stored
 // for it, which others would take for a finish when the time has gone to somebody else.

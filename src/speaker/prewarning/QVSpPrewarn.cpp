@@ -218,6 +218,7 @@ void TQVSpPrewarnForm::Update() {
     Tables.Update(Race, Scope(list_.aktCodeNr));
     const std::optional<int> added = list_.Update(Race, rules);
     grid_.Show(list_.Rows);
+    BuildQuickResult(false);
     if (!added) return;
     const TGridRecord record = grid_.RecordOf(*added);
     if (fld_ShowQuickResult->isChecked() && fld_AutoQuickResult->isChecked()) {
@@ -232,20 +233,21 @@ int TQVSpPrewarnForm::QuickPlaces() const {
     return places > 0 ? places : UsualQuickPlaces;
 }
 
-void TQVSpPrewarnForm::BuildQuickResult() {
+void TQVSpPrewarnForm::BuildQuickResult(bool scrolls) {
     if (!fld_ShowQuickResult->isChecked()) return;
     const TPrewarnRow* const row = grid_.Focused();
     aktQRTeilnStIdNr = row ? row->Runner.IdNr : -1;
     QString caption = MLText(ErgCaption);
-    quickGrid_.Clear();
+    std::vector<TQuickRow> rows;
     if (row) {
         caption +=
             " - " + row->KatKurz + ' ' + MLText("QV_Strecke") + ' ' + QString::number(row->LNr);
-        const std::vector<TQuickRow> rows = list_.BuildQuickResult(Race, *row, QuickPlaces());
-        quickGrid_.Show(rows);
-        const auto own = std::ranges::find_if(rows, &TQuickRow::Sel);
-        if (own != rows.end()) tvQR->MakeVisible(tvQR->RowOf(quickGrid_.RecordOf(own->Key())));
+        rows = list_.BuildQuickResult(Race, *row, QuickPlaces());
     }
+    quickGrid_.Show(rows);
+    const auto own = std::ranges::find_if(rows, &TQuickRow::Sel);
+    if (scrolls && own != rows.end())
+        tvQR->MakeVisible(tvQR->RowOf(quickGrid_.RecordOf(own->Key())));
     spWorkBottom->SetCaption(caption);
     tvQR->Column("ZwZeit").SetCaption(row ? GetPostenText(list_.aktCodeNr) : "Zeit");
 }

@@ -67,7 +67,7 @@ private:
     TPrewarnRules Rules() const;
     TRaceScope Scope(int codeNr) const;
     int QuickPlaces() const;
-    void BuildQuickResult();
+    void BuildQuickResult(bool scrolls = true); // to the runner for whom it is made
 
     void ActivateBoard();
     void DeactivateBoard();

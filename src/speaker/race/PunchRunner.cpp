@@ -23,10 +23,7 @@ const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
 }
 
 const TRaceRunner* FinishRunner(const TRaceTeam& team, int lNr) {
-    const TRaceRunner* const own = team.Runner(lNr);
-    const TRaceLeg& leg = team.Leg(lNr);
-    if (!team.HasXtra(lNr) || leg.Ziel < Zeit::Keine || leg.Gesamt.NCKen != 0) return own;
-    const TRacePunch* const punch = team.FinishPunch(lNr);
+    const TRacePunch* const punch = team.UnreadFinish(lNr);
     const TRaceRunner* const runner = punch ? MatchRunner(*team.Kat, team, *punch) : nullptr;
-    return runner ? runner : own;
+    return runner ? runner : team.Runner(lNr);
 }

@@ -66,6 +66,7 @@ std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
 
 TRaceTables::TSource TRaceTables::RefreshedSource(const TRaceScope& scope) {
     TSource source{scope, wk_.NullZeit, {}};
+    source.Scope.CalcZeitFormat = wk_.ChipOptions.WKCalcZeitFormat;
     for (TKarteiTable* table : TablesOf(scope)) {
         Refresh(*table);
         source.Marks.push_back(ChangeMark(*table));

@@ -72,7 +72,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             const TRaceLeg& leg = team.Leg(aktLNr);
             const bool wasSeen =
                 leg.Ziel < Zeit::Keine || std::ranges::any_of(row.Zw, &TSpeakerRow::TZw::Counts);
-            row.VorFehler = leg.Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
+            row.VorFehler =
+                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
         }
         row.Marker.Expire(rules.Now, rules.ClearHighlight);
     }
@@ -110,7 +111,7 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
         confirmed = false;
     }
 
-    const TRaceZeit str = TErgWert::Of(leg.Einzel, team.AK);
+    const TRaceZeit str = TErgWert::Of(runner.Einzel, team.AK);
     const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
     const bool imNotstart = team.UsedNotstart(aktLNr);
     const bool changed = isOther || !row.Str.Is(str) || row.ImNotstart != imNotstart;
@@ -125,12 +126,12 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
 }
 
 bool TSpeakerStandings::UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now) {
-    const TRaceZeit vor = TErgWert::Of(team.Leg(aktLNr - 1).Gesamt, team.AK);
-    if (row.Vor.Is(vor)) return false;
+    const TRaceZeit vor = TErgWert::Of(team.Stand(aktLNr - 1).Gesamt, team.AK);
+    const bool imNotstart = team.UsedNotstart(aktLNr - 1);
+    const bool isOther = !row.Vor.Is(vor);
+    if (isOther && vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
     row.Vor.Set(vor);
-    row.VorImNotStart = team.UsedNotstart(aktLNr - 1);
-    if (vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
-    return true;
+    return std::exchange(row.VorImNotStart, imNotstart) != imNotstart || isOther;
 }
 
 void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now) {

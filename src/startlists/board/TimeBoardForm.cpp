@@ -366,6 +366,16 @@ void TTimeBoardForm::AskErgebnisse(int count, const QString& before) {
     if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
 }
 
+QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const {
+    QStringList texts;
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        const int zeit = kat.Notstart[lNr];
+        if (then.Notstart[lNr] == zeit) continue;
+        texts += kat.KatKurz + '/' + QString::number(lNr) + " (" + ZeitText(zeit) + ')';
+    }
+    return texts;
+}
+
 void TTimeBoardForm::AskFollowing(TBoardKey key, int from, int to) {
     Following = TFollowingStarts::Stay;
     if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
@@ -396,9 +406,10 @@ void TTimeBoardForm::PostRecord() {
     ClearFehler();
     CheckControls();
     CheckSettings();
-    AskErgebnisse(CountTyped());
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (time) AskFollowing(key, panelCell_.Zeit, ZeitIn(*time, panelCell_.Zeit));
+    const int from = panelCell_.Zeit, to = time ? ZeitIn(*time, from) : from;
+    AskErgebnisse(CountTyped(), IsMoving() ? TextOfMove(key, from, to) : QString());
+    AskFollowing(key, from, to);
     const TChangeWatch watch;
     ChangeTables([&] {
         LocateKat(key);
@@ -493,7 +504,7 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     EndDrag(); // no PC waits for the answer
-    AskErgebnisse(CountDropped(cell, zeit));
+    AskErgebnisse(CountDropped(cell, zeit), TextOfMove(cell.Key, cell.Zeit, zeit));
     AskFollowing(cell.Key, cell.Zeit, zeit);
     const TChangeWatch watch;
     ChangeTables([&] {

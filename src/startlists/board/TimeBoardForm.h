@@ -78,6 +78,10 @@ protected:
     virtual QString TextOfRemoval(TBoardKey key) { return {}; }  // what else that costs, translated
     virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
     virtual void AfterDrop() {}                                  // the panel shows the cell again
+    // What else changes when a time is dragged or moved to another one, translated.
+    virtual QString TextOfMove(TBoardKey key, int from, int to) { return {}; }
+    // The mass starts that become others, as "H21/3 (12:30:00)".
+    QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const;
     // Before a time becomes another one: the starts that could go along, "H21 (12:30:00)".
     virtual QStringList FollowingStarts(TBoardKey key, int from, int to) { return {}; }
     virtual void BeginDrag() {} // may refuse by raising

@@ -281,11 +281,13 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
     if (!team) return;
     if (zeilen_ == zlLaeufer) return WriteLabel(*team);
     bool isFirst = true; // his label has been begun
-    ForEachTeilnSt(*team, TeilnStDB, [&](const TTeilnStZeile& runner) {
+    const auto write = [&](const TTeilnStZeile& runner) {
         if (!IsLegChosen(*fld_SelectLNr, SplitLNr(runner.LNr).Leg)) return;
         if (!std::exchange(isFirst, false)) LabelPrintout->WriteNewLabel();
         WriteLabel(*team);
-    });
+    };
+    const TRaceTeam* const staffel = Liste().FindStaffel(*team);
+    ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant()); // for the maps
 }
 
 // Of the runner that TeilnStDB stands on.
@@ -335,7 +337,7 @@ QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();
-    if (!HasCoursesInXML()) dbs.BahnTeilDB = nullptr;
+    dbs.BahnTeilDB = nullptr; // start lists are published: everybody could see the forks
     return ReportWriter.ExportTyp == TExportTyp::XML3
                ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, dbs)
                : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, dbs);

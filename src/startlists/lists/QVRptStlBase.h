@@ -71,7 +71,6 @@ protected:
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
     virtual int LabelStart(int lNr); // on a runner's label; the tables stand on his team and class
-    virtual bool HasCoursesInXML() const { return true; }
 
     // --- Hooks of the bases ---
     void DefineLabelFields() override;

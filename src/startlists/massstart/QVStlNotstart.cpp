@@ -211,6 +211,20 @@ QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
     return texts.join('\n');
 }
 
+// Those that it would overtake go along, and don't come back with it.
+QString TQVStlNotstartForm::TextOfMove(TBoardKey key, int from, int to) {
+    QStringList texts;
+    for (const TRaceKat& kat : ReadKats(KatDB)) {
+        if (to >= Zeit::Keine || (!IsMoving() && kat.KatNr != key.KatNr)) continue;
+        TRaceKat alone = kat, moved = kat;
+        for (const int lNr : kat.LegsAt(kat.Notstart, from)) alone.Notstart[lNr] = to;
+        ShiftNotstart(moved, from, to);
+        texts += ChangedNotstarts(alone, moved);
+    }
+    if (texts.isEmpty()) return {};
+    return MLText("Damit aendern sich auch diese Notstarts: %1").arg(texts.join(", "));
+}
+
 void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }

@@ -40,6 +40,7 @@ protected:
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
     QString TextOfRemoval(TBoardKey key) override;
+    QString TextOfMove(TBoardKey key, int from, int to) override;
     void DropCell(const TBoardCell& cell, int zeit) override;
     void AfterDrop() override;
     void BeginMove() override;

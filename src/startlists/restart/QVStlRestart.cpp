@@ -187,10 +187,7 @@ QStringList TQVStlRestartForm::FollowingStarts(TBoardKey key, int from, int to) 
                 IsMoving() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
             if (isMoved) MoveNeustart(moved, lNr, to, TFollowingStarts::Move);
         }
-        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
-            if (moved.Notstart[lNr] == kat.Notstart[lNr]) continue;
-            texts += LegName(kat.KatKurz, lNr) + " (" + ZeitText(kat.Notstart[lNr]) + ')';
-        }
+        texts += ChangedNotstarts(kat, moved);
     }
     return texts;
 }

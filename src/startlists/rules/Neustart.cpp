@@ -97,11 +97,15 @@ static void ShiftStarts(TStartTables& tables, const TRestartTeams& teams, int lN
     }
 }
 
+// When the very restart is back that was removed, everybody has the start again that he had in it.
 static void ClearHandovers(TStartTables& tables, const TRestartTeams& teams, int lNr,
                            int restartZ) {
+    const auto isLeader = [&](const TRestartTeam& team) { return team.Berechnet == restartZ; };
+    const bool isBack = std::ranges::any_of(teams, isLeader);
     for (const TRestartTeam& team : teams) {
-        if (!team.HasHandover() || team.HasRunBefore(restartZ)) continue;
-        tables.Put(team, lNr, Zeit::Keine, team.Berechnet);
+        if (team.HasStart() || team.HasRunBefore(restartZ)) continue;
+        const int start = isBack ? team.Berechnet : Zeit::Keine;
+        tables.Put(team, lNr, start, start);
     }
 }
 
@@ -111,7 +115,7 @@ static void RestoreHandovers(TStartTables& tables, const TRestartTeams& teams, i
         teams, [](const TRestartTeam& team) { return team.Ziel < Zeit::Keine; });
     for (const TRestartTeam& team : teams) {
         const bool isKept = team.IsFixed() ? hasNotstart : hasResults && team.HasStart();
-        if (!isKept) tables.Put(team, lNr, team.Handover, Zeit::Keine);
+        if (!isKept) tables.Put(team, lNr, team.Handover, team.Berechnet);
     }
 }
 

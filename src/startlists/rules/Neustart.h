@@ -33,8 +33,8 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 // with the time, as in a mass start.
 //
 // A leg that had no restart loses its handovers: nobody who could restart has a start there until
-// it is calculated. One that has none any more gets them back, but once a team has finished it,
-// starts that were calculated stay.
+// it is calculated, unless it is the restart that was removed there. One that has none any more
+// gets them back, but once a team has finished it, starts that were calculated stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // The same for all restarts of that class, by so many hundredths: when its first start is moved.

@@ -137,6 +137,23 @@ TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
     EXPECT_EQ(archiv.Value("ArTeiln", 2, "Maennlich"), false);
 }
 
+// A federation's list has the columns, and nothing in them.
+TEST_F(ArchiveRunners, WhomEmptyColumnsTakeSomethingFromIsSaidBefore) {
+    Fill();
+    archiv.AddRunner("Moser", "Eva", {{"DBIdNr", "2"}, {"Jgg", 1990}, {"ChipNr", 5}});
+    archiv.AddRunner("Ott", "Tim", {{"KatNr", 1}});
+    const QString list = Lines({{{F::Name, "Moser"}, {F::Vorname, "Eva"}, {F::Jgg, "1990"}},
+                                {{F::Name, "Ott"}, {F::Vorname, "Tim"}, {F::KatKurz, "H21"}},
+                                {{F::Name, "Neu"}}});
+    for (const auto& [action, question] : {std::pair(iaAddUpdate, "Angaben von 1 Teilnehmer."),
+                                           {iaUpdate, "Angaben von 1 Teilnehmer."},
+                                           {iaAdd, "laesst alles andere, wie es ist."}}) {
+        archiv.Set("ArTeiln", 2, {{"ChipNr", 5}});
+        ImportRunners(list, action, "Name");
+        EXPECT_TRUE(ShownBoxes().join('|').contains(question)) << question;
+    }
+}
+
 TEST_F(ArchiveRunners, AClubThatIsOnlyANumberIsNamedInTheProtocol) {
     ImportRunners(Lines({{{F::Name, "A"}, {F::ClubNr, "777"}, {F::KatNr, "778"}}}), iaAddAlle);
     EXPECT_THAT(Protokoll(),

@@ -178,7 +178,7 @@ TEST(CardCheck, GivesTextsAndSplitTimes) {
     chip.CalcErgStempel();
     EXPECT_THAT((QStringList{chip.CodeZeitStr(0), chip.CodeZeitStr(1), chip.CodeZeitStr(2),
                              chip.CodeZeitStr(3), chip.FehlCodeNrStr(0), chip.FehlZeitStr(0)}),
-                ElementsAre("2:00", "", "0.00", "-----", "34", "1:00"));
+                ElementsAre("2:00", "", "Stempel_gewertet", "-----", "34", "1:00"));
     chip.Stempel.resize(3);
     chip.SetStartZiel(30 * Zeit::Sekunde, Zeit::Keine);
     EXPECT_EQ(chip.LoadExportXMLV3().remove("\r\n"),

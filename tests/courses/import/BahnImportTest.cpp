@@ -142,12 +142,12 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     WK.Table("PosBes").EmptyTable();
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
-    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 11),
+    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 10),
                 ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
                             "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                            Says("Kombinationen, die die Bahnen der Datei nicht mehr haben"),
-                            "     Lang AB: 2/3", "     Lang B: 1/3", "Fehlende Bahnzuordnungen|1||",
-                            "     H45/2", "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+                            "Laeufer, deren gedruckte Karte andere Posten zeigt|1||",
+                            "     Lang A: 1/1", "Fehlende Bahnzuordnungen|1||", "     H45/2",
+                            "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
@@ -338,6 +338,7 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     ImportBahnen(RaceXML(race), iaUpdate);
     EXPECT_EQ(Everything(), before);
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
+    EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
 }
 
 TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {

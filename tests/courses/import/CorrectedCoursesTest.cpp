@@ -64,7 +64,7 @@ protected:
         }
         return named;
     }
-    QString Karten() const { return Genannt("Kombinationen, deren gedruckte Karte").join(", "); }
+    QString Karten() const { return Genannt("Laeufer, deren gedruckte Karte").join(", "); }
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
@@ -79,17 +79,20 @@ TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
     } cases[]{
         {V2, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#2 #3 #1"},
         {V2, first, "Mix", "AB 31 32, cc 35 36, D 37, BA 33 34", "#1 #4 #2"},
-        {V2, first, "Mix", "AB 31 32, BA 33 44, CC 45 36", "#1 #2 #3"}, // controls were moved
-        {V2, first, "Mix", "BA 33 44, AB 41 32, CC 35 36", "#2 #1 #3"},
+        {V2, first, "Mix", "AB 31 32, BA 33 44, CC 45 36", "#1 #2 #3",
+         "Mix #2 BA: 1/2, Mix #3 CC: 1/3"},
+        {V2, first, "Mix", "BA 33 44, AB 41 32, CC 35 36", "#2 #1 #3",
+         "Mix #1 BA: 1/2, Mix #2 AB: 1/1"},
         {V2, first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "#1 #2 #3",
          "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
         {V2, first, "Mix", "AB 31 32, BA 33 34, D 37 36", "#1 #2 #3", "Mix #3 D: 1/3"},
         {V2, "31 32, 33 34, 35 36", "Mix", "33 34, 31 32, 35 36", "#1 #2 #3",
          "Mix #1 0: 1/1, Mix #2 1: 1/2"},
         {V3, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#1 #2 #3"},
-        {V3, first, "Neu", "CC 35 36, BA 33 34, AB 31 42", "#3 #2 #1", "",
+        {V3, first, "Neu", "CC 35 36, BA 33 34, AB 31 42", "#3 #2 #1", "Neu #3 AB: 1/1",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
-        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#1 #2 #3", "Neu #1 X: 1/1, Neu #2 Y: 1/2",
+        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#1 #2 #3",
+         "Neu #1 X: 1/1, Neu #2 Y: 1/2, Neu #3 Z: 1/3",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
     };
     for (const auto& c : cases) {
@@ -105,22 +108,24 @@ TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
     }
 }
 
-TEST_F(CorrectedCourses, BranchesThatHaveChangedPlacesAreNamed) {
-    AddPosten({31, 32, 33, 100});
-    const int bahn = AddBahn("Lang", 2, 2);
-    SetTeil(bahn, "1A", {31});
-    SetTeil(bahn, "1B", {32});
-    for (const char* end : {"2A", "2B"}) SetTeil(bahn, end, {100});
-    const int kat = AddKat("H21", {bahn, bahn});
-    AddStaffel(kat, {"AA", "BB"});
-    const auto file = [this](const QByteArray& a, const QByteArray& b) {
-        return BahnCSV(";1;Lang;;;0;2;2\n\n1;1;A;;1;;" + a + "\n1;1;B;;1;;" + b +
-                       "\n1;2;A;;1;;101\n1;2;B;;1;;101\n//***\n");
+// 45 became 49, the commonest correction of all.
+TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
+    const auto file = [this](const QByteArray& code) {
+        return BahnCSV(";1;Lang;;;0;2;2\n\n1;1;A;;1;;31;" + code + "\n1;1;B;;1;;32\n" +
+                       "1;2;A;;1;;100\n1;2;B;;1;;100\n//***\n" + ";2;Kurz;;;0;1;1\n\n2;1;A;;1;;" +
+                       code + ";100\n//***\n");
     };
-    ImportBahnen(file("31", "33"));
+    ImportBahnen(file("45"));
+    AddStaffel(AddKat("H21", {1, 1}, {{"Xtra2", true}}), {"AB", "BA"});
+    AddLaeufer(AddStaffel(1, {"BB", "AA"}), 201, "AA", "N.N."); // nobody is entered there
+    AddStaffel(AddKat("D21", {2, 1}), {"", "AA"});              // everybody runs "Kurz" alike
+    AddStaffel(2, {"", "BB"}, {{"StartNr", 0}});
+    ImportBahnen(file("45"));
     EXPECT_EQ(Karten(), "");
-    ImportBahnen(file("33", "31"));
-    EXPECT_EQ(Karten(), "Lang AA: 1/1, Lang BB: 1/2");
+    ImportBahnen(file("49"));
+    EXPECT_EQ(Karten(), "Kurz: 3/1, Lang AA: 2/2, 3/2, Lang AB: 1/1");
+    EXPECT_THAT(Protokoll(),
+                Contains(Says("Laeufer, deren gedruckte Karte andere Posten zeigt|4")));
 }
 
 // The file can't say which of the two a leg has.
@@ -172,7 +177,7 @@ TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
     EXPECT_EQ(Strecken(), "M, Strecke 1: Kurz -> Lang, M, Strecke 2: Kurz -> Lang, "
                           "W, Strecke 1: Lang -> Kurz, W, Strecke 2: Lang -> Kurz");
     EXPECT_EQ(Kombis(), "#2 #1"); // B and A, as before
-    EXPECT_EQ(Karten(), "");
+    EXPECT_EQ(Karten(), "Lang #1 A: 1/2, Lang #2 B: 1/1");
 }
 
 TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
@@ -200,7 +205,7 @@ TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
               "Kurz #1: 2/*2, Kurz #2: 2/2, 2/*2");
 }
 
-TEST_F(CorrectedCourses, TheTextExportNamesOnlyWhoHasAnotherVariant) {
+TEST_F(CorrectedCourses, TheTextExportNamesWhoHasOtherControls) {
     const int kat = AddKat("H21", {0, 0});
     for (int team = 0; team < 2; ++team) AddStaffel(kat, {"", ""});
     const auto line = [](const QByteArray& runner, const QByteArray& code) {
@@ -211,9 +216,9 @@ TEST_F(CorrectedCourses, TheTextExportNamesOnlyWhoHasAnotherVariant) {
                    line("2.2", codes[3]));
     };
     ImportBahnen(file({"31", "32", "32", "31"}));
-    ImportBahnen(file({"41", "32", "32", "41"})); // a control was moved
+    ImportBahnen(file({"41", "32", "32", "41"}));
     EXPECT_EQ(Kombis(), "#3 #2 #2 #3");
-    EXPECT_EQ(Karten(), "");
+    EXPECT_EQ(Karten(), "H21 OCAD Bahn #3: 1/1, 2/2");
     EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
     ImportBahnen(file({"41", "32", "41", "32"}));
     EXPECT_EQ(Karten(), "H21 OCAD Bahn #2: 2/2, H21 OCAD Bahn #3: 2/1");

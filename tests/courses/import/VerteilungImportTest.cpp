@@ -87,6 +87,42 @@ TEST_F(VerteilungImport, StandardLines) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
 }
 
+// The course setter's next file may have another variant in front. People also change numbers in
+// the list, and leave the controls beside them.
+TEST_F(VerteilungImport, AListFindsVariantsByTheirControls) {
+    AddBahn("Kurz", 0, 3);
+    const int kat = AddKat("H21", {1});
+    for (int team = 0; team < 4; ++team) AddStaffel(kat, {""});
+    const struct {
+        const char *Varianten, *Lines, *Kombis, *Reasons = "";
+    } cases[]{
+        {"31 32 33", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
+        {"30 31 32", "#1=31 #2=32 #1=31 #1=31", "#2 #3 #2 #2"},
+        {"30 31 42", "#1=31 #2=32 #1=31 #1=31", "#2 - #2 #2",
+         "Einfach-Modus: Kombination unbekannt"}, // and one of its controls is another one
+        {"41 42 43", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
+        {"31 32 33", "#1=31 #2=32 #3=31 #1=32", "#1 #2 #3 #1"}, // the last two were changed
+        {"31 32 33", "#1 #2 #3 #1", "#1 #2 #3 #1"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Lines);
+        ClearKombis();
+        int tbNr = 0, startNr = 0;
+        for (const QString& code : QString(c.Varianten).split(' ')) {
+            SetTeil(1, QString("%1A").arg(++tbNr), {code.toInt()});
+        }
+        QByteArray file = "QV0020;\n";
+        for (const QString& line : QString(c.Lines).split(' ')) {
+            file += ";" + QByteArray::number(++startNr) + ";;;;;;X;1;1;;;;;;;" +
+                    line.section('=', 0, 0).toUtf8() + ";1,500;;S;" +
+                    line.section('=', 1).toUtf8() + ";Z;\n";
+        }
+        ImportVerteilung(CSV(file));
+        EXPECT_EQ(Kombis(), c.Kombis);
+        EXPECT_EQ(Reasons().join(", "), c.Reasons);
+    }
+}
+
 // Who isn't named gets what his leg gets, until he has a combination of his own.
 TEST_F(VerteilungImport, ExtraRunnersHaveTheirOwn) {
     const struct {
@@ -171,6 +207,7 @@ TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
                              "</RaceCourseData><RaceCourseData>" + team("3", "BAB", "Lang")),
                      {.IsKurzFormat = true});
     EXPECT_EQ(Kombis(), "ABA #1 - #1 #1");
+    EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
 }
 
 TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {

@@ -79,6 +79,7 @@ TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
 
 TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
     AddRunner(4, "Lärchner", 1);
+    AddRunner(5, "Sørensen", 1);
     for (const bool quick : {false, true}) {
         SCOPED_TRACE(quick);
         OpenArchive(quick);
@@ -92,6 +93,11 @@ TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
         EXPECT_EQ(wk.Count("Club"), 2);
         if (quick) Search("Larchner ", "Enter");
         EXPECT_EQ(wk.Value("TeilnSt", 2, "Name"), quick ? "Lärchner" : "N.N.");
+        if (quick) {
+            AnswerNextBox("Ja"); // over Lärchner
+            Search("Sorensen", "Enter");
+            EXPECT_EQ(wk.Value("TeilnSt", 2, "Name"), "Sørensen");
+        }
         Close();
         wk.Set("TeilnSt", 1, {{"Name", "N.N."}});
     }
@@ -109,6 +115,41 @@ TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
     Search("ze", "Enter");
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Zeller");
+}
+
+// Who has married there too keeps his id, and an address that only the competition has.
+TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
+    archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}, {"DBIdNr", "77"}});
+    const int adresse = wk.Add("Adress", {{"Ort", "Luzern"}});
+    const auto now = [&] {
+        return wk.Value("TeilnSt", 1, "Name").toString() + ' ' +
+               wk.Value("TeilnSt", 1, "DBIdNr").toString() + ' ' + Stored("Adress", "Ort");
+    };
+    for (const auto& [name, vorname, left] : {std::tuple("Moser", "Kim", "Moser 77 Luzern"),
+                                              {"Ott", "Kim", "Moser 77 Luzern"},
+                                              {"Ott", "Eva", "Moser 77 "}}) {
+        wk.Set("TeilnSt", 1,
+               {{"Name", name}, {"Vorname", vorname}, {"DBIdNr", "77"}, {"AdressIdNr", adresse}});
+        OpenArchive();
+        AnswerNextBox("Ja");
+        Search("mo", "Enter");
+        EXPECT_EQ(now(), left) << name << ' ' << vorname;
+        Close();
+    }
+}
+
+// The archive had filled him in and was taken back. Who is typed then isn't whom the id belongs to.
+TEST_F(DeskArchive, WhoIsTypedAfterEscapeGetsNoIdOfTheFormerRunner) {
+    AppCfg().MldQuickEnter = false;
+    wk.Set("TeilnSt", 1, {{"Name", "Ott"}, {"DBIdNr", "77"}});
+    OpenArchive();
+    AnswerNextBox("Ja");
+    Search("mo", "Enter");
+    Press(window, "Esc");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Ott");
+    Type(*window->tvTeilnSt, "Name", "Moser", "Enter");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Moser");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr").toString(), "");
 }
 
 TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {

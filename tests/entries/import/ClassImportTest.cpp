@@ -104,6 +104,19 @@ TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
                 IsSupersetOf({"Kategorien: Startgeld geaendert|3||", "     D21: 36,00 -> 0,00"}));
 }
 
+TEST_F(ClassImport, AClassKeepsItsUmlautWhateverTheListWrites) {
+    WK.Add("Kat", {{"KatKurz", "Schüler"}, {"KatLang", "Jüngste Schüler"}, {"AnzL", 3}});
+    for (const char* id : {"2", "7", ""}) {
+        for (const char* name : {"Schueler", "Juengste Schueler"}) {
+            Import(
+                List(QString("<Class><Id>%1</Id><Name>%2</Name></Class>").arg(id, name).toUtf8()));
+            EXPECT_THAT(Records("Kat", {"KatKurz", "KatLang"}),
+                        ElementsAre("H21|", "Schüler|Jüngste Schüler"))
+                << id << name;
+        }
+    }
+}
+
 TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {
     WK.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 31}});
     Import(Lines(";7;h21;H;4;0;X\n;1;D21;D;2\n"), iaAddUpdate, "KatKurz");

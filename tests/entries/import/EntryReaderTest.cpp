@@ -44,6 +44,7 @@ TEST_F(EntryReader, AnAbbreviationIsNoClubName) {
         {"TV", "", "TV 1", "TV", "1"},
         {"OK West", "Orienteringsklubben West", "OK West 1", "OK West", "1"},
         {"Altdorf", "OLG Altdorf", "Altdorf 1", "Altdorf", "1"},
+        {"Altdorf", "OLG Altdorf", "OLG Altdorf 1", "Altdorf", "1"},
         {"OLGO", "Orientierungslaufgruppe Oberes Reusstal", "OLGO 1", "OLGO", "1"},
     };
     for (const auto& c : cases) {

@@ -295,11 +295,14 @@ TEST_F(ListAndDesk, WhatAListLeavesOutStaysSaid) {
             WK.Set("Teiln", 1, {{"StBez", "Luchse"}});
             SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
             SetRunner("Zoe", {{"ChipNr", 888}});
+            WK.Set("Club", 4, {{"Ort", "Uri"}});
             const QStringList before = Everything();
             areNames ? ImportNames({list}) : Import({list});
             EXPECT_EQ(Everything(), before) << kind;
             Import({all});
             EXPECT_EQ(Everything(), before) << kind;
+            EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Uri", "Bern")) << kind;
+            WK.Set("Club", 4, {{"Ort", "Altdorf"}});
         }
     }
     // Who had no leg in a shorter class is new on it.

@@ -120,7 +120,7 @@ TEST_F(Fees, BlankReceipts) {
     InNextDialog([](TZNForm* dialog) { Press(dialog, "3", "Enter"); });
     Click(form->Quittungen.miQuittungLeer);
     EXPECT_EQ(Labels.Before.size(), 3);
-    EXPECT_THAT(Labels.Felder.mid(0, 5),
+    EXPECT_THAT(Labels.Felder, // no names without a price
                 ElementsAre("all=. . ", "12=Pokal", "14.1=Leihgebuehr fuer Chips", "14.2=Bus",
                             "14.3=Essen"));
     EXPECT_EQ(Titel, "Leere Quittungen");

@@ -460,6 +460,17 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
     }
 }
 
+TEST_F(Uncleared, OnTheMorningOfAChaseTheRaceIsNotOver) {
+    const auto isOver = [this](int day) {
+        return IsRaceOver(Wk.Daten(), QDateTime(QDate(2024, 5, day), QTime(9, 0)));
+    };
+    EXPECT_FALSE(isOver(12));
+    EXPECT_TRUE(isOver(13));
+    Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("1410")}}); // on Monday at 9:30
+    EXPECT_FALSE(isOver(13));
+    EXPECT_TRUE(isOver(14));
+}
+
 // Else who has only tried his card seems to be back.
 TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
     EXPECT_EQ(ToldOfFive("21 Sun check=9:28 read=10:30"),
@@ -518,6 +529,13 @@ TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterClass) {
                       "read=14:25")
                   .IdNr,
               runner);
+}
+
+// His last control was punched before the other one started, and his finish behind that.
+TEST_F(Uncleared, ARentedCardIsNoneOfWhoStartsAsItComesIn) {
+    AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=18\nM - StartNr=3");
+    Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "M1"), {{"ChipNr", 8000011}, {"Var", "A"}});
+    EXPECT_EQ(ReadDay(FirstLeg).IdNr, 1);
 }
 
 // It is still entered for somebody of the morning, who hasn't run.
@@ -745,6 +763,12 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         setKatStart("120");
         setKatStart("0");
         EXPECT_EQ(Legs(A, 3), stand);
+        // By a wrong date all of it was the day before the race.
+        Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(1);
+        setKatStart("10");
+        setKatStart("0");
+        Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
+        EXPECT_EQ(Legs(A, 3), stand);
     }
 }
 
@@ -869,6 +893,18 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 3});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
+}
+
+TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
+    AllowXtra("X", 8000051);
+    Read("51 31 32 33 @40");
+    Read("11 31 32 33 @30");
+    const int elsewhere = CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("50")});
+    EXPECT_NE(elsewhere, 1);
+    EXPECT_EQ(Legs(A, 1), "40");
+    const int idNr = CorrectCard(Db, *Db.LoadCard(elsewhere), {.Ziel = RaceTime("30")});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+    EXPECT_FALSE(Db.LoadCard(idNr)->ManuellZeit.isValid());
 }
 
 // He was listed with the record of the leg, which somebody else has got since.

@@ -16,6 +16,7 @@ struct TCase {
 // "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
 // with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", "++32" is
 // "Posten werten" and "+32" the same in "Chips auswerten", and "!" gives him another run's card.
+// There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4" are finish and result code.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -66,8 +67,55 @@ const TCase Cases[]{
     {"11 31 33 @30|=0|!11 31 33 @90", "90/3"},
 };
 
+// The first steps make a result, and the others change it and take that back.
+const std::pair<const char*, const char*> TakenBack[]{
+    {"11 31 32 33 @30", "=4|=0"},        {"11 31 33 @30", "=1|=0"},
+    {"11 31 33 @30|=0", "=3|=0"},        {"11 31 32 33 @30", "c4|c0"},
+    {"11 31 32 33 @30", "32>47|47>32"},  {"11 31 33 @30", "+32|-32"},
+    {"11 31 33 @30|=0", "33>47|47>33"}, // it was decided that he is OK
+    {"11 31 33 @30|+32", "33>47|47>33"}, {"11 31 32 33 @30", "z29|z30"},
+    {"11 31 32 33 @30", "z|z30"},        {"11 31 32 33 @30|=4", "z|z30"},
+    {"=4|11 31 32 33 @30", "z|z30"},
+};
+
 class Decisions : public RelayTest {
 protected:
+    // All that is stored of the runner, but how often his card was, and when it was corrected.
+    QString Stored() const {
+        QString text = Legs(A, 1) + ' ' + StartOf(A, 2);
+        TKarteiTable chipDB = Wk.Table("Chip");
+        chipDB.Open();
+        for (int i = 0; i < chipDB.FieldCount(); ++i) {
+            const TField& field = chipDB.Fields(i);
+            const QString value = field.Value().toString();
+            if (field.FieldName() == "ChipCnt" || value.isEmpty()) continue;
+            text += '\n' + field.FieldName();
+            if (field.FieldName() != "ChipManzeit") text += ' ' + value;
+        }
+        return text;
+    }
+    void Correct(const std::function<void(TCardCorrection& correction, TChipSatz& card)>& change) {
+        TCardTables db(Wk.Daten());
+        db.Refresh();
+        const TChipSatz seen = db.LoadCard(1).value();
+        TChipSatz card = seen;
+        TCardCorrection correction;
+        change(correction, card);
+        if (card.Stempel != seen.Stempel) correction.Stempel = card.Stempel;
+        CorrectCard(db, seen, correction);
+    }
+    void ChangePunch(int from, int to) { // 0 is none
+        Correct([=](auto&, TChipSatz& card) {
+            const auto found = std::ranges::find(card.Stempel, from, &TTeilnStempel::CodeNr);
+            if (to == 0) {
+                card.Stempel.erase(found);
+            } else {
+                found->CodeNr = to;
+                found->CodeTag = -1;
+            }
+        });
+    }
+
     void Do(const QString& step) {
         if (step == "check") {
             TCardTables db(Wk.Daten());
@@ -76,18 +124,25 @@ protected:
             TCardTables db(Wk.Daten());
             CreditCards(db, std::vector{1}, step.mid(2).toInt());
         } else if (step.startsWith('+')) {
-            TCardTables db(Wk.Daten());
-            db.Refresh();
-            const TChipSatz seen = *db.LoadCard(1);
-            TChipSatz card = seen;
-            db.GoTo(1);
-            db.Check(card);
-            CreditControl(card, step.mid(1).toInt());
-            CorrectCard(db, seen, {.Stempel = card.Stempel});
+            Correct([&](auto&, TChipSatz& card) { CreditControl(card, step.mid(1).toInt()); });
+        } else if (step.startsWith('-')) {
+            ChangePunch(step.mid(1).toInt(), 0);
+        } else if (step.contains('>')) {
+            ChangePunch(step.section('>', 0, 0).toInt(), step.section('>', 1).toInt());
+        } else if (step.startsWith('z')) {
+            Correct([&](TCardCorrection& correction, auto&) {
+                correction.Ziel = step == "z" ? Zeit::Keine : RaceTime(step.mid(1));
+            });
+        } else if (step.startsWith('c')) {
+            Correct([&](TCardCorrection& correction, auto&) {
+                correction.NCKen = step.mid(1).toInt();
+            });
         } else if (step.startsWith('~')) {
             TFinishLog log(Wk.Daten());
             log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});
         } else if (step.startsWith('=')) {
+            const bool losesZiel = step == "=1" && !Legs(A, 1).startsWith('-');
+            if (losesZiel) AnswerNextBox("Ja");
             Press(Window, "1", "Enter", "1", "Enter", "+", step.mid(1), "Enter");
         } else if (step.startsWith("10,")) {
             Press(Window, "1", "Enter", "1", "Enter", step + ",00", "Enter");
@@ -119,5 +174,17 @@ TEST_F(Decisions, WhatStandsThen) {
         Forget();
         for (const QString& step : QString(c.Steps).split('|')) Do(step);
         EXPECT_EQ(Legs(A, 1), c.Leg) << c.Steps;
+    }
+}
+
+TEST_F(Decisions, WhatIsTakenBackLeavesNoTrace) {
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const auto& [before, steps] : TakenBack) {
+        SCOPED_TRACE(before + std::string(" then ") + steps);
+        Forget();
+        for (const QString& step : QString(before).split('|')) Do(step);
+        const QString stored = Stored();
+        for (const QString& step : QString(steps).split('|')) Do(step);
+        EXPECT_EQ(Stored(), stored);
     }
 }

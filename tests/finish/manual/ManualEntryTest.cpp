@@ -402,13 +402,13 @@ protected:
         return names;
     }
     // Two tickets on a sheet, and never on real paper.
-    static void ConfirmSheet(const QString& button) {
-        InNextDialog([button](TZNForm* form) {
+    static void ConfirmSheet(const QString& button, int rows = 2) {
+        InNextDialog([=](TZNForm* form) {
             auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);
             EXPECT_EQ(dialog.btn_OK->text(), button);
             dialog.fld_DruckerName->setCurrentText(PdfPrinterName);
             dialog.Sheet.fld_AnzSpalten->SetValue(1);
-            dialog.Sheet.fld_AnzReihen->SetValue(2);
+            dialog.Sheet.fld_AnzReihen->SetValue(rows);
             Click(dialog.btn_OK);
         });
     }
@@ -474,12 +474,11 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
     Enter(1, 2, "60");
     Enter(2, 2, "61");
-    FailsFrom = 2;
+    FailsFrom = 1;
     ConfirmSheet("Drucken");
     AnswerNextBox("OK");
     Click(Window->miLabel);
-    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1"));
-    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [3]");
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [5]");
 
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
@@ -488,7 +487,19 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     FailsFrom = 0;
     AnswerNextBox("Ja"); // and no dialog any more
     EXPECT_TRUE(Window->Close());
-    EXPECT_THAT(NamesOn(2) + NamesOn(3), ElementsAre("C1", "A2", "B2"));
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1", "C1", "A2", "B2")); // three sheets, one file
+}
+
+TEST_F(Tickets, ALayoutThatDoesNotFitIsAskedForUntilSomebodyAgrees) {
+    OpenWith(TTicketMode::Warteschlange);
+    Enter(1, 1, "30");
+    ConfirmSheet("Drucken", 40);
+    for (const char* answer : {"Nein", "Enter", "Ja"}) {
+        EXPECT_EQ(Jobs, 0);
+        AnswerNextBox(answer);
+        Click(Window->miLabel);
+    }
+    EXPECT_EQ(Jobs, 1);
 }
 
 TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {

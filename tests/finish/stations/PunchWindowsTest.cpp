@@ -74,9 +74,14 @@ TEST_F(PunchWindows, PunchesAreDeletedByStationOrAsUnknown) {
     EXPECT_EQ(Wk.Count("SIPunch"), 4);
     Click(Window->btn_AuswUnbekannt);
     EXPECT_EQ(Window->gb_Loeschen->Caption(), "Stempel loeschen  1/4");
-    Click(Window->btn_StempelLoeschen);
+    for (const char* answer : {"Enter", "Ja"}) {
+        AnswerNextBox(answer);
+        EXPECT_EQ(Wk.Count("SIPunch"), 4);
+        Click(Window->btn_StempelLoeschen);
+    }
     EXPECT_THAT(Rows(), ElementsAre("10:05:00 A1", "10:40:00 B2", " A3"));
     Click(Window->btn_AuswStation);
+    AnswerNextBox("Ja");
     Click(Window->btn_StempelLoeschen);
     Click(Window->btn_Cancel);
     EXPECT_THAT(Rows(), ElementsAre(" A3"));

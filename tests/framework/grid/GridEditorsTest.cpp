@@ -45,7 +45,7 @@ TEST_F(Cells, TakeWhatIsTyped) {
         {"Maennlich", {"w"}, false},
         {"Maennlich", {"Del"}, {}},
         {"ClubNr", {"z"}, 7},
-        {"ClubNr", {"ALTx"}, 3}, // "x" begins none
+        {"ClubNr", {"ALTx", "Backspace"}, 3}, // "ALTx" begins none
         {"ClubNr", {"alte"}, 5},
         {"ClubNr", {"alte", "Backspace", "Backspace"}, 3},
         {"ClubNr", {"Del"}, {}},
@@ -89,6 +89,18 @@ TEST_F(Cells, ALookupOffersWhatItsListLacks) {
     EXPECT_TRUE(View->Editor()); // it isn't left
     EXPECT_EQ(offered, QStringList("Neustadt"));
     EXPECT_EQ(Value(0, "ClubNr"), 3);
+}
+
+TEST_F(Cells, ALookupIsNotLeftWithWhatItsListLacks) {
+    Of<TGridLookupProperties>("ClubNr").UnknownText = "Verein unbekannt";
+    ClickCell(0, "ClubNr");
+    Press(&Window, "Altx", "Enter");
+    ASSERT_TRUE(Edit());
+    EXPECT_EQ(Edit()->text(), "Altx");
+    EXPECT_TRUE(IsEditFormatFehler(Edit()));
+    EXPECT_EQ(Value(0, "ClubNr"), 3);
+    Press(&Window, "Backspace", "e", "Enter");
+    EXPECT_EQ(Value(0, "ClubNr"), 5);
 }
 
 // --- Wrong input ---

@@ -1,5 +1,6 @@
 #include "Sheets.h"
 
+#include "base/Abort.h"
 #include "reports/labels/ZNLabelPrintBase.h"
 #include "support/framework/Windows.h"
 #include "support/reports/LayoutFolders.h"
@@ -102,7 +103,7 @@ TEST_F(LabelComposer, FieldsEndWithTheLabel) {
 
     TLabels loud(With({Feld(4, 80, 20, 10)}));
     AnswerNextBox("Enter");
-    loud.Print();
+    EXPECT_THROW(loud.Print(), EAbort); // nobody wastes a sheet by Enter
     EXPECT_TRUE(ShownBoxes().join("").startsWith("Einige Felder passen nicht"));
 }
 

@@ -13,6 +13,7 @@
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/window/SampleReport.h"
 #include "support/engine/DiskLimit.h"
+#include "support/framework/Eventually.h"
 #include "support/platform/FtpServer.h"
 #include "support/reports/AgreeToReplace.h"
 
@@ -166,7 +167,10 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     });
     AnswerNextBox("Ja"); // over the old ones
     Click(window->miPdf);
-    EXPECT_EQ(Files(), "Liste_0001.pdf Liste_0002.pdf Liste_0003.pdf Liste_2024.pdf Liste_alt.pdf");
+    EXPECT_THAT(ShownBoxes().join('|'), Has("Weitere Dateien dieser Ausgabe: 4"));
+    const QString written =
+        "Liste_0001.pdf Liste_0002.pdf Liste_0003.pdf Liste_2024.pdf Liste_alt.pdf";
+    EXPECT_EQ(Files(), written);
     const TUploadFiles& files = window->ReportWriter.UploadFiles;
     ASSERT_EQ(files.size(), 3u);
     for (int i = 0; i < 3; ++i) {
@@ -180,6 +184,13 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     Reopen();
     EXPECT_TRUE(window->ReportWriter.PdfDateienTrennen && window->ReportWriter.PdfSeitenTrennen);
     EXPECT_EQ(window->ReportWriter.PdfFileName, File("Liste.pdf"));
+
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { // they may have been e-mailed
+        Click(dialog.fld_DateienTrennen);
+        Click(dialog.btn_OK);
+    });
+    Click(window->miPdf);
+    EXPECT_EQ(Files(), "Liste.pdf " + written);
 }
 
 TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
@@ -302,7 +313,8 @@ TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
             }
             Click(item);
         }
-        EXPECT_EQ(server.Files.keys().join(' '), "/www/Etiketten.pdf /www/Liste.pdf");
+        EXPECT_TRUE(Eventually(
+            [&] { return server.Files.keys().join(' ') == "/www/Etiketten.pdf /www/Liste.pdf"; }));
     }
 }
 
@@ -311,7 +323,7 @@ TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
     window->IsAutoReport = true;
     window->ReportWriter.RptLabelListe[1][0].Breite = 3000;
     Agree();
-    AnswerNextBox("Enter");
+    AnswerNextBox("Ja");
     const TOutcome outcome =
         RunUnattended(std::chrono::milliseconds(0), [&] { Click(window->miPdf); });
     EXPECT_EQ(outcome.Error, "");

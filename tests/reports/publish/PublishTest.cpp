@@ -2,6 +2,7 @@
 #include "framework/config/CertificateFile.h"
 #include "reports/publish/WebOutputs.h"
 #include "reports/upload/ZNWebUploadBox.h"
+#include "support/framework/Eventually.h"
 
 namespace {
 
@@ -218,13 +219,22 @@ TEST_F(Upload, EndsInMidTransferByItsButtonOrWithTheBox) {
     }
 }
 
-TEST_F(Upload, AutomaticReportAsksOnceAndThenShowsNoBox) {
+// Somebody may work in another window, and have a list open there.
+TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
     window->IsAutoReport = true;
     Run();
+    QComboBox classes;
+    classes.addItem("D21");
+    classes.show();
+    classes.showPopup();
     const auto round = [&] {
         Server.Files.clear();
-        Click(window->miPublish);
-        return window->stf_Hint->Caption();
+        window->miPublish->Click(); // as the timer does
+        const QString busy = window->stf_Geaendert->Caption();
+        EXPECT_EQ(busy, "Hochladen läuft ...");
+        EXPECT_TRUE(Eventually([&] { return window->stf_Geaendert->Caption() != busy; }));
+        EXPECT_TRUE(classes.view()->isVisible());
+        return window->stf_Geaendert->Caption().section(": ", 1);
     };
     Refuse("STOR Liste.html");
     EXPECT_EQ(round(), "Datei konnte nicht übertragen werden: " + Out / "Liste.html");
@@ -232,7 +242,7 @@ TEST_F(Upload, AutomaticReportAsksOnceAndThenShowsNoBox) {
     Refuse("CWD /www");
     EXPECT_EQ(round(), "Ziel-Verzeichnis nicht gefunden");
     Refuse({});
-    EXPECT_EQ(round(), "");
+    EXPECT_EQ(round(), "OK");
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
 }
 

@@ -176,6 +176,13 @@ TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
     EXPECT_TRUE(form->stf_Hint->Caption().endsWith(QString::number(Count - Taken)));
 }
 
+TEST_F(Punches, ACrashCostsNoPort) {
+    const int port = FreePort();
+    TypeInto(form, "fld_Port", QString::number(port));
+    Click(form->gb_Listener->btn_Connect);
+    EXPECT_EQ(IniFile(IniName(83560001)).ReadInteger("Receiver", "Port", 0), port);
+}
+
 TEST_F(Punches, ClosingGivesUpWhatWaitsAndFreesThePort) {
     Server.HoldsReplies = true;
     TTestPeer peer(Port);

@@ -1,6 +1,7 @@
 #include "FilledCompetition.h"
 #include "data/backup/Sicherung.h"
 #include "data/schema/ArchivTables.h"
+#include "framework/basics/MomentText.h"
 #include "framework/tabledb/EditNote.h"
 #include "platform/Zip.h"
 #include "support/engine/DiskLimit.h"
@@ -34,6 +35,7 @@ protected:
 TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     ReplaceFile(Verz + "/Bericht.txt", "alt");
     const QStringList before = Contents(Verz);
+    const QString today = MomentText(QDateTime::currentDateTime()).section(' ', 0, 1);
     In<TOLWKSichernForm>("miWKSichern",
                          [&](auto* form) { Press(form, "Ctrl+A", File.chopped(4), "Enter"); },
                          {"OK"});
@@ -45,6 +47,7 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     ReplaceFile(later, "x");
     ReplaceFile(Verz + "/own.txt", "x");
     Restore(false, {"Ja"});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("Die Sicherung wurde erstellt: " + today)));
     EXPECT_TRUE(QFile::remove(later));
     EXPECT_EQ(ReadWholeFile(Verz + "/Bericht.txt"), "neu");
     EXPECT_EQ(Contents(Verz), before);

@@ -96,6 +96,7 @@ TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
 struct TMove {
     int Row; // of the class that is shown
     const char* To;
+    const char* Others; // that change with it
     QStringList Expected;
 };
 class NotstartMove : public Notstart, public testing::WithParamInterface<TMove> {};
@@ -106,16 +107,23 @@ TEST_P(NotstartMove, EveryClassStaysInOrder) {
                    C AnzL=3 NotStartZ12=20 NotStartZ13=30
                    D AnzL=2 NotStartZ12=45)");
     Open();
+    AnswerNextBox("Nein");
     Move(GetParam().Row, 1, GetParam().To);
+    EXPECT_EQ(Times("A"), "30 45");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_THAT(ShownBoxes().last().toStdString(), testing::HasSubstr(GetParam().Others));
     EXPECT_EQ(QStringList({Times("A"), Times("B"), Times("C"), Times("D")}), GetParam().Expected);
     EXPECT_FALSE(window->lbl_MoveStartZ1->isVisible());
 }
 
-INSTANTIATE_TEST_SUITE_P(WhicheverIsShown, NotstartMove,
-                         testing::Values(TMove{0, "11:00:00", {"60 60", "60 60 70", "20 60", "45"}},
-                                         TMove{2, "11:00:00", {"60 60", "60 60 70", "20 60", "45"}},
-                                         TMove{0, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}},
-                                         TMove{2, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}}));
+INSTANTIATE_TEST_SUITE_P(
+    WhicheverIsShown, NotstartMove,
+    testing::Values(
+        TMove{0, "11:00:00", ": A/3 (10:45:00)\n", {"60 60", "60 60 70", "20 60", "45"}},
+        TMove{2, "11:00:00", ": A/3 (10:45:00)\n", {"60 60", "60 60 70", "20 60", "45"}},
+        TMove{0, "10:00:00", ": C/2 (10:20:00)\n", {"0 45", "0 0 70", "0 0", "45"}},
+        TMove{2, "10:00:00", ": C/2 (10:20:00)\n", {"0 45", "0 0 70", "0 0", "45"}}));
 
 TEST_F(Notstart, TypedTimesStayOnTheSecondDay) {
     wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
@@ -164,7 +172,12 @@ TEST_F(Notstart, DraggingFillsEmptyLegsAndKeepsTheOrder) {
     EXPECT_EQ(Times("D21"), "30 30");
     EXPECT_THAT(Marks(), testing::Contains("Notstartzeit frueher als Startzeit"));
 
-    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    const QPoint from = CellPlace(*window->tvOrg, 0, 2), to = CellPlace(*window->tvOrg, 0, 0);
+    AnswerNextBox("Nein"); // leg 3 would go along
+    DragAndDrop(*window, from, to);
+    EXPECT_EQ(Times("H21"), "30 40 50");
+    AnswerNextBox("Ja");
+    DragAndDrop(*window, from, to);
     EXPECT_EQ(Times("H21"), "30 30 30");
     EXPECT_THAT(Marks(), IsEmpty());
 }

@@ -227,6 +227,15 @@ TEST_F(Restart, RemovingItReleasesWhomItsCalculationHasFixed) {
     Open();
     Click(window->btn_ResetKat);
     EXPECT_EQ(StartsOf(wk, 2), "30 45 -");
+
+    const auto enter = [this](const char* zeit) {
+        ClickCell(window->tvKat, 0);
+        Type(window->fld_RestartZ, zeit, "Enter");
+        return StartsOf(wk, 2);
+    };
+    EXPECT_EQ(enter("11:00:00"), "60 M M"); // it was removed by mistake
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(enter("11:05:00"), "- - -");
 }
 
 TEST_F(Restart, ListShowsTheChosenLegs) {

@@ -57,8 +57,9 @@ protected:
             H14 AnzL=2 KatLang=Knaben StartZ1=20 BahnNr1=2 BahnNr2=2
             R AnzL=1 KatNr=11000 BahnNr1=1
                 r -     StartNr=3 ClubNr=1000000)");
-        for (const auto& [lNr, name] : {std::pair{201, "ax"}, {202, "N.N."}}) {
-            wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, 1},
+        for (const auto& [team, lNr, name] :
+             {std::tuple{1, 201, "ax"}, {1, 202, "N.N."}, {4, 201, "N.N."}}) {
+            wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},
                                     {TeilnSt::LNr, lNr},
                                     {TeilnSt::Xtra, true},
                                     {TeilnSt::Name, name}});
@@ -178,15 +179,16 @@ TEST_F(StartLists, ByCourseHasClassesThatRunItOnAllLegs) {
 TEST_F(StartLists, LabelsAreThoseOfTheChosenLegs) {
     auto* list = Open<TQVRptStlKategorienForm>();
     const auto names = [&] { return Labels({Feld::Nachname}).join(' '); };
-    const QString all = "b1 b2 c1 c2 a1 a2 ax v1 v2 d1 d2 d3";
+    // Whoever takes the vacant place may have an extra runner, and he needs a map.
+    const QString all = "b1 b2 c1 c2 a1 a2 ax v1 v2 N.N. d1 d2 d3";
     EXPECT_EQ(names(), all);
     const QStringList labels =
         Labels({Feld::Wettkampf, Feld::Staffel, Feld::Verein, Feld::BahnBez, Feld::Startzeit});
     EXPECT_EQ(labels[1], "Pokal|AK_notclass Bern b|Bern|Lang|11:20:00");
-    EXPECT_EQ(labels[10], "Pokal|OLG Uri d|OLG Uri|Kurz|");
+    EXPECT_EQ(labels[11], "Pokal|OLG Uri d|OLG Uri|Kurz|");
 
     Choose(list->fld_SelectLNr, "F4", "Home", "Down", "Down", "Space", "Down", "Space", "Enter");
-    EXPECT_EQ(names(), "b2 c2 a2 ax v2 d2 d3");
+    EXPECT_EQ(names(), "b2 c2 a2 ax v2 N.N. d2 d3");
     Choose(list->fld_SelectLNr, "F4", "Home", "Down", "Down", "Space", "Enter");
     EXPECT_EQ(names(), "d3");
     Choose(list->fld_SelectLNr, "F4", "Home", "Down", "Down", "Down", "Space", "Enter");

@@ -29,6 +29,7 @@ protected:
         wk.Daten().ChipOptions.ChipOptionsOK = true;
         wk.Daten().WriteWKCfg(0);
         AppCfg().LastArchivVerz.clear();
+        AppCfg().MldSetBezahlt = false; // another test's window may have kept it
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
     }
     ~EntryTest() { Free(); }

@@ -166,7 +166,7 @@ void TFieldsEditorForm::SelectGrafikDatei() {
     QString file = TypedGrafikDateiname();
     const TFormPtr dialog(CreateForm<TZNFileForm>(this));
     dialog->AlignWindow();
-    const bool chosen = dialog->SelectFile(file, {".jpg", ".jpeg", ".bmp"}, true);
+    const bool chosen = dialog->SelectFile(file, {".jpg", ".jpeg", ".png", ".bmp"}, true);
     if (!dialog) return; // gone with the editor
     if (chosen) {
         Fields().SetImageToSelectedFields(file);

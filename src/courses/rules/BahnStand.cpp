@@ -1,13 +1,16 @@
-#include "courses/import/BahnStand.h"
+#include "courses/rules/BahnStand.h"
 
 #include "courses/rules/Verteilung.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/BahnTeile.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "tables/dataset/RecordReader.h"
 
-TBahnStand::TBahnStand(const TVerteilungTables& dbs)
+TBahnStand::TBahnStand(const TDBs& dbs)
     : Bahnen(ReadBahnDefs(dbs.BahnenDB)), Kats(ReadKatBahnen(dbs.KatDB)) {
-    const TDataSet& teil = dbs.BahnTeilDB;
-    for (dbs.BahnTeilDB.First(); !teil.Eof(); dbs.BahnTeilDB.Next()) {
+    TDataSet& teil = dbs.BahnTeilDB;
+    for (teil.First(); !teil.Eof(); teil.Next()) {
         Teile[{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
                teil.FieldByName(BahnTeil::TbNr).AsInteger(),
                teil.FieldByName(BahnTeil::Var).AsString()}] = {
@@ -16,24 +19,43 @@ TBahnStand::TBahnStand(const TVerteilungTables& dbs)
     for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
         for (const TLaeuferKombi& runner : staffel) Kombis[runner.IdNr] = runner.Kombi;
     }
+    const QHash<int, TLaeuferKombis> laeufer = ReadKartenLaeufer(dbs.TeilnDB, dbs.TeilnStDB);
+    TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
+    while (team.Next()) {
+        const int startNr = team.Value(1).toInt(), katNr = team.Value(2).toInt();
+        if (startNr < 1 || katNr == ReserveKatNr) continue;
+        for (const TLaeuferKombi& runner : laeufer.value(team.Value(0).toInt())) {
+            Karten.push_back({startNr, katNr, runner});
+        }
+    }
+    std::ranges::stable_sort(Karten, {}, &TKarte::StartNr);
 }
 
 TBahnTeile TBahnStand::TeileOf(int bahnNr, const TKombi& kombi) const {
-    if (Bahnen.value(bahnNr).SimpleModus || kombi.TbNr != TKombi::KeinTbNr) {
-        return {{bahnNr, kombi.TbNr, VarName(1)}};
-    }
+    const TBahnAufbau bahn{
+        .HasTeil =
+            [&](int tbNr, const QString& var) {
+                return Teile.contains({bahnNr, tbNr, var});
+            },
+        .IsSimpleModus = [&] { return Bahnen.value(bahnNr).SimpleModus; },
+    };
     TBahnTeile teile;
-    for (int i = 0; i < kombi.Var.size(); ++i) teile.insert({bahnNr, i + 1, QString(kombi.Var[i])});
+    for (const auto& [tbNr, var] : LaufTeileOf(kombi.Var, kombi.TbNr, bahn)) {
+        teile.insert({bahnNr, tbNr, var});
+    }
     return teile;
 }
 
-QList<TBahnStand::TTeil> TBahnStand::LaufOf(int bahnNr, const TKombi& kombi) const {
-    QList<TTeil> lauf;
-    for (const auto& key : TeileOf(bahnNr, kombi)) {
-        const auto teil = Teile.find(key);
-        lauf += teil == Teile.end() ? TTeil() : teil->second;
-    }
-    return lauf;
+QList<int> TBahnStand::PostenOf(int bahnNr, const TKombi& kombi) const {
+    QList<int> posten;
+    for (const auto& key : TeileOf(bahnNr, kombi)) posten += Teile.at(key).Posten;
+    return posten;
+}
+
+QString TBahnStand::NameOf(int bahnNr, const TKombi& kombi) const {
+    const TBahnTeile teile = TeileOf(bahnNr, kombi);
+    return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()).Name
+                                                              : QString();
 }
 
 namespace {
@@ -53,7 +75,7 @@ TNummern NummernOf(const TBahnStand& stand) {
 
 } // namespace
 
-void KeepVarianten(const TVerteilungTables& dbs, const TBahnStand& before) {
+void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before) {
     const TBahnStand now(dbs);
     TNummern former = NummernOf(before), nummern = NummernOf(now);
     const QHash<int, TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs.TeilnStDB);
@@ -61,7 +83,7 @@ void KeepVarianten(const TVerteilungTables& dbs, const TBahnStand& before) {
         for (const int idNr : idNrs) {
             for (const TLaeuferKombi& runner : staffeln.value(idNr)) {
                 const int bahnNr = before.BahnNr(katNr, runner.Leg());
-                const QString name = before.LaufOf(bahnNr, runner.Kombi).value(0).Name.toUpper();
+                const QString name = before.NameOf(bahnNr, runner.Kombi).toUpper();
                 const int tbNr = nummern[{now.BahnNr(katNr, runner.Leg()), name}];
                 if (tbNr == 0 || former[{bahnNr, name}] != runner.Kombi.TbNr) continue;
                 WriteKombi(dbs.TeilnStDB, runner, {VarName(1), tbNr});

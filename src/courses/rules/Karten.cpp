@@ -1,0 +1,94 @@
+#include "courses/rules/Karten.h"
+
+#include "courses/rules/Kombis.h"
+#include "framework/basics/ZNML.h"
+
+#include <functional>
+
+int CountLaeufer(const TLaeuferByKombi& runners) {
+    qsizetype count = 0;
+    for (const auto& [kombi, who] : runners) count += who.size();
+    return static_cast<int>(count);
+}
+
+// Reports shorten longer ones.
+QStringList LaeuferLines(const TLaeuferByKombi& runners) {
+    constexpr int perLine = 10;
+    QStringList lines;
+    for (const auto& [kombi, who] : runners) {
+        for (qsizetype i = 0; i < who.size(); i += perLine) {
+            lines += kombi + ": " + who.mid(i, perLine).join(", ");
+        }
+    }
+    return lines;
+}
+
+namespace {
+
+using TKarte = TBahnStand::TKarte;
+
+TLaeuferByKombi FindLaeufer(const TBahnStand& now,
+                            const std::function<bool(const TKarte& karte)>& isMeant) {
+    TLaeuferByKombi runners;
+    for (const TKarte& karte : now.Karten) {
+        if (!isMeant(karte)) continue;
+        const TLaeuferKombi& runner = karte.Laeufer;
+        const int bahnNr = now.BahnNr(karte.KatNr, runner.Leg());
+        const QStringList kombi{now.Bahnen.value(bahnNr).Bez, KombiAsChecked(runner.Kombi),
+                                now.NameOf(bahnNr, runner.Kombi)};
+        runners[kombi.join(' ').trimmed()] +=
+            QString::number(karte.StartNr) + '/' + LegText(runner.LNr);
+    }
+    return runners;
+}
+
+QList<int> PostenOf(const TKarte& karte, const TBahnStand& stand) {
+    return stand.PostenOf(stand.BahnNr(karte.KatNr, karte.Laeufer.Leg()),
+                          stand.Kombis[karte.Laeufer.IdNr]);
+}
+
+bool IsFalsch(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
+    const QList<int> printed = PostenOf(karte, before), posten = PostenOf(karte, now);
+    return !printed.isEmpty() && !posten.isEmpty() && printed != posten;
+}
+
+} // namespace
+
+TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now) {
+    return FindLaeufer(now, [&](const TKarte& karte) { return IsFalsch(karte, before, now); });
+}
+
+TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
+                               const TBahnTeile& gelesen) {
+    std::set<int> ofFile;
+    for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
+    return FindLaeufer(now, [&](const TKarte& karte) {
+        const int bahnNr = now.BahnNr(karte.KatNr, karte.Laeufer.Leg());
+        return ofFile.contains(bahnNr) && !IsFalsch(karte, before, now) &&
+               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, karte.Laeufer.Kombi));
+    });
+}
+
+TLaeuferByKombi FindNeueKombis(const TBahnStand& before, const TBahnStand& now) {
+    return FindLaeufer(now, [&](const TKarte& karte) {
+        const TKombi former = before.Kombis[karte.Laeufer.IdNr];
+        return former != TKombi() && former != karte.Laeufer.Kombi;
+    });
+}
+
+QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now) {
+    QStringList texts;
+    for (const TKatBahnen& kat : now.Kats) {
+        for (const int leg : kat.Legs()) {
+            const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
+            const TBahnDef bahn = now.Bahnen.value(kat.BahnNr(leg));
+            if (former.Bez.isEmpty() || former.BahnNr == bahn.BahnNr ||
+                former.Bez.compare(bahn.Bez, Qt::CaseInsensitive) == 0) {
+                continue;
+            }
+            texts += kat.KatKurz + ", " + MLText("Strecke") + ' ' + QString::number(leg) + ": " +
+                     former.Bez + " -> " + (bahn.Bez.isEmpty() ? MLText("Keine Bahn") : bahn.Bez);
+        }
+    }
+    return texts;
+}

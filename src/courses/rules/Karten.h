@@ -1,0 +1,26 @@
+// What a change of courses, or of who runs them, means for the maps that were printed before it.
+//
+//     const TBahnStand before(dbs);
+//     … change something
+//     FindFalscheKarten(before, TBahnStand(dbs));
+#pragma once
+
+#include "courses/rules/BahnStand.h"
+
+#include <QStringList>
+
+using TLaeuferByKombi = std::map<QString, QStringList>; // "101/2" and "104/*2" of "Lang #2 B"
+int CountLaeufer(const TLaeuferByKombi& runners);
+QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
+
+// Whose printed map is wrong: he has to visit other controls now, and is "Fehlst" when he runs by
+// it. Who has a combination that his course no longer has is named where those are.
+TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now);
+// Of the others: who runs a part that the file's course no longer has. It is still there, as it was
+// before. gelesen is what the file had.
+TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
+                               const TBahnTeile& gelesen);
+// Who had another combination before.
+TLaeuferByKombi FindNeueKombis(const TBahnStand& before, const TBahnStand& now);
+// Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
+QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now);

@@ -1,0 +1,97 @@
+#include "reports/upload/BackgroundUploads.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/Unattended.h"
+#include "platform/Files.h"
+#include "platform/Worker.h"
+#include "reports/output/OutputRun.h"
+#include "reports/upload/FtpUpload.h"
+#include "reports/upload/SentFiles.h"
+#include "reports/window/BaseReport.h"
+
+struct TBackgroundUploads::TRun {
+    TRun(const TJob& job, const QString& iniFile)
+        : Job(job),
+          Sent(iniFile, job.Server, job.Files),
+          Obsolete(Sent.Obsolete()),
+          Ftp(NewFtpClient(job.Server)) {}
+
+    void Transfer(); // on the worker
+
+    const TJob Job;
+    const TSentFiles Sent;
+    QStringList Obsolete; // still to be deleted
+    TFtpClient Ftp;
+    TFtpResult Connected = ftpUnreachable;
+    QString FirstFailed;
+    std::optional<TWorker> Worker = {}; // ends before the others
+};
+
+// A missing folder isn't made, and a file that fails is passed over.
+void TBackgroundUploads::TRun::Transfer() {
+    Connected = Ftp.Connect();
+    if (Connected != ftpOK) return;
+    for (const QString& file : Job.Files) {
+        if (!UploadFile(Ftp, file) && FirstFailed.isEmpty()) FirstFailed = file;
+    }
+    while (FirstFailed.isEmpty() && !Obsolete.isEmpty() && Ftp.Delete(Obsolete.last())) {
+        Obsolete.removeLast();
+    }
+    Ftp.Transfer.Close();
+}
+
+TBackgroundUploads::TBackgroundUploads(TBaseReportForm& report)
+    : QObject(&report), report_(report) {}
+
+TBackgroundUploads::~TBackgroundUploads() = default;
+
+TBackgroundUploads& TBackgroundUploads::Of(TBaseReportForm& report) {
+    for (QObject* const child : report.children()) {
+        if (auto* const uploads = dynamic_cast<TBackgroundUploads*>(child)) return *uploads;
+    }
+    return *new TBackgroundUploads(report);
+}
+
+void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files) {
+    const TJob job{server, files};
+    if (std::ranges::count(waiting_, job) == 0) waiting_.push_back(job);
+    StartNext();
+}
+
+void TBackgroundUploads::StartNext() {
+    if (run_ || waiting_.empty()) return;
+    run_ = std::make_unique<TRun>(waiting_.front(), report_.GetReportIniDateiName());
+    waiting_.pop_front();
+    (void)RunUnattended({}, [this] { run_->Sent.Remember(run_->Obsolete); });
+    Show(MLText("Hochladen laeuft ..."));
+    run_->Worker.emplace(
+        [this, run = run_.get()] {
+            run->Transfer();
+            PostCall(this, [this] { Ended(); });
+        },
+        [run = run_.get()] { run->Ftp.Transfer.Cancel(); });
+}
+
+void TBackgroundUploads::Ended() {
+    const std::unique_ptr<TRun> run = std::move(run_);
+    run->Worker.reset();
+    QString outcome = "OK";
+    if (run->Connected != ftpOK) {
+        outcome = ConnectFailureText(run->Connected);
+    } else if (!run->FirstFailed.isEmpty()) {
+        outcome =
+            FailureText(EFileError("Datei konnte nicht uebertragen werden", run->FirstFailed));
+    }
+    Show(GetTimeText() + ' ' + run->Job.Server.Servername + ": " + outcome.simplified());
+    (void)RunUnattended({}, [&] { run->Sent.Remember(run->Obsolete); });
+    StartNext();
+}
+
+void TBackgroundUploads::Show(const QString& text) {
+    report_.stf_Geaendert->SetCaption(text);
+    report_.stf_Geaendert->setToolTip(text); // it may be longer than the line
+    report_.stf_Geaendert->updateGeometry();
+    report_.stf_Geaendert->show();
+    report_.sep_Geaendert->show();
+    report_.ReportStatusLine->show();
+}
