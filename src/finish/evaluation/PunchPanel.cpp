@@ -34,9 +34,7 @@ TPunchPanel::TPunchPanel() : TZNMenuPanel(Qt::Vertical) {
     Items->addLayout(fields);
     fld_Ziel = AddRow<TZNWKZeitEdit>(fields, "fld_Ziel", "Zielzeit");
     fld_Ziel->OnChange = [this] {
-        if (isShowing_) return;
-        isZielTyped_ = true;
-        OnChange();
+        if (!isShowing_) OnChange();
     };
     fld_NCKen = AddRow<TZNCombobox>(fields, "fld_NCKen", "Wertung");
     for (int ncKen = 0; ncKen < Wertung::Anzahl; ++ncKen) fld_NCKen->addItem(WertungText(ncKen));
@@ -51,7 +49,8 @@ void TPunchPanel::Show(const std::optional<TChipSatz>& card, const TWKZeit& ziel
     const QScopedValueRollback showing(isShowing_, true);
     const bool isSame = card && card_ && card->IdNr == card_->IdNr;
     card_ = card;
-    isZielTyped_ = isNCKenChosen_ = false;
+    ziel_ = ziel.Wert;
+    isNCKenChosen_ = false;
     TTeilnStempelList rows;
     if (card) {
         TChipSatz withMissing = *card;
@@ -163,7 +162,7 @@ TCardCorrection TPunchPanel::Correction() const {
     TTeilnStempelList punches = Rows();
     std::erase_if(punches, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     if (punches != card_.value().Stempel) correction.Stempel = punches;
-    if (isZielTyped_) correction.Ziel = fld_Ziel->Wert();
+    if (fld_Ziel->Wert() != ziel_) correction.Ziel = fld_Ziel->Wert();
     if (isNCKenChosen_) correction.NCKen = fld_NCKen->currentIndex();
     return correction;
 }

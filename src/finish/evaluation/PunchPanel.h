@@ -47,6 +47,6 @@ private:
 
     std::optional<TChipSatz> card_;
     TTeilnStempelList rows_;
-    bool isShowing_ = false;
-    bool isZielTyped_ = false, isNCKenChosen_ = false;
+    int ziel_ = Zeit::Keine; // as it was shown: typed once more it corrects nothing
+    bool isShowing_ = false, isNCKenChosen_ = false;
 };

@@ -103,6 +103,13 @@ TEST_F(Evaluation, UnsavedEditsHoldTheCardAndTheRefresh) {
     EXPECT_FALSE(Window->Geaendert());
 }
 
+TEST_F(Evaluation, TheSameFinishTypedOnceMoreCorrectsNothing) {
+    Click(Window->Punches->fld_Ziel);
+    Press(Window, "Ctrl+A", "10:29:00", "Ctrl+A", "10:30:00", "Enter");
+    EXPECT_FALSE(Window->Geaendert());
+    EXPECT_TRUE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
+}
+
 TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Tab", "Down", "Enter");
