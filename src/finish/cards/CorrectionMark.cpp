@@ -10,7 +10,7 @@ struct TStep {
     TChipSatz Card;
     int NCKen;
     TDecision Decided;
-    bool IsAboutCode; // the correction: a code was decided, and not only a punch changed
+    std::optional<int> NewNCKen; // that was decided then; none when only punches were changed
 };
 
 struct THistory {
@@ -18,28 +18,40 @@ struct THistory {
     QDateTime Mark; // that the last one has left
 };
 
-// Typed times have no day, and only what is shown.
-bool HasSamePunches(const TChipSatz& card, const TChipSatz& other) {
+// Of a stored card. By competition, team, leg and chip: his record may be another extra runner's by
+// now.
+THistory& HistoryOf(TCardTables& db, const TChipSatz& card) {
+    static std::map<std::tuple<QString, int, int, int>, THistory> histories;
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    THistory& history = histories[{db.WK.aktWKVerz, team, GetTeilnStLNr(db.TeilnSt), card.ChipNr}];
+    if (history.Mark != card.ManuellZeit) history.Steps.clear();
+    return history;
+}
+
+// Typed times have no day, and only what is shown. A finish that counted instead of the punch has
+// become the punch.
+bool HasSamePunches(const TChipSatz& card, const TStep& step) {
+    const auto zeit = [&](const TStempelRec& punch) {
+        return CutZeit(punch.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
+    };
     const auto isSame = [&](const TStempelRec& a, const TStempelRec& b) {
-        const auto zeit = [&](const TStempelRec& punch) {
-            return CutZeit(punch.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
-        };
         return a.CodeNr == b.CodeNr && zeit(a) == zeit(b);
     };
-    return card.LeseZeit == other.LeseZeit && isSame(card.ZielStempel, other.ZielStempel) &&
-           std::ranges::equal(card.Stempel, other.Stempel, isSame);
+    return card.LeseZeit == step.Card.LeseZeit &&
+           (isSame(card.ZielStempel, step.Card.ZielStempel) ||
+            zeit(card.ZielStempel) == step.Decided.Ziel) &&
+           std::ranges::equal(card.Stempel, step.Card.Stempel, isSame);
 }
 
 // What was decided since stays when only punches are put back.
 auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<int> ncKen) {
     const auto isSame = [&](const TStep& step) {
-        return HasSamePunches(card, step.Card) && ncKen.value_or(step.NCKen) == step.NCKen;
+        return HasSamePunches(card, step) && ncKen.value_or(step.NCKen) == step.NCKen;
     };
     auto first = steps.begin();
     if (!ncKen) {
-        const auto decision =
-            std::find_if(steps.rbegin(), steps.rend(), std::mem_fn(&TStep::IsAboutCode));
-        first = decision.base();
+        const auto decidesCode = [](const TStep& step) { return step.NewNCKen.has_value(); };
+        first = std::find_if(steps.rbegin(), steps.rend(), decidesCode).base();
     }
     return std::find_if(first, steps.end(), isSame);
 }
@@ -48,13 +60,7 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
 
 std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
     const TChipSatz former = db.LoadCard(card.IdNr).value();
-    // By competition, team, leg and chip: his record may be another extra runner's by now.
-    static std::map<std::tuple<QString, int, int, int>, THistory> histories;
-    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    auto& [steps, mark] =
-        histories[{db.WK.aktWKVerz, team, GetTeilnStLNr(db.TeilnSt), card.ChipNr}];
-    if (mark != former.ManuellZeit) steps.clear();
-
+    auto& [steps, mark] = HistoryOf(db, former);
     std::optional<TDecision> decided;
     const auto found = FindStep(steps, card, ncKen);
     if (found != steps.end()) {
@@ -64,10 +70,16 @@ std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::op
         decided = found->Decided;
         steps.erase(found, steps.end());
     } else {
-        steps.push_back({former, db.Ziel().ncKen, DecisionOf(db, &former), ncKen.has_value()});
+        steps.push_back({former, db.Ziel().ncKen, DecisionOf(db, &former), ncKen});
         card.ManuellZeit = QDateTime::currentDateTime();
     }
     mark = card.ManuellZeit;
     card.WriteToDB(db.Chip, false);
     return decided;
+}
+
+std::optional<int> ZielBeforeAbsence(TCardTables& db, const TChipSatz& card) {
+    const std::vector<TStep>& steps = HistoryOf(db, card).Steps;
+    const bool wasSaidAbsent = !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
+    return wasSaidAbsent ? steps.back().Decided.Ziel : std::nullopt;
 }

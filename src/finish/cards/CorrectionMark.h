@@ -13,3 +13,7 @@
 // When the former punches are back, and the former code, the card is as it was. Then this returns
 // what people had decided before, else nothing.
 std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen);
+
+// The finish that was typed or taken beside the card until its runner was said not to have started:
+// "N Ang" takes it away.
+std::optional<int> ZielBeforeAbsence(TCardTables& db, const TChipSatz& card);

@@ -38,7 +38,8 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
-// A code is a decision about him, and marks his card. Who has started after all has what that says.
+// A code is a decision about him, and marks his card. Who has started after all has what that says,
+// and the finish that was typed beside it.
 void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
     TCardTables db(*AktWK());
     std::optional<TChipSatz> card = db.LoadCard(runner);
@@ -47,9 +48,10 @@ void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
                             result.NCKen == Wertung::OK &&
                             result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
     if (hasStarted) {
-        const TLegResult ofCard = ResultOf(*card, {}, WasOnlyTried(db, *card));
-        result.Ziel = ofCard.Ziel;
-        result.NCKen = ofCard.NCKen;
+        const std::optional<int> typed = ZielBeforeAbsence(db, *card);
+        const TLegResult before = ResultOf(*card, {.Ziel = typed}, WasOnlyTried(db, *card));
+        result.Ziel = typed ? typed : before.Ziel;
+        result.NCKen = before.NCKen;
     }
     MarkCorrected(db, *card, result.NCKen);
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
