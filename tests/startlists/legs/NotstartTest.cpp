@@ -261,7 +261,9 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       Finished 40 90 99 StartNr=1 ClubNr=1
                       Out      40 -  -  StartNr=2 ClubNr=1
-                      Early    20 50 99 StartNr=3 ClubNr=1)"); // keeps his handover
+                      Early    20 50 99 StartNr=3 ClubNr=1
+                  D21 AnzL=2
+                      Disqu    20/4 50 StartNr=4 ClubNr=1)"); // early ones keep their handover
     Open();
     for (const char* time : {"11:10:00", "Del"}) {
         AnswerNextBox("Nein");
