@@ -103,6 +103,20 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
     }
 }
 
+TEST_F(KatWechsel, TheCardsAsTheyAreCheckedThereDecideWhoRestarts) {
+    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    TNextStart::NewCheck = [this] {
+        return [this](int team, int, const TFormerLeg&) { Wk.Set("Teiln", team, {{"NCKen1", 0}}); };
+    };
+    const int team = Wk.Find("Teiln", "StBez", "Waiting");
+    StartIn("Waiting", "Free");
+    Wk.Set("Teiln", team, {{"NCKen1", Wertung::Fehlstempel}}); // on the course there
+    const TKatStartChange cards(Staffeln.Teiln, {team});
+    EXPECT_EQ(StartIn("Waiting", "Restart"), "M");
+    CheckKatWechsel(cards, Kats, {team});
+    EXPECT_EQ(RaceText(Wk.Value("Teiln", team, "Start3").toInt()), "92");
+}
+
 TEST_F(KatWechsel, WhoIsPutIntoAMassStartThereIsInItByAPersonsWord) {
     StartIn("Behind", "Mass");
     const int team = Wk.Find("Teiln", "StBez", "Behind");

@@ -41,8 +41,14 @@ void TTeamFolgen::Follow() {
     TStartWechsel starts(staffeln_, katDB_);
     for (const auto& [team, katNr] : kats_) {
         if (!teams.Locate(Teiln::IdNr, team)) continue;
-        if (teams.FieldByName(Teiln::KatNr).Value() != katNr) starts.TakeOver(katNr);
+        if (teams.FieldByName(Teiln::KatNr).Value() == katNr) continue;
+        starts.TakeOver(katNr);
+        moved_.insert(team);
     }
+}
+
+void TTeamFolgen::CheckCards() const {
+    CheckKatWechsel(cards_, katDB_, moved_);
 }
 
 QStringList TTeamFolgen::KatWechsel(TDataSet& clubDB) {

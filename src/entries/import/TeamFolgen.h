@@ -17,7 +17,7 @@ public:
     TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQVWKDaten& wk);
 
     void Follow();
-    void CheckCards() const { cards_.Tell(); }
+    void CheckCards() const;
     // Teams with results that have another class now: "12  OLG Altdorf 1: H21 10:00:00 -> D21 …".
     QStringList KatWechsel(TDataSet& clubDB);
     // Teams that run another course in the class that they have now, so that their printed maps
@@ -31,5 +31,6 @@ private:
     TStartNrKombis kombis_;
     const std::map<int, int> kats_; // by team, of those with results
     const TKatStartChange cards_;
+    std::set<int> moved_; // of them, those that have another class
     const TWettkampfStand before_;
 };

@@ -2,11 +2,13 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
+#include "data/rules/AfterCommit.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBKeys.h"
 #include "startlists/rules/Neustart.h"
 #include "tables/dataset/RecordReader.h"
@@ -150,6 +152,24 @@ int TStartWechsel::NeustartOf(const TRaceKat& kat, int lNr) {
     const TRaceZeit gesamt = legs[lNr - 1].Gesamt;
     return CalcStart({.Gesamt = gesamt.Wert, .NCKen = gesamt.NCKen}, restartZ, kat.RestartL[lNr],
                      leader->second);
+}
+
+void CheckKatWechsel(const TKatStartChange& cards, const TKarteiTable& katDB,
+                     const std::set<int>& teams) {
+    cards.Tell();
+    AfterCommit(*katDB.Database(), [verz = katDB.DatabaseName(), teams] {
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            TStaffelTables staffeln(verz);
+            TStartWechsel starts(staffeln, TKarteiTable(verz, Kat::Table));
+            TTableTransaction transaction = staffeln.Begin();
+            for (const int team : teams) {
+                if (!staffeln.Teiln.Locate(Teiln::IdNr, team)) continue;
+                starts.TakeOver(staffeln.Teiln.FieldByName(Teiln::KatNr).AsInteger());
+            }
+            transaction.Commit();
+        });
+        if (!outcome) qWarning().noquote() << "Class changed:" << outcome.Error;
+    });
 }
 
 void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {

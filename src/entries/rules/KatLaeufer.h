@@ -3,6 +3,7 @@
 #pragma once
 
 #include "data/race/RaceKat.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/Verluste.h"
@@ -50,6 +51,11 @@ private:
     TOwnTable kats_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
 };
+
+// Behind the change, once it is stored: the cards of teams that have another class are checked with
+// its courses, and who restarts there and when follows from that. Never raises.
+void CheckKatWechsel(const TKatStartChange& cards, const TKarteiTable& katDB,
+                     const std::set<int>& teams);
 
 // A class whose last team has left it plans no vacant places any more: the next draw would make
 // them. Never raises.

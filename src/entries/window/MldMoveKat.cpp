@@ -34,14 +34,15 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     }
     int moved = 0;
     bezahlteVorher_ = ReadBezahlte(*AktWK());
-    const TKatStartChange cards(WorkDB, IdNrsOf(WorkDB, dialog->KatNrVon));
+    const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
+    const TKatStartChange cards(WorkDB, teams);
     ChangePlaetze([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
     if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
-    cards.Tell();
+    CheckKatWechsel(cards, KatDB, teams);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",

@@ -211,7 +211,7 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         // The team itself is stored.
     }
     if (former != -1 && former != katNr) LeereKategorie(KatDB, WorkDB, former);
-    if (katWechsel_) katWechsel_->Tell();
+    if (katWechsel_) CheckKatWechsel(*katWechsel_, KatDB, {WorkDB.Fields(0).AsInteger()});
     katWechsel_.reset();
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
