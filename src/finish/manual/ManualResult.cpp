@@ -45,13 +45,14 @@ void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
     std::optional<TChipSatz> card = db.LoadCard(runner);
     if (!card) return;
     const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten &&
-                            result.NCKen == Wertung::OK &&
+                            result.NCKen != Wertung::NichtAngetreten &&
                             result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
     if (hasStarted) {
-        const std::optional<int> typed = ZielBeforeAbsence(db, *card);
-        const TLegResult before = ResultOf(*card, {.Ziel = typed}, WasOnlyTried(db, *card));
-        result.Ziel = typed ? typed : before.Ziel;
-        result.NCKen = before.NCKen;
+        TDecision decided{.Ziel = ZielBeforeAbsence(db, *card)};
+        if (result.NCKen != Wertung::OK) decided.NCKen = result.NCKen;
+        const TLegResult then = ResultOf(*card, decided, WasOnlyTried(db, *card));
+        result.Ziel = decided.Ziel ? decided.Ziel : then.Ziel;
+        result.NCKen = then.NCKen;
     }
     MarkCorrected(db, *card, result.NCKen);
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
