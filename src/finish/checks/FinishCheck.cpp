@@ -205,8 +205,11 @@ int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return SentOffBy(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
     if (IsRead(laeufer)) return race_.RealZeitAt(laeufer.LeseZeit);
-    if (!WasSeenAtFinish(laeufer)) return Zeit::Keine;
-    return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
+    if (WasSeenAtFinish(laeufer)) {
+        return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
+    }
+    const std::optional<TSeenPunch> punch = UntimedZiel(laeufer);
+    return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
@@ -235,9 +238,20 @@ bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
     return start < Zeit::Keine && punches_.SubstituteZiel(laeufer, start).has_value();
 }
 
+std::optional<TSeenPunch> TFinishCheck::UntimedZiel(const TZielLaeufer& laeufer) const {
+    std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
+    if (!punch) return {};
+    const int start = SentOffBy(laeufer);
+    if (!IsBehind(punch->WKZeit, start)) return {}; // he had tried his card
+    punch->IsSure &= start < Zeit::Keine && !punches_.HasSharedChip(laeufer);
+    return punch;
+}
+
 // --- Who may be out ---
 
 std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) const {
+    const std::optional<TSeenPunch> ziel = UntimedZiel(laeufer);
+    if (ziel && ziel->IsSure) return ziel;
     // A station may have lost its time, and still have seen him.
     const auto rank = [](const TSeenPunch& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
@@ -274,7 +288,7 @@ bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
         if (HasDroppedOut(*former)) return areAllOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish =
             !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
-        return wasAtFinish || CanBeBack(*former);
+        return wasAtFinish || UntimedZiel(*former) || CanBeBack(*former);
     });
 }
 

@@ -44,7 +44,11 @@ public:
 
     // --- How that is known ---
 
-    // The latest sign that he is on his way, a sure one first: a control, the start or the check.
+    // His punch at the finish, for which no time was taken. It isn't sure that it is of this run
+    // while nobody knows when he was sent off. His card tells; until then he may be out.
+    std::optional<TSeenPunch> UntimedZiel(const TZielLaeufer& laeufer) const;
+    // That, or the latest sign that he is on his way, a sure one first: a control, the start or the
+    // check.
     std::optional<TSeenPunch> LastSeen(const TZielLaeufer& laeufer) const;
     // By the clock, or by a handover, he could have started. So he has, as long as nobody says no.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
