@@ -5,6 +5,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -241,6 +242,9 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
+        if (UsesZielStempel(wk_.ChipOptions) && HasOtherFinish(row)) {
+            return MLText("Es gilt der Zielstempel auf dem Chip");
+        }
     }
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();

@@ -95,7 +95,7 @@ public:
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
-    QString FehlerText(const TLogRow& row) const;
+    QString FehlerText(const TLogRow& row) const; // only a hint without "***"
     bool IsOfRace(const TLogRow& row) const;
     // Times that their teams haven't got yet: those were locked when they came in, or the program
     // ended just then.
