@@ -1,5 +1,6 @@
 #include "finish/checks/SeenPunches.h"
 
+#include "chips/card/ChipSatz.h"
 #include "chips/sportident/PostenDaten.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/LegResult.h"
