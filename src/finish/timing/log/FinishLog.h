@@ -196,12 +196,11 @@ private:
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
-    std::optional<TChangeMark> mark_;        // of the table when they were read
-    std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
-    std::optional<TChangeMark> teamsMark_;   // of theirs, when they were last read
-    QDeadlineTimer teamsPause_;              // until they may be read again
-    std::set<int> changed_, deleted_;        // IdNrs; not yet told
-    QDeadlineTimer pendingPause_;            // until times are tried again whose teams are locked
+    std::optional<TChangeMark> mark_;             // of the table when they were read
+    std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
+    QDeadlineTimer teamsPause_;                   // until they may be read again
+    std::set<int> changed_, deleted_;             // IdNrs; not yet told
+    QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;
