@@ -87,11 +87,14 @@ void TBackgroundUploads::Ended() {
     StartNext();
 }
 
+// The time and the beginning of a long text stay readable, and so does the hint beside it.
 void TBackgroundUploads::Show(const QString& text) {
-    report_.stf_Geaendert->SetCaption(text);
-    report_.stf_Geaendert->setToolTip(text); // it may be longer than the line
-    report_.stf_Geaendert->updateGeometry();
-    report_.stf_Geaendert->show();
+    TZNTextPanel& field = *report_.stf_Geaendert;
+    field.SetCaptionAlignment(Qt::AlignLeft);
+    field.SetCaption(text);
+    field.setToolTip(text);
+    field.setFixedWidth(std::min(field.sizeHint().width(), report_.width() / 2));
+    field.show();
     report_.sep_Geaendert->show();
     report_.ReportStatusLine->show();
 }

@@ -243,6 +243,7 @@ TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
     EXPECT_EQ(round(), "Ziel-Verzeichnis nicht gefunden");
     Refuse({});
     EXPECT_EQ(round(), "OK");
+    EXPECT_GT(window->stf_Geaendert->width(), window->stf_Geaendert->CaptionWidth());
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
 }
 
