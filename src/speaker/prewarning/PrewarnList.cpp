@@ -153,7 +153,9 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            const bool wasOfficial = old && IsFinish() && old->ZeitOffz;
+            // An extra runner who takes the leg over comes into the record of who had it before.
+            const bool wasOfficial =
+                old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {
                 row->Marker = old->Marker;
                 row->Marker.Expire(rules.Now, rules.ClearHighlight);
