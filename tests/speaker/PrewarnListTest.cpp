@@ -204,6 +204,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
     AddPunch(wk, "A", 1, 999, "31", 7);
     Load(ZielCodeNr, "32");
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0?", "A1 -1. +1"));
+    for (TPrewarnRow& row : list.Rows) row.Sent = true;
 
     // When his card is read, the two exchange their records.
     wk.Set("TeilnSt", own, {{"Name", "Extra"}, {"ChipNr", 8}});
@@ -211,6 +212,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
     SetRaceTeam(wk, "A", "Ziel1=30");
     Tick(At("33"));
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0!", "A1 -1. +1?"));
+    for (const TPrewarnRow& row : list.Rows) EXPECT_TRUE(row.Sent); // the board has both
 }
 
 TEST_F(PrewarnList, AnExtraRunnerWhoIsOutBringsNoPlace) {
