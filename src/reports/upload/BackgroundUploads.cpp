@@ -53,6 +53,7 @@ TBackgroundUploads& TBackgroundUploads::Of(TBaseReportForm& report) {
 }
 
 void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files) {
+    if (!run_) failed_.reset(); // a new round
     const TJob job{server, files};
     if (std::ranges::count(waiting_, job) == 0) waiting_.push_back(job);
     StartNext();
@@ -75,14 +76,19 @@ void TBackgroundUploads::StartNext() {
 void TBackgroundUploads::Ended() {
     const std::unique_ptr<TRun> run = std::move(run_);
     run->Worker.reset();
-    QString outcome = "OK";
+    QString failure;
     if (run->Connected != ftpOK) {
-        outcome = ConnectFailureText(run->Connected);
+        failure = ConnectFailureText(run->Connected);
     } else if (!run->FirstFailed.isEmpty()) {
-        outcome =
+        failure =
             FailureText(EFileError("Datei konnte nicht uebertragen werden", run->FirstFailed));
     }
-    Show(GetTimeText() + ' ' + run->Job.Server.Servername + ": " + outcome.simplified());
+    const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
+                            (failure.isEmpty() ? "OK" : failure.simplified());
+    // With a slow server one round may follow the other without a break.
+    if (failed_ && failed_->first == run->Job) failed_.reset();
+    if (!failure.isEmpty() && !failed_) failed_.emplace(run->Job, outcome);
+    Show(failed_ ? failed_->second : outcome);
     (void)RunUnattended({}, [&] { run->Sent.Remember(run->Obsolete); });
     StartNext();
 }
