@@ -27,17 +27,20 @@ struct TBackgroundUploads::TRun {
     std::optional<TWorker> Worker = {}; // ends before the others
 };
 
-// A missing folder isn't made, and a file that fails is passed over.
+// A missing folder isn't made, and a file that fails is passed over. When the server has gone
+// meanwhile the others would each wait for it.
 void TBackgroundUploads::TRun::Transfer() {
+    const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); }); // it may wait, too
     Connected = Ftp.Connect();
-    if (Connected != ftpOK) return;
     for (const QString& file : Job.Files) {
-        if (!UploadFile(Ftp, file) && FirstFailed.isEmpty()) FirstFailed = file;
+        if (Connected != ftpOK) return;
+        if (UploadFile(Ftp, file)) continue;
+        if (FirstFailed.isEmpty()) FirstFailed = file;
+        Connected = Ftp.Connect();
     }
     while (FirstFailed.isEmpty() && !Obsolete.isEmpty() && Ftp.Delete(Obsolete.last())) {
         Obsolete.removeLast();
     }
-    Ftp.Transfer.Close();
 }
 
 TBackgroundUploads::TBackgroundUploads(TBaseReportForm& report)

@@ -267,6 +267,19 @@ TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
     EXPECT_EQ(round(), "OK");
 }
 
+TEST_F(Upload, AnAutomaticReportGivesUpWhenTheServerHasGone) {
+    Out.Put("a.html", "a");
+    Out.Put("b.html", "b");
+    Server.BreaksAfter = 1;
+    Server.OnCommand = [this](const QString& command) {
+        if (command.startsWith("STOR")) Server.close();
+        return QByteArray();
+    };
+    TBackgroundUploads::Of(*window).Add(Host, {Out / "a.html", Out / "b.html"});
+    ASSERT_TRUE(Eventually([&] { return window->stf_Geaendert->Caption().contains(": "); }));
+    EXPECT_EQ(window->stf_Geaendert->Caption().section(": ", 1), "Web-Server nicht gefunden");
+}
+
 TEST_F(Upload, BoxDownloadsToo) {
     Server.Files["/www/a.txt"] = "new";
     Out.Put("a.txt", "old");
