@@ -157,11 +157,14 @@ int TStartWechsel::NeustartOf(const TRaceKat& kat, int lNr) {
 void CheckKatWechsel(const TKatStartChange& cards, const TKarteiTable& katDB,
                      const std::set<int>& teams) {
     cards.Tell();
+    if (teams.empty()) return;
     AfterCommit(*katDB.Database(), [verz = katDB.DatabaseName(), teams] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
+            TOwnTable kats(TKarteiTable(verz, Kat::Table));
+            if (std::ranges::none_of(ReadKats(kats), &TRaceKat::HatRestart)) return;
             TStaffelTables staffeln(verz);
-            TStartWechsel starts(staffeln, TKarteiTable(verz, Kat::Table));
-            TTableTransaction transaction = staffeln.Begin();
+            TStartWechsel starts(staffeln, kats);
+            TTableTransaction transaction({&staffeln.Teiln, &staffeln.TeilnSt});
             for (const int team : teams) {
                 if (!staffeln.Teiln.Locate(Teiln::IdNr, team)) continue;
                 starts.TakeOver(staffeln.Teiln.FieldByName(Teiln::KatNr).AsInteger());
