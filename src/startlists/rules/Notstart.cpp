@@ -96,7 +96,7 @@ int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& k
         const TRaceLegs& now = entry.second.Legs;
         TRaceKat kat = *entry.second.Kat;
         change(kat);
-        const TRaceLegs then = now.WithZiel(kat, 1, now[1].Ziel);
+        const TRaceLegs then = now.In(kat);
         for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
             const TRaceLeg &leg = now[lNr], &other = then[lNr];
             if (leg.Ziel >= Zeit::Keine) continue;

@@ -261,7 +261,8 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       Finished 40 90 99 StartNr=1 ClubNr=1
                       Out      40 -  -  StartNr=2 ClubNr=1
-                      Early    20 50 99 StartNr=3 ClubNr=1)"); // keeps his handover
+                      Early    20 50 99 StartNr=3 ClubNr=1
+                      Faulty 20/3 50 99 StartNr=4 ClubNr=1)"); // both keep their handovers
     Open();
     for (const char* time : {"11:10:00", "Del"}) {
         AnswerNextBox("Nein");
