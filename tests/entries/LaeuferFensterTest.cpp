@@ -260,6 +260,17 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
     }
 }
 
+TEST_F(LaeuferFenster, AnAddressStaysCorrectedWhenTheNameIsTakenBack) {
+    AddStaffel();
+    wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Strasse", "Dorfstr. 1"}})}});
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Maier", "Enter");
+    wk.Set("Adress", 1, {{"Strasse", "Neustr. 2"}});
+    ReOpen();
+    Type(*window->tvTeilnSt, "Name", "Meier", "Enter");
+    EXPECT_EQ(Stored("Adress", "Strasse"), "Neustr. 2");
+}
+
 // The name is wrong, and so is something else: both are corrected before anything is saved.
 TEST_F(LaeuferFenster, WhoIsRefusedUnderAnotherNameKeepsHisIds) {
     AddStaffel();

@@ -213,6 +213,10 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
+    // His own still stands here, and may have been corrected since.
+    const auto idNr = own->Adresse.find(Adress::IdNr);
+    const QString link = TeilnStDB.FieldByName(TeilnSt::AdressIdNr).AsString();
+    if (idNr != own->Adresse.end() && idNr->second == link) return;
     // An address that stands with nobody was entered for whoever comes.
     const bool isForAnybody = TRunnerSigns(former).IsNobody() && own->Adresse.empty();
     if (!isForAnybody) spAdresse->LeaveFormer(own->Adresse);
