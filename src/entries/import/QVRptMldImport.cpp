@@ -18,7 +18,6 @@
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
 #include "platform/IniFile.h"
-#include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
 
