@@ -52,11 +52,11 @@ TEST_F(Outage, WindowsFindBackFromDeadFiles) {
         Press(timing->fld_Manuellzeit, "Ctrl+A", time, "Enter");
     };
     take("10:30:01");
-    ASSERT_TRUE(WaitUntil([&] { return timing->tvFinishLog->RowCount() == 1; }));
+    ASSERT_TRUE(Eventually([&] { return timing->tvFinishLog->RowCount() == 1; }));
     KillOpenFiles();
     take("10:31:02");
-    EXPECT_TRUE(WaitUntil([&] { return timing->tvFinishLog->RowCount() == 2; }));
-    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+    EXPECT_TRUE(Eventually([&] { return timing->tvFinishLog->RowCount() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
 }
 
 TEST_F(Outage, PeopleStayAtTheirTeam) {
@@ -68,9 +68,9 @@ TEST_F(Outage, PeopleStayAtTheirTeam) {
     const QVariant team = teams->DataSet()->FieldByName("IdNr").Value();
     KillOpenFiles();
     Click(speaker->miRefresh);
-    ASSERT_TRUE(WaitUntil([&] { return !speaker->stf_Hint->Caption().isEmpty(); }));
-    ASSERT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
-    ASSERT_TRUE(WaitUntil([&] { return Runners->DataSet()->Active(); }));
+    ASSERT_TRUE(Eventually([&] { return !speaker->stf_Hint->Caption().isEmpty(); }));
+    ASSERT_TRUE(Eventually([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+    ASSERT_TRUE(Eventually([&] { return Runners->DataSet()->Active(); }));
     EXPECT_EQ(teams->DataSet()->FieldByName("IdNr").Value(), team);
     EXPECT_EQ(Runners->DataSet()->FieldByName("StIdNr").Value(), team);
 }
@@ -83,12 +83,12 @@ TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
     KillOpenFiles();
     Click(speaker->miRefresh);
     EXPECT_TRUE(
-        WaitUntil([&] { return speaker->stf_Hint->Caption().contains("nicht gespeichert"); }));
+        Eventually([&] { return speaker->stf_Hint->Caption().contains("nicht gespeichert"); }));
     EXPECT_EQ(Runners->DataSet()->State(), dsEdit);
     AnswerNextBox("Enter");
     Press(Entries, "Esc");
     EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("jetzt wieder da"));
-    EXPECT_TRUE(WaitUntil([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
+    EXPECT_TRUE(Eventually([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
     EXPECT_GT(Runners->RowCount(), 0);
 }
 

@@ -23,7 +23,7 @@ TEST_F(DeliveredProgram, StartsWithTheCompetitionAndWindowOfTheLastTime) {
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(ProgramFolder() + "Quarvelle", {});
     ASSERT_TRUE(program.waitForStarted(-1));
-    WaitUntil([&] { return QFile::exists(sign) || program.state() != QProcess::Running; });
+    Eventually([&] { return QFile::exists(sign) || program.state() != QProcess::Running; });
     const bool runs = program.state() == QProcess::Running;
     program.kill();
     program.waitForFinished(-1);

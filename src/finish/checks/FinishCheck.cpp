@@ -10,8 +10,21 @@
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
 
 TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
-    : stand_(stand), punches_(wk, stand), race_(wk), now_(now), isRaceTime_(race_.IsRaceTime(now)) {
-    ReadRuns(wk);
+    : wk_(wk),
+      stand_(stand),
+      punches_(wk, stand),
+      race_(wk),
+      now_(now),
+      isRaceTime_(race_.IsRaceTime(now)) {
+    FindUnknownCards();
+    for (const TZielLaeufer* unknown : unknownCards_) {
+        if (TChipSatz* const card = CardOf(*unknown)) FindHolders(*card);
+    }
+    // What is asked later mustn't read tables.
+    for (const TZielStaffel& staffel : stand.Staffeln()) {
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) IsRead(laeufer);
+    }
+    cards_.reset();
 }
 
 // --- The clock ---
@@ -64,53 +77,48 @@ static bool IsBehindRun(const TChipSatz& card, int start) {
     return begin - start > (LastPunch(card) - begin) / 2;
 }
 
-// Only cards that may have been tried are looked at. Those of earlier legs come first: they say
-// when the next runner was sent off.
-void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
-    std::optional<std::map<int, TChipSatz>> cards;
-    TChipSatz reserve(wk); // for its replacement controls
-    const auto readCards = [&] {
-        TCardTables db(wk);
+TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {
+    if (!cards_) {
+        TCardTables db(wk_);
         db.Refresh();
+        TChipSatz reserve(wk_);
         reserve.AddReservePosten(db.PosReserv);
-        return ReadCards(db);
-    };
-    for (const TZielStaffel& staffel : stand_.Staffeln()) {
-        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) continue;
-            const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
-            const int read = race_.RealZeitAt(laeufer.LeseZeit);
-            const int latest = SentOffBy(laeufer);
-            const TZielLaeufer* const mate =
-                std::min(ziel, read) < latest ? UnseenMateOf(laeufer) : nullptr;
-            const int sentOff = mate ? Zeit::Keine : latest;
-            const bool isSure =
-                sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
-            const bool isRaceTime = race_.IsRaceTime(laeufer.LeseZeit);
-            // A mate has run with his card.
-            if (isRaceTime && laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) continue;
-            if (isSure || !isRaceTime) {
-                runs_.insert(laeufer.IdNr);
-                continue;
-            }
-            if (!cards) cards = readCards();
-            const auto card = cards->find(laeufer.IdNr);
-            if (card == cards->end()) continue; // it has gone since
-            card->second.ReservePosten = reserve.ReservePosten;
-            card->second.Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
-            if (mate && !IsBehindRun(card->second, SentOffBy(*mate))) continue;
-            TCardRunner runner = RunnerOf(staffel, laeufer.Leg());
-            runner.IsMateBack = false; // sentOff would tell
-            if (!WasOnlyTried(wk, card->second, runner)) runs_.insert(laeufer.IdNr);
-        }
+        cards_ = ReadCards(db);
+        for (auto& [idNr, card] : *cards_) card.ReservePosten = reserve.ReservePosten;
     }
-    for (const TZielLaeufer* unknown : UnknownCards()) {
-        if (!cards) cards = readCards();
-        const auto card = cards->find(unknown->IdNr);
-        if (card == cards->end()) continue;
-        card->second.ReservePosten = reserve.ReservePosten;
-        FindHolders(card->second);
-    }
+    const auto card = cards_->find(laeufer.IdNr);
+    return card == cards_->end() ? nullptr : &card->second; // it has gone since
+}
+
+bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
+    const auto known = runs_.constFind(laeufer.IdNr);
+    if (known != runs_.cend()) return *known;
+    const bool isRun = ShowsRun(laeufer);
+    runs_.insert(laeufer.IdNr, isRun);
+    return isRun;
+}
+
+// Only a card that may have been tried is looked at.
+bool TFinishCheck::ShowsRun(const TZielLaeufer& laeufer) const {
+    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
+    const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
+    const int read = race_.RealZeitAt(laeufer.LeseZeit);
+    const int latest = SentOffBy(laeufer);
+    const TZielLaeufer* const mate =
+        std::min(ziel, read) < latest ? UnseenMateOf(laeufer) : nullptr;
+    const int sentOff = mate ? Zeit::Keine : latest;
+    const bool isRaceTime = race_.IsRaceTime(laeufer.LeseZeit);
+    // A mate has run with his card.
+    if (isRaceTime && laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) return false;
+    const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
+    if (isSure || !isRaceTime) return true;
+    TChipSatz* const card = CardOf(laeufer);
+    if (!card) return false;
+    card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
+    if (mate && !IsBehindRun(*card, SentOffBy(*mate))) return false;
+    TCardRunner runner = RunnerOf(*laeufer.Staffel, laeufer.Leg());
+    runner.IsMateBack = false; // sentOff would tell
+    return !WasOnlyTried(wk_, *card, runner);
 }
 
 // All who have not been read and whose course it shows. Each may have sent off the next one.
@@ -128,10 +136,6 @@ void TFinishCheck::FindHolders(TChipSatz& card) {
             if (wasOut) holders_.insert(laeufer.IdNr);
         }
     }
-}
-
-bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
-    return runs_.contains(laeufer.IdNr);
 }
 
 // The stored start, which is the finish of the runner before. A finish before that one's own start
@@ -205,8 +209,11 @@ int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return SentOffBy(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
     if (IsRead(laeufer)) return race_.RealZeitAt(laeufer.LeseZeit);
-    if (!WasSeenAtFinish(laeufer)) return Zeit::Keine;
-    return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
+    if (WasSeenAtFinish(laeufer)) {
+        return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
+    }
+    const std::optional<TSeenPunch> punch = UntimedZiel(laeufer);
+    return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
@@ -235,9 +242,20 @@ bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
     return start < Zeit::Keine && punches_.SubstituteZiel(laeufer, start).has_value();
 }
 
+std::optional<TSeenPunch> TFinishCheck::UntimedZiel(const TZielLaeufer& laeufer) const {
+    std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
+    if (!punch) return {};
+    const int start = SentOffBy(laeufer);
+    if (!IsBehind(punch->WKZeit, start)) return {}; // he had tried his card
+    punch->IsSure &= start < Zeit::Keine && !punches_.HasSharedChip(laeufer);
+    return punch;
+}
+
 // --- Who may be out ---
 
 std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) const {
+    const std::optional<TSeenPunch> ziel = UntimedZiel(laeufer);
+    if (ziel && ziel->IsSure) return ziel;
     // A station may have lost its time, and still have seen him.
     const auto rank = [](const TSeenPunch& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
@@ -274,7 +292,7 @@ bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
         if (HasDroppedOut(*former)) return areAllOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish =
             !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
-        return wasAtFinish || CanBeBack(*former);
+        return wasAtFinish || UntimedZiel(*former) || CanBeBack(*former);
     });
 }
 
@@ -341,7 +359,7 @@ std::map<int, TZielCount> TFinishCheck::CountMissing() const {
     return counts;
 }
 
-std::vector<const TZielLaeufer*> TFinishCheck::UnknownCards() const {
+void TFinishCheck::FindUnknownCards() {
     QSet<int> entered;
     int firstStart = Zeit::Keine;
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
@@ -351,16 +369,14 @@ std::vector<const TZielLaeufer*> TFinishCheck::UnknownCards() const {
             firstStart = std::min(firstStart, laeufer.Start);
         }
     }
-    std::vector<const TZielLaeufer*> unknown;
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         if (!staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             const bool isOfRace = laeufer.IsChipRead && race_.IsRaceTime(laeufer.LeseZeit) &&
                                   laeufer.LeseZeit > race_.MomentAt(firstStart);
-            if (isOfRace && !entered.contains(laeufer.ChipNr)) unknown.push_back(&laeufer);
+            if (isOfRace && !entered.contains(laeufer.ChipNr)) unknownCards_.push_back(&laeufer);
         }
     }
-    return unknown;
 }
 
 // --- Extra runners ---

@@ -7,6 +7,7 @@
 // even with a finish punch on it.
 #pragma once
 
+#include "chips/card/ChipSatz.h"
 #include "finish/checks/SeenPunches.h"
 
 #include <QSet>
@@ -40,11 +41,15 @@ public:
     std::map<int, TZielCount> CountMissing() const; // by KatNr, of each class but the reserve class
     // Cards of the reserve class that were read since the first start, and whose numbers nobody is
     // entered with. Their runners are back, whoever they are.
-    std::vector<const TZielLaeufer*> UnknownCards() const;
+    const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
     // --- How that is known ---
 
-    // The latest sign that he is on his way, a sure one first: a control, the start or the check.
+    // His punch at the finish, for which no time was taken. It isn't sure that it is of this run
+    // while nobody knows when he was sent off. His card tells; until then he may be out.
+    std::optional<TSeenPunch> UntimedZiel(const TZielLaeufer& laeufer) const;
+    // That, or the latest sign that he is on his way, a sure one first: a control, the start or the
+    // check.
     std::optional<TSeenPunch> LastSeen(const TZielLaeufer& laeufer) const;
     // By the clock, or by a handover, he could have started. So he has, as long as nobody says no.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
@@ -60,8 +65,10 @@ public:
     bool IsFinished(const TZielLaeufer& laeufer) const; // there is a time that is surely his
 
 private:
-    void ReadRuns(const TQVWKDaten& wk);
-    void FindHolders(TChipSatz& card); // a card that nobody is entered with
+    TChipSatz* CardOf(const TZielLaeufer& laeufer) const;
+    bool ShowsRun(const TZielLaeufer& laeufer) const; // his card
+    void FindUnknownCards();
+    void FindHolders(TChipSatz& card); // of such a card
 
     bool IsPast(int start) const;
     int HandoverOf(const TZielLaeufer& laeufer) const;
@@ -76,13 +83,16 @@ private:
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 
+    const TQVWKDaten& wk_;
     const TZielStand& stand_;
     const TSeenPunches punches_;
     const TRaceDay race_;
     const QDateTime now_;
     const bool isRaceTime_;
-    QSet<int> runs_;    // IdNrs of runners whose cards show them
-    QSet<int> holders_; // and of those who may have had an unknown card
+    std::vector<const TZielLaeufer*> unknownCards_;
+    QSet<int> holders_; // IdNrs of those who may have had one of them
+    mutable std::optional<std::map<int, TChipSatz>> cards_;
+    mutable QHash<int, bool> runs_; // by IdNr: his card shows his run
     mutable QHash<const TZielLaeufer*, int> sentOffBy_;
 };
 

@@ -1,12 +1,12 @@
 #include "finish/checks/SeenPunches.h"
 
+#include "chips/card/ChipSatz.h"
 #include "chips/sportident/PostenDaten.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
-#include "finish/timing/log/LogRow.h"
 
 namespace {
 
@@ -97,29 +97,30 @@ void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
 
 void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
     TOwnTable table(wk.CreateWKTable(FinishLog::Table));
-    table.SetLocalReadSize(ReadAhead);
-    const auto number = [&](const char* field) { return table.FieldByName(field).AsInteger(); };
-    for (table.First(); !table.Eof(); table.Next()) {
-        const QDateTime read = table.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
-        if (!read.isValid() || number(FinishLog::ZTyp) != OpTyp::Finish) continue;
-        latest_ = std::max(latest_, read);
-        const int zeit = CutZeit(number(FinishLog::Zeit), wk.ChipOptions.WKCalcZeitFormat);
-        finishLog_.insert({zeit,
-                           {.StartNr = number(FinishLog::StartNr),
-                            .LNr = number(FinishLog::LNr),
-                            .ChipNr = number(FinishLog::ChipNr),
-                            .Zeit = zeit,
-                            .LeseZeit = read,
-                            .IsTaken = (number(FinishLog::ChipCnt) & TakenFlags) != 0}});
+    const TChipSatz zeiten(wk);
+    for (const TLogRow& row : TLogRow::AllOf(table)) {
+        if (!row.Lesezeit.isValid() || row.ZTyp != LogTyp::Ziel) continue;
+        latest_ = std::max(latest_, row.Lesezeit);
+        const int tag = row.ChipStempelTag.value_or(-1);
+        if (row.HasZeit()) {
+            finishLog_.insert({CutZeit(row.Zeit, wk.ChipOptions.WKCalcZeitFormat), row});
+        } else if (row.ChipStempel < Zeit::Keine) {
+            untimed_[row.ChipNr].push_back(
+                {.opTyp = OpTyp::Finish,
+                 .CodeNr = row.CodeNr,
+                 .ChipNr = row.ChipNr,
+                 .WKZeit = zeiten.GetWKZeitsc6(tag, row.ChipStempel),
+                 .Moment = MomentOf(tag, row.ChipStempel, row.Lesezeit),
+                 .IsSure = race_.IsOfRace(tag, row.ChipStempel, row.Lesezeit)});
+        }
     }
 }
 
-std::vector<TSeenPunches::TLoggedZiel>
-TSeenPunches::LoggedZieleOf(const TZielLaeufer& laeufer) const {
-    std::vector<TLoggedZiel> ziele;
+std::vector<TLogRow> TSeenPunches::LoggedZieleOf(const TZielLaeufer& laeufer) const {
+    std::vector<TLogRow> ziele;
     const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
     for (auto row = begin; row != end; ++row) {
-        const TLoggedZiel& ziel = row->second;
+        const TLogRow& ziel = row->second;
         const bool isHis = ziel.StartNr > 0 ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
                                                   SplitLNr(ziel.LNr).Leg == laeufer.Leg()
                                             : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr;
@@ -129,15 +130,17 @@ TSeenPunches::LoggedZieleOf(const TZielLaeufer& laeufer) const {
 }
 
 bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
-    const std::vector<TLoggedZiel> ziele = LoggedZieleOf(laeufer);
-    return !ziele.empty() && std::ranges::none_of(ziele, [this](const TLoggedZiel& ziel) {
-        return IsOfRace(ziel.LeseZeit);
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    return !ziele.empty() && std::ranges::none_of(ziele, [this](const TLogRow& ziel) {
+        return IsOfRace(ziel.Lesezeit);
     });
 }
 
 bool TSeenPunches::IsOnlyPunched(const TZielLaeufer& laeufer) const {
-    const std::vector<TLoggedZiel> ziele = LoggedZieleOf(laeufer);
-    if (!ziele.empty()) return std::ranges::none_of(ziele, &TLoggedZiel::IsTaken);
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    if (!ziele.empty()) {
+        return std::ranges::none_of(ziele, [](const TLogRow& z) { return z.ChipCnt & TakenFlags; });
+    }
     const auto isZiel = [&](int zeit) { return std::abs(zeit - laeufer.Ziel) < Zeit::Minute; };
     if (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) return true;
     return std::ranges::any_of(PunchesOf(laeufer), [&](const TSeenPunch& punch) {
@@ -230,4 +233,14 @@ std::optional<int> TSeenPunches::SubstituteZiel(const TZielLaeufer& laeufer, int
         if (isZiel && punch.IsSure && IsBehind(punch.WKZeit, start)) return punch.WKZeit;
     }
     return {};
+}
+
+std::optional<TSeenPunch> TSeenPunches::UntimedZiel(const TZielLaeufer& laeufer) const {
+    std::optional<TSeenPunch> last;
+    if (laeufer.ChipNr <= 0) return last;
+    for (const TSeenPunch& punch : untimed_.value(laeufer.ChipNr)) {
+        const bool isLater = !last || punch.WKZeit >= last->WKZeit;
+        if (isLater && !IsOfOtherHolder(punch, laeufer)) last = punch;
+    }
+    return last;
 }

@@ -9,6 +9,7 @@
 #include "data/rules/RaceDay.h"
 #include "finish/checks/ZielStand.h"
 #include "finish/stations/StationPunches.h"
+#include "finish/timing/log/LogRow.h"
 
 #include <QHash>
 
@@ -58,6 +59,8 @@ public:
     std::optional<int> SubstituteStart(const TZielLaeufer& laeufer) const;
     // His first finish punch behind that start: one before it is of a team mate with the same chip.
     std::optional<int> SubstituteZiel(const TZielLaeufer& laeufer, int start) const;
+    // The last punch of the finish log for which no time was taken.
+    std::optional<TSeenPunch> UntimedZiel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 
@@ -69,16 +72,10 @@ public:
     bool IsOnlyPunched(const TZielLaeufer& laeufer) const;
 
 private:
-    struct TLoggedZiel {
-        int StartNr, LNr, ChipNr, Zeit;
-        QDateTime LeseZeit;
-        bool IsTaken; // else it was made for a punch
-    };
-
     void ReadStations(const TQVWKDaten& wk);
     void ReadRadio(const TQVWKDaten& wk);
     void ReadFinishLog(const TQVWKDaten& wk);
-    std::vector<TLoggedZiel> LoggedZieleOf(const TZielLaeufer& laeufer) const;
+    std::vector<TLogRow> LoggedZieleOf(const TZielLaeufer& laeufer) const;
     bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
     bool IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& laeufer) const;
 
@@ -88,5 +85,6 @@ private:
     QHash<int, TPunches> stations_;                 // by chip, in the order of their times
     std::map<std::pair<int, int>, TPunches> radio_; // by team and leg
     QMultiHash<int, const TZielLaeufer*> holders_;  // by chip
-    std::multimap<int, TLoggedZiel> finishLog_;     // by time
+    std::multimap<int, TLogRow> finishLog_;         // by time
+    QHash<int, TPunches> untimed_;                  // of the finish log, by chip
 };

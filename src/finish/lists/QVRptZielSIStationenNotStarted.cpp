@@ -189,7 +189,8 @@ TQVRptZielSIStationenNotStartedForm::StempelOf(const TFinishCheck& check,
         if (punch.IsSure == isSure && (punch.IsRadio || isOnTheWay || ArtOf(punch.opTyp)))
             return punch;
     }
-    return {};
+    const std::optional<TSeenPunch> ziel = check.UntimedZiel(laeufer);
+    return ziel && ziel->IsSure == isSure ? ziel : std::nullopt;
 }
 
 bool TQVRptZielSIStationenNotStartedForm::MustWait(const TZielLaeufer& laeufer) {

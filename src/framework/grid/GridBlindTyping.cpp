@@ -4,6 +4,7 @@
 #include "framework/controls/edits/InputControl.h"
 #include "platform/System.h"
 
+static constexpr int LookPause = 2000;  // milliseconds; who types on sooner hasn't looked
 static constexpr int EnterPause = 1000; // as LookPause, between what was typed and its Enter
 
 static bool IsModifier(const QKeyEvent& e) {
@@ -46,6 +47,7 @@ bool TBlindTyping::HasLooked(const QKeyEvent& e) const {
 
 void TBlindTyping::Pressed(const QKeyEvent& e) {
     if (IsModifier(e)) return;
+    if (e.key() == Qt::Key_Up) SeenAnew(); // who goes back has looked
     const bool isSaved = hold_ == thSaved;
     if (HasLooked(e)) Look();
     if (isSaved) hold_ = TypedChar(e) ? thSaved : thNone;
@@ -110,4 +112,20 @@ void TBlindTyping::WentToRecord() {
     seen_.Moved();
     if (view_.DataSet() && view_.DataSet()->State() == dsInsert) isTypedBehind_ = false;
     if (hold_ != thDetails) hold_ = isTypedBehind_ ? thRow : thNone;
+}
+
+// --- Rows that others have changed ---
+
+void TBlindTyping::ShownAnew() {
+    shownAnew_.start();
+}
+
+void TBlindTyping::SeenAnew() {
+    shownAnew_.invalidate();
+}
+
+bool TBlindTyping::Enter() {
+    if (shownAnew_.isValid() && !shownAnew_.hasExpired(LookPause)) return false;
+    view_.Enter();
+    return true;
 }

@@ -11,9 +11,7 @@ bool IsTyping(const QKeyEvent& e); // a character, or a key that clears a cell o
 
 class TBlindTyping {
 public:
-    static constexpr int LookPause = 2000; // milliseconds; who types on sooner hasn't looked
-
-    explicit TBlindTyping(const TZNGridView& view) : view_(view), seen_(view) {}
+    explicit TBlindTyping(TZNGridView& view) : view_(view), seen_(view) {}
 
     void Hold(TTypingHold hold); // thNone: it goes on
     void Look();                 // people see what there is now
@@ -32,14 +30,20 @@ public:
     void StayedAtEnd();  // there is no row below
     void WentToRecord(); // another one, by whatever
 
+    // --- Rows that others have changed. Who types on means what had stood there ---
+    void ShownAnew(); // or a key was refused because of that
+    void SeenAnew();
+    bool Enter(); // as that of the view, with keys; false when nobody has looked yet
+
 private:
     bool HasLooked(const QKeyEvent& e) const;
 
-    const TZNGridView& view_;
+    TZNGridView& view_;
     TSeenRows seen_;
     TTypingHold hold_ = thNone;
     bool isClickRefused_ = false; // the hold began with one
     bool isTypedIn_ = false;      // the focused row, since people came to it
     bool isTypedBehind_ = false;  // a refusal, and nobody has looked since
     QElapsedTimer lastKey_;       // since a key, or what began the hold
+    QElapsedTimer shownAnew_;
 };

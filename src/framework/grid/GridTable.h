@@ -57,11 +57,6 @@ public:
     // The focus leaves the editor, which goes.
     void TakeFocusBack();
 
-    // As Enter of the view, with keys. False: who types on without a look at rows that were shown
-    // anew means what had stood there.
-    bool EnterSeen();
-    QElapsedTimer Unseen; // since that, or since a key was refused because of it
-
     TBlindTyping Typing;
 
     // --- What Qt asks of an item view ---

@@ -35,12 +35,6 @@ bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
     return true;
 }
 
-bool TGridTable::EnterSeen() {
-    if (Unseen.isValid() && !Unseen.hasExpired(TBlindTyping::LookPause)) return false;
-    view_.Enter();
-    return true;
-}
-
 void TGridTable::TakeFocusBack() {
     const QScopedValueRollback closing(closingEditor_, true);
     setFocus();
@@ -268,9 +262,8 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
     moved_ = false;
-    if (e->key() == Qt::Key_Up) Unseen.invalidate(); // who goes back has looked
     if (GroupKey(*e) || MoveKey(*e)) {
-        if (!moved_) EnterSeen(); // another row tells by itself whether it is what it was
+        if (!moved_) Typing.Enter(); // another row tells by itself whether it is what it was
         return true;
     }
     return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
@@ -463,7 +456,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     }
     // It was meant for what stood there before: searching would take the next letters elsewhere.
     if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
-        Unseen.start();
+        Typing.ShownAnew();
         SystemBeep();
         return true;
     }

@@ -177,7 +177,7 @@ void TZNGridView::FocusRecord(TGridRecord record) {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    const bool isSeen = table_->EnterSeen();
+    const bool isSeen = table_->Typing.Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
@@ -208,7 +208,7 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         dataSet->Refresh();
         TRowsOutdatedMsg outdated;
         SendMsg(window(), outdated);
-        table_->Unseen.start();
+        table_->Typing.ShownAnew();
     }
     if (stored == TGridRecords::TStored::Changed || !isSeen) ShowAnew();
 }
@@ -262,7 +262,7 @@ TZNGridColumn* TZNGridView::FirstColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
-    table_->EnterSeen();
+    table_->Typing.Enter();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
     LeaveCell();
     editing_->Close();
@@ -321,7 +321,7 @@ void TZNGridView::FilterChanged() {
 // --- The record that people see ---
 
 void TZNGridView::Enter() {
-    table_->Unseen.invalidate();
+    table_->Typing.SeenAnew();
     if (!std::exchange(isReplaced_, false)) return;
     Redraw();
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();

@@ -16,7 +16,7 @@ Control* Part(const QWidget* window, const char* name) {
 
 inline void ClickOn(const QWidget* window, const char* name) {
     QWidget* const control = Part(window, name);
-    EXPECT_TRUE(WaitUntil([=] { return control->isEnabled(); })) << name << " is grey";
+    EXPECT_TRUE(Eventually([=] { return control->isEnabled(); })) << name << " is grey";
     ClickLikeAPerson(control);
 }
 

@@ -86,7 +86,7 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
     Watch();
     sinceWatch_.invalidate();
     (this->*steps.at(step))(arguments);
-    EXPECT_TRUE(WaitUntil([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }))
+    EXPECT_TRUE(Eventually([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }))
         << "a box or dialog didn't come after " << ShownBoxes().join(" | ").toStdString();
     ShownBoxes();
     Watch();
@@ -98,7 +98,7 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
 
 void TPCSteps::Start(TArguments) {
     main_ = CreateForm<TQVMainForm>(nullptr);
-    ASSERT_TRUE(WaitUntil([this] { return main_->lbl_Init->isHidden(); }));
+    ASSERT_TRUE(Eventually([this] { return main_->lbl_Init->isHidden(); }));
 }
 
 void TPCSteps::Quit(TArguments) {
@@ -107,7 +107,7 @@ void TPCSteps::Quit(TArguments) {
     if (server_) Answer("Ja");
     if (readout_) Answer("Ja");
     ClickLikeAPerson(main_->MenuItem("miExit"));
-    ASSERT_TRUE(WaitUntil([&] { return hasEnded; }));
+    ASSERT_TRUE(Eventually([&] { return hasEnded; }));
 }
 
 void TPCSteps::Choose(const QString& entry) {

@@ -99,7 +99,7 @@ void TPCSteps::Tab(TArguments arguments) {
 
 void TPCSteps::Wait(TArguments arguments) {
     const QDeadlineTimer end(arguments[0].toInt());
-    WaitUntil([&] { return end.hasExpired(); });
+    Eventually([&] { return end.hasExpired(); });
     SeeBoxes();
 }
 

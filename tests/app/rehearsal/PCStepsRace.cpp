@@ -36,7 +36,7 @@ void TPCSteps::Watch() {
 
 static void AwaitStation(const TQVZielChipsLesenForm* readout) {
     const TZNTextPanel* const verdict = readout->LastCard->fld_Verdict;
-    ASSERT_TRUE(WaitUntil([=] { return verdict->Caption() == "Bereit zum Einlesen"; }))
+    ASSERT_TRUE(Eventually([=] { return verdict->Caption() == "Bereit zum Einlesen"; }))
         << verdict->Caption().toStdString();
 }
 
@@ -46,7 +46,7 @@ void TPCSteps::SetUpReadout(TArguments arguments) {
         FillNextDialog({});
     }
     auto* const window = Open<TQVZielChipsLesenForm>("miZielChipsLesen");
-    ASSERT_TRUE(WaitUntil([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }));
+    ASSERT_TRUE(Eventually([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }));
     Pick(window, "fld_SchnellwModus", "Keine");
     AwaitStation(window);
     Answer("Ja"); // closes it though its station is online
@@ -73,13 +73,13 @@ void TPCSteps::OpenRadioServer(TArguments) {
 void TPCSteps::OpenTimeTaking(TArguments) {
     timeTaking_ = Open<TQVZielZeitnahmeBaseForm>("miZielZeitnahmeSI");
     const auto* const status = timeTaking_->stf_Hint;
-    ASSERT_TRUE(WaitUntil([=] { return status->Caption() == "Online"; }))
+    ASSERT_TRUE(Eventually([=] { return status->Caption() == "Online"; }))
         << status->Caption().toStdString();
 }
 
 void TPCSteps::ReadTimes(TArguments arguments) {
     const TZNGridView* const view = timeTaking_->tvFinishLog;
-    ASSERT_TRUE(WaitUntil([=] { return view->RowCount() == arguments[0].toInt(); }))
+    ASSERT_TRUE(Eventually([=] { return view->RowCount() == arguments[0].toInt(); }))
         << view->RowCount();
     Picture(timeTaking_, "times");
     for (int row = 0; row < view->RowCount(); ++row) {

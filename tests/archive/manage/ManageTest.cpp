@@ -14,18 +14,13 @@
 #include "platform/Files.h"
 #include "support/archive/Archive.h"
 #include "support/framework/Dialogs.h"
+#include "support/framework/Has.h"
 #include "tables/engine/KarteiSession.h"
-
-#include <gmock/gmock.h>
 
 using testing::Contains;
 using testing::ElementsAre;
 
 namespace {
-
-MATCHER_P(Has, part, "") {
-    return arg.contains(part);
-}
 
 class Archives : public testing::Test {
 protected:

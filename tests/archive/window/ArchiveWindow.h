@@ -3,16 +3,11 @@
 
 #include "archive/window/OLArchivBearbeiten.h"
 #include "support/archive/Archive.h"
+#include "support/framework/Has.h"
 #include "support/framework/WorkWindow.h"
-
-#include <gmock/gmock.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-MATCHER_P(Has, part, "") {
-    return arg.contains(part);
-}
 
 class ArchiveWindow : public WorkWindowTest<TOLArchivBearbeitenForm> {
 protected:

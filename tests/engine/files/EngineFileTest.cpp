@@ -1,6 +1,7 @@
 #include "engine/files/EngineFile.h"
 
 #include "engine/support/EngineError.h"
+#include "support/engine/EngineErrorOf.h"
 #include "support/engine/SecondProcess.h"
 #include "support/engine/TempFolder.h"
 
@@ -16,17 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The engine error that an action raises, 0 for none.
-template <class TAction>
-int ErrorOf(TAction action) {
-    try {
-        action();
-        return 0;
-    } catch (const EKarteiEngineError& e) {
-        return e.ErrorCode;
-    }
-}
-
 class EngineFileTest : public testing::TestWithParam<bool> {
 protected:
     std::unique_ptr<TKarteiEngineFile> File(const std::string& name, bool exclusive = false) {
@@ -37,7 +27,7 @@ protected:
         return file;
     }
     int OpenError(const std::string& name, bool exclusive = false) {
-        return ErrorOf([&] { File(name, exclusive)->OpenFile(); });
+        return EngineErrorOf([&] { File(name, exclusive)->OpenFile(); });
     }
     void Write(const std::string& name, const std::string& content) {
         const auto file = File(name);
@@ -97,9 +87,9 @@ TEST_P(EngineFileTest, OpenersShareOneFile) {
     EXPECT_EQ(c, '2');
 
     EXPECT_EQ(OpenError("a.dat", true), KARTEI_OSEACCES);
-    EXPECT_EQ(ErrorOf([&] { File("a.dat")->CreateFile(); }), KARTEI_OSEACCES);
-    EXPECT_EQ(ErrorOf([&] { File("a.dat")->DeleteFile(); }), KARTEI_OSEACCES);
-    EXPECT_EQ(ErrorOf([&] { File("a.dat")->RenameFile(Folder / "b.dat"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { File("a.dat")->CreateFile(); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { File("a.dat")->DeleteFile(); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { File("a.dat")->RenameFile(Folder / "b.dat"); }), KARTEI_OSEACCES);
 
     EXPECT_TRUE(first->LockRegion(100, 10, true));
     EXPECT_FALSE(second->LockRegion(105, 1, true));
@@ -122,14 +112,14 @@ TEST_P(EngineFileTest, ExclusiveOpenerIsAlone) {
 TEST_P(EngineFileTest, RenamesAndDeletes) {
     Write("a.dat", "a");
     Write("b.dat", "b");
-    EXPECT_EQ(ErrorOf([&] { File("a.dat")->RenameFile(Folder / "B.dat"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { File("a.dat")->RenameFile(Folder / "B.dat"); }), KARTEI_OSEACCES);
     File("a.dat")->RenameFile(Folder / "c.dat");
     EXPECT_FALSE(File("a.dat")->Exists());
     EXPECT_EQ(Content("c.dat"), "a");
     EXPECT_EQ(Content("b.dat"), "b");
     File("b.dat")->DeleteFile();
-    EXPECT_EQ(ErrorOf([&] { File("b.dat")->DeleteFile(); }), KARTEI_OSENOENT);
-    EXPECT_EQ(ErrorOf([&] { File("b.dat")->RenameFile(Folder / "d.dat"); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { File("b.dat")->DeleteFile(); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { File("b.dat")->RenameFile(Folder / "d.dat"); }), KARTEI_OSENOENT);
     EXPECT_THAT(Registry.GetFileNames(Folder / "*.DAT", GetParam(), false, false),
                 testing::ElementsAre("c"));
 }
@@ -157,15 +147,15 @@ TEST_P(EngineFileTest, ReadsAndWritesAtItsPosition) {
 
     char buffer[10];
     EXPECT_EQ(file->Seek(-4, 2), file->GetSize() - 4);
-    EXPECT_EQ(ErrorOf([&] { file->Read(buffer, 5); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { file->Read(buffer, 5); }), KARTEI_READERR);
     EXPECT_EQ(file->Read(buffer, 5, true), 4);
     file->Seek(3);
     file->Truncate();
     EXPECT_EQ(file->GetSize(), 3);
 
     file->CloseFile();
-    EXPECT_EQ(ErrorOf([&] { file->Read(buffer, 1); }), KARTEI_READERR);
-    EXPECT_EQ(ErrorOf([&] { file->Write(buffer, 1); }), KARTEI_WRITEERR);
+    EXPECT_EQ(EngineErrorOf([&] { file->Read(buffer, 1); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { file->Write(buffer, 1); }), KARTEI_WRITEERR);
     EXPECT_FALSE(file->LockRegion(1, 1, true));
 }
 
@@ -189,7 +179,7 @@ TEST(EngineFile, MemoryFilesKeepTheirContentsUntilCleared) {
     EXPECT_FALSE(file.Exists());
     EXPECT_EQ(file.GetSize(), 3); // still open
     file.CloseFile();
-    EXPECT_EQ(ErrorOf([&] { file.OpenFile(); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { file.OpenFile(); }), KARTEI_OSENOENT);
 }
 
 TEST(EngineFile, ReadOnlyFiles) {
@@ -207,7 +197,7 @@ TEST(EngineFile, ReadOnlyFiles) {
     reader.OpenFile();
     file.OpenFile();
     file.Write("x", 1);
-    EXPECT_EQ(ErrorOf([&] { reader.Write("x", 1); }), KARTEI_WRITEERR);
+    EXPECT_EQ(EngineErrorOf([&] { reader.Write("x", 1); }), KARTEI_WRITEERR);
     EXPECT_FALSE(reader.MarkedReadOnly());
     file.CloseFile();
     reader.CloseFile();
@@ -216,7 +206,7 @@ TEST(EngineFile, ReadOnlyFiles) {
     file.OpenFile();
     EXPECT_TRUE(file.MarkedReadOnly());
     EXPECT_TRUE(file.ReadOnly);
-    EXPECT_EQ(ErrorOf([&] { file.Write("x", 1); }), KARTEI_WRITEERR);
+    EXPECT_EQ(EngineErrorOf([&] { file.Write("x", 1); }), KARTEI_WRITEERR);
 }
 
 // Another PC has the file exclusively for a moment, again and again.
@@ -236,7 +226,7 @@ TEST(EngineFile, InUseIsNotReadOnly) {
     for (int i = 0; i < 3000; ++i) {
         TKarteiEngineFile file(registry);
         file.FileName = name;
-        if (ErrorOf([&] { file.OpenFile(); }))
+        if (EngineErrorOf([&] { file.OpenFile(); }))
             ++refused;
         else
             EXPECT_FALSE(file.ReadOnly);

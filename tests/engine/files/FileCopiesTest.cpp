@@ -1,5 +1,6 @@
 #include "engine/files/EngineFile.h"
 #include "engine/support/EngineError.h"
+#include "support/engine/EngineErrorOf.h"
 
 #include <gmock/gmock.h>
 
@@ -44,16 +45,6 @@ std::string Bytes(int count) {
 void Cut(TKarteiEngineFile& file, std::int64_t size) {
     file.Seek(size);
     file.Truncate();
-}
-
-template <class TAction>
-int ErrorOf(TAction action) {
-    try {
-        action();
-        return 0;
-    } catch (const EKarteiEngineError& e) {
-        return e.ErrorCode;
-    }
 }
 
 class FileCopies : public testing::TestWithParam<std::tuple<int, int>> {
@@ -103,13 +94,13 @@ TEST_P(FileCopies, ShortenedByAByte) {
 
     const auto back = Files.Create("back");
     store->Seek(0);
-    EXPECT_EQ(ErrorOf([&] { back->CopyFrom(*store, Size); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { back->CopyFrom(*store, Size); }), KARTEI_READERR);
     store->Seek(0);
-    EXPECT_EQ(ErrorOf([&] { TKarteiEngineFile::SkipFrom(*store, Size); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { TKarteiEngineFile::SkipFrom(*store, Size); }), KARTEI_READERR);
     store->CloseFile();
     // A shorter plain copy is the copy of a shorter file.
     if (Level > 0) {
-        EXPECT_EQ(ErrorOf([&] { back->CopyFromFile("store"); }), KARTEI_READERR);
+        EXPECT_EQ(EngineErrorOf([&] { back->CopyFromFile("store"); }), KARTEI_READERR);
     }
 }
 
@@ -134,7 +125,7 @@ TEST(FileCopiesFormat, DamagedPiecesAreRefused) {
         store->Seek(MarkerSize);
         store->Write(&length, sizeof length);
         store->Seek(0);
-        return ErrorOf([&] { back->CopyFrom(*store, 1000); });
+        return EngineErrorOf([&] { back->CopyFrom(*store, 1000); });
     };
     std::int32_t length = 0;
     store->Seek(MarkerSize);

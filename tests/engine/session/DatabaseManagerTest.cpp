@@ -35,14 +35,14 @@ protected:
 TEST_F(DatabaseManager, ATableIsSharedOrExclusive) {
     CreateNumbers(Database, "Kat");
     const auto open = [&](const TKarteiDatabaseManager::TOpenMode& mode) {
-        return ErrorOf([&] { Database.OpenTable("kat.dat", mode); });
+        return EngineErrorOf([&] { Database.OpenTable("kat.dat", mode); });
     };
     TKarteiTableManager& shared = Database.OpenTable("Kat", {});
     EXPECT_EQ(&Database.OpenTable(" kat ", {}), &shared);
     EXPECT_EQ(shared.UseCount(), 2);
     EXPECT_EQ(open({.Exclusive = true}), KARTEI_OSEACCES);
-    EXPECT_EQ(ErrorOf([&] { Database.DeleteTable("Kat"); }), KARTEI_OSEACCES);
-    EXPECT_EQ(ErrorOf([&] { CreateNumbers(Database, "KAT"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.DeleteTable("Kat"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "KAT"); }), KARTEI_OSEACCES);
 
     // The engine's own use lasts longer than the last user's.
     EXPECT_EQ(open({.SystemOpen = true}), 0);
@@ -56,7 +56,7 @@ TEST_F(DatabaseManager, ATableIsSharedOrExclusive) {
     EXPECT_EQ(open({}), KARTEI_OSEACCES);
     EXPECT_EQ(open({.Exclusive = true}), KARTEI_OSEACCES);
     Database.CloseTable(exclusive);
-    EXPECT_EQ(ErrorOf([&] { Database.OpenTable("Uhr", {}); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { Database.OpenTable("Uhr", {}); }), KARTEI_OSENOENT);
     EXPECT_FALSE(Database.HasOpenTables());
 }
 
@@ -65,7 +65,7 @@ TEST_F(DatabaseManager, KeptTablesStayOpen) {
     Database.KeepTablesOpen = true;
     Database.CloseTable(Database.OpenTable("Kat", {}));
     EXPECT_TRUE(Database.TableExists("Kat", true));
-    EXPECT_EQ(ErrorOf([&] { Database.OpenTable("Kat", {.Exclusive = true}); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.OpenTable("Kat", {.Exclusive = true}); }), KARTEI_OSEACCES);
     Database.DeleteTable("Kat");
     EXPECT_FALSE(Database.TableExists("Kat"));
 }
@@ -112,13 +112,13 @@ TEST_F(DatabaseManager, NamesOfTables) {
 TEST_F(DatabaseManager, AFailedCreationLeavesNothing) {
     TKarteiTableDefinition definition = NumbersDefinition();
     definition.SecondaryIndexes.resize(1); // it has no name
-    EXPECT_EQ(ErrorOf([&] { CreateNumbers(Database, "Kat", definition); }),
+    EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "Kat", definition); }),
               KARTEI_INDEXNAMEREQUIRED);
     EXPECT_THAT(Files(), ElementsAre("kartei.lck"));
 
     definition = NumbersDefinition();
     definition.Encrypted = true;
-    EXPECT_EQ(ErrorOf([&] { CreateNumbers(Database, "Kat", definition); }),
+    EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "Kat", definition); }),
               KARTEI_NOTSUFFTABLERIGHTS);
     EXPECT_THAT(Files(), ElementsAre("kartei.lck"));
 }
@@ -144,7 +144,7 @@ TEST_F(DatabaseManager, EncryptedTablesAskForTheirPassword) {
 
     TKarteiSessionManager& other = *StartSession();
     TKarteiDatabaseManager& database = other.OpenDatabase("WK", Folder / "", false, false);
-    EXPECT_EQ(ErrorOf([&] { database.OpenTable("Kat", {}); }), KARTEI_NOTSUFFTABLERIGHTS);
+    EXPECT_EQ(EngineErrorOf([&] { database.OpenTable("Kat", {}); }), KARTEI_NOTSUFFTABLERIGHTS);
     std::vector<std::string> answers = {"geheim", "falsch"};
     other.OnPassword = [&] {
         other.AddPassword(answers.back());
@@ -159,12 +159,12 @@ TEST_F(DatabaseManager, ATableIsRenamedWholeOrNotAtAll) {
     CreateNumbers(Database, "Kat");
     TKarteiTableManager& table = Database.OpenTable("Kat", {});
     WriteNumber(table, 1);
-    EXPECT_EQ(ErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
     Database.CloseTable(table);
 
-    EXPECT_EQ(ErrorOf([&] { Database.RenameTable("Uhr", Database, "Neu"); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Uhr", Database, "Neu"); }), KARTEI_OSENOENT);
     std::ofstream(Folder / "Neu.blb") << "in the way";
-    EXPECT_EQ(ErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Database.RenameTable("Kat", Database, "Neu"); }), KARTEI_OSEACCES);
     EXPECT_EQ(Read("Kat"), "1");
     std::filesystem::remove(Folder / "Neu.blb");
     Database.RenameTable("Kat", Database, "Neu");
@@ -231,7 +231,7 @@ TEST_F(DatabaseManager, ATransactionOpensItsTables) {
 
     // What fails at the start ends it again.
     EXPECT_THROW(Database.StartTransaction({"Uhr"}), EError);
-    EXPECT_EQ(ErrorOf([&] { Database.StartTransaction({"Kat", "Lauf"}); }), KARTEI_OSENOENT);
+    EXPECT_EQ(EngineErrorOf([&] { Database.StartTransaction({"Kat", "Lauf"}); }), KARTEI_OSENOENT);
     EXPECT_FALSE(Database.InTransaction());
     EXPECT_FALSE(Database.HasOpenTables());
     EXPECT_THAT(events, ElementsAre("0 Kat", "1 Kat", "0 Uhr"));

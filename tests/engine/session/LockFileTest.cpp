@@ -118,7 +118,7 @@ TEST_F(LockFile, HasRoomFor4096Tables) {
     Opener opener(Path);
     EXPECT_EQ(opener.Number("Kat"), 4096);
     EXPECT_EQ(Load(FileName).substr(0, 4), "\1\0\0\0"s); // the count begins again
-    EXPECT_EQ(ErrorOf([&] { opener.Number("Uhr"); }), KARTEI_DATABASEFULL);
+    EXPECT_EQ(EngineErrorOf([&] { opener.Number("Uhr"); }), KARTEI_DATABASEFULL);
 
     TKarteiEngineManager engine;
     TKarteiEngineFile file(engine.Files);
@@ -128,7 +128,7 @@ TEST_F(LockFile, HasRoomFor4096Tables) {
         file.CreateFile();
         file.CloseFile();
     }
-    EXPECT_EQ(ErrorOf([&] { TKarteiDatabaseLockManager(engine, "", true, "Memory"); }),
+    EXPECT_EQ(EngineErrorOf([&] { TKarteiDatabaseLockManager(engine, "", true, "Memory"); }),
               KARTEI_DATABASEFULL);
 }
 
@@ -209,10 +209,10 @@ TEST_F(LockFile, ProcessesKeepEachOtherOut) {
             second.Call("folder.open", {folder / ""});
             second.Call("folder.take", {c.held, "Kat"});
             Opener opener(folder / "");
-            EXPECT_EQ(ErrorOf([&] { opener.Take(c.wanted, "Kat"); }), c.error)
+            EXPECT_EQ(EngineErrorOf([&] { opener.Take(c.wanted, "Kat"); }), c.error)
                 << c.held << ", " << c.wanted;
             second.Kill();
-            EXPECT_EQ(ErrorOf([&] { opener.Take(c.wanted, "Kat"); }), 0)
+            EXPECT_EQ(EngineErrorOf([&] { opener.Take(c.wanted, "Kat"); }), 0)
                 << c.held << ", " << c.wanted;
         }));
     }
@@ -253,7 +253,7 @@ TEST_F(LockFile, LocksAreTakenOnceAndGivenBackWhole) {
 
     // A failed write lock holds nothing back.
     other.Take("read", "Kat");
-    EXPECT_EQ(ErrorOf([&] { kat.WriteLock(true); }), KARTEI_WRITELOCK);
+    EXPECT_EQ(EngineErrorOf([&] { kat.WriteLock(true); }), KARTEI_WRITELOCK);
     EXPECT_FALSE(kat.IsLocked());
     EXPECT_TRUE(transLockIsFree());
     EXPECT_DEBUG_DEATH(other.Locks->AddTable("Kat").WriteLock(true), "FReadLocked");

@@ -64,13 +64,13 @@ TEST_F(TableManager, RecordsAreLockedForOneEditor) {
     WriteNumber(table, 1);
     Peer("lock record", {"Kat", "1"});
     Peer("lock record", {"Kat", "7"});
-    EXPECT_EQ(ErrorOf([&] { table.LockRecord(1); }), KARTEI_RECLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockRecord(1); }), KARTEI_RECLOCKFAILED);
     EXPECT_FALSE(table.TableLockManager()->IsLocked());
-    EXPECT_EQ(ErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
     EXPECT_FALSE(table.LockRecord(2));
-    EXPECT_EQ(ErrorOf([&] { table.LockRecord(2); }), KARTEI_RECLOCKFAILED);
-    EXPECT_EQ(ErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
-    EXPECT_EQ(ErrorOf([&] { table.UnlockRecord(3); }), KARTEI_UNLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockRecord(2); }), KARTEI_RECLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
+    EXPECT_EQ(EngineErrorOf([&] { table.UnlockRecord(3); }), KARTEI_UNLOCKFAILED);
     table.UnlockRecord(2);
     table.ReadUnlockTable();
 
@@ -122,10 +122,10 @@ TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
     }
     EXPECT_LT(locks, 100);
     table.LockRecord(901);
-    EXPECT_EQ(ErrorOf([&] { table.LockRecord(500); }), KARTEI_RECLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockRecord(500); }), KARTEI_RECLOCKFAILED);
     for (const char* number : {"1", "499", "501", "700", "1999"})
         EXPECT_EQ(Peer("lock record", {"Kat", number}), "error 10258") << number;
-    EXPECT_EQ(ErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
 
     Database.CommitTransaction(false);
     for (const char* number : {"1", "499", "1999"}) {
@@ -160,8 +160,8 @@ TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {
     TKarteiTableManager& table = Open();
     Peer("write", {"Kat", "1"});
     EXPECT_EQ(Peer("lock table", {"Kat"}), "done");
-    EXPECT_EQ(ErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
-    EXPECT_EQ(ErrorOf([&] { table.LockRecord(5); }), KARTEI_RECLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
+    EXPECT_EQ(EngineErrorOf([&] { table.LockRecord(5); }), KARTEI_RECLOCKFAILED);
     // Its holder keeps out of the way of readers, though.
     EXPECT_EQ(ReadNumbers(table), "1");
     table.ReadLockTable();
@@ -176,7 +176,7 @@ TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {
     EXPECT_EQ(Peer("lock record", {"Kat", "1"}), "error 10258");
     table.UnlockTable();
     EXPECT_EQ(Peer("lock record", {"Kat", "1"}), "done");
-    EXPECT_EQ(ErrorOf([&] { table.UnlockTable(); }), KARTEI_UNLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { table.UnlockTable(); }), KARTEI_UNLOCKFAILED);
 }
 
 // Transactions
@@ -211,7 +211,7 @@ TEST_F(TableManager, AFailedCommitKeepsTheTransaction) {
     WriteNumber(table, 1);
     {
         const TDiskLimit disk(0);
-        EXPECT_EQ(ErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
+        EXPECT_EQ(EngineErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
     }
     EXPECT_TRUE(table.InTransaction());
     EXPECT_EQ(Peer("read", {"Kat"}), "");
@@ -223,7 +223,7 @@ TEST_F(TableManager, AFailedCommitKeepsTheTransaction) {
     WriteNumber(table, 2);
     {
         const TDiskLimit disk(0);
-        EXPECT_EQ(ErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
+        EXPECT_EQ(EngineErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
     }
     Database.RollbackTransaction();
     EXPECT_EQ(Peer("write", {"Kat", "7"}), "done");
@@ -237,7 +237,7 @@ TEST_F(TableManager, WhatCouldNotBeSavedIsGone) {
     for (const bool inTransaction : {false, true}) {
         const TDiskLimit disk(size + 20);
         if (inTransaction) Database.StartTransaction({"Kat"});
-        EXPECT_EQ(ErrorOf([&] {
+        EXPECT_EQ(EngineErrorOf([&] {
                       WriteNumber(table, 1);
                       Database.CommitTransaction(false);
                   }),
@@ -249,7 +249,7 @@ TEST_F(TableManager, WhatCouldNotBeSavedIsGone) {
     WriteNumber(table, 1);
     {
         const TDiskLimit disk(0);
-        EXPECT_EQ(ErrorOf([&] { WriteNumber(table, 2); }), KARTEI_WRITEERR);
+        EXPECT_EQ(EngineErrorOf([&] { WriteNumber(table, 2); }), KARTEI_WRITEERR);
     }
     EXPECT_EQ(ReadNumbers(table), "1");
     WriteNumber(table, 3);
@@ -270,7 +270,7 @@ TEST_F(TableManager, OnlyAMissingIndexFileIsMadeAnew) {
     file.FileName = Folder / "Kat.idx";
     file.Exclusive = true;
     file.OpenFile();
-    EXPECT_EQ(ErrorOf([&] { Open(); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { Open(); }), KARTEI_OSEACCES);
     EXPECT_FALSE(Database.HasOpenTables());
     file.CloseFile();
     EXPECT_EQ(Load("Kat.idx"), index);

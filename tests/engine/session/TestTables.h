@@ -6,6 +6,7 @@
 #include "engine/session/SessionManager.h"
 #include "engine/support/FieldValues.h"
 #include "engine/support/ScopeGuard.h"
+#include "support/engine/EngineErrorOf.h"
 
 #include <string>
 
@@ -95,16 +96,6 @@ inline std::string ReadNumbers(TKarteiTableManager& table) {
         if (copy != number || page->NumberOfKeys() != count) numbers += "?";
     }
     return numbers;
-}
-
-template <class TCall>
-int ErrorOf(TCall call) {
-    try {
-        call();
-        return 0;
-    } catch (const EKarteiEngineError& e) {
-        return e.ErrorCode;
-    }
 }
 
 } // namespace kartei

@@ -14,17 +14,17 @@ TEST(BlobFile, BlocksHoldTheirPartAndNoMore) {
     std::string found(100, ' ');
     const TKarteiHeld<TKarteiBlock> block(table.Blob.GetBlock(nullptr, 1));
     EXPECT_EQ(block->PutBlockData(0, room, text.data()), room);
-    EXPECT_EQ(ErrorOf([&] { block->PutBlockData(0, room + 1, text.data()); }),
+    EXPECT_EQ(EngineErrorOf([&] { block->PutBlockData(0, room + 1, text.data()); }),
               KARTEI_INVALIDBLOBLEN);
-    EXPECT_EQ(ErrorOf([&] { block->PutBlockData(1, room, text.data()); }), KARTEI_INVALIDBLOBLEN);
-    EXPECT_EQ(ErrorOf([&] { block->GetBlockData(0, room + 1, found.data()); }),
+    EXPECT_EQ(EngineErrorOf([&] { block->PutBlockData(1, room, text.data()); }), KARTEI_INVALIDBLOBLEN);
+    EXPECT_EQ(EngineErrorOf([&] { block->GetBlockData(0, room + 1, found.data()); }),
               KARTEI_INVALIDBLOBLEN);
     block->TruncateBlockData(10);
     EXPECT_EQ(block->GetBlockData(0, room, found.data()), 10);
-    EXPECT_EQ(ErrorOf([&] { block->TruncateBlockData(room); }), KARTEI_INVALIDBLOBLEN);
+    EXPECT_EQ(EngineErrorOf([&] { block->TruncateBlockData(room); }), KARTEI_INVALIDBLOBLEN);
 
     block->SetTotalLength(room + 1);
-    EXPECT_EQ(ErrorOf([&] { table.Blob.StoredLength(*block); }), KARTEI_MEMOCORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { table.Blob.StoredLength(*block); }), KARTEI_MEMOCORRUPT);
 }
 
 TEST(BlobFile, ContentsAreCompressedWhereTheFieldSaysSo) {

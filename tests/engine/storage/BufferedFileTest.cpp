@@ -157,13 +157,13 @@ TEST(BufferedFile, AppendsWithoutReading) {
 
 TEST(BufferedFile, RefusesBlocksThatCannotBeThere) {
     FakeFile file(3);
-    EXPECT_EQ(ErrorOf([&] { file.Get(0); }), KARTEI_FILECORRUPT);
-    EXPECT_EQ(ErrorOf([&] { file.Get(-7); }), KARTEI_FILECORRUPT);
-    EXPECT_EQ(ErrorOf([&] { file.Get(5); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { file.Get(0); }), KARTEI_FILECORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { file.Get(-7); }), KARTEI_FILECORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { file.Get(5); }), KARTEI_READERR);
     file.Exclusive = true;
     file.Set(1, 1);
     file.FlushBuffers();
-    EXPECT_EQ(ErrorOf([&] { file.Get(5); }), KARTEI_FILECORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { file.Get(5); }), KARTEI_FILECORRUPT);
     EXPECT_EQ(file.Get(2, dirForward), 2u);
 }
 
@@ -174,7 +174,7 @@ TEST(BufferedFile, ShortReadsKeepTheirNumbers) {
     file.Stored.resize(6);
     EXPECT_EQ(file.Get(4, dirForward), 4u);
     EXPECT_EQ(file.Get(6), 6u);
-    EXPECT_EQ(ErrorOf([&] { file.Get(8, dirBackward); }), KARTEI_READERR);
+    EXPECT_EQ(EngineErrorOf([&] { file.Get(8, dirBackward); }), KARTEI_READERR);
     EXPECT_EQ(file.Get(2), 2u);
 }
 

@@ -4,6 +4,7 @@
 #include "base/Cipher.h"
 #include "engine/storage/TableContext.h"
 #include "engine/support/EngineError.h"
+#include "support/engine/EngineErrorOf.h"
 
 namespace kartei {
 
@@ -53,16 +54,5 @@ private:
     TBlowfishState FKey = {};
     std::string FKeyOf;
 };
-
-// The code of the engine error that the call ends with, 0 when it ends well.
-template <class TCall>
-int ErrorOf(TCall call) {
-    try {
-        call();
-        return 0;
-    } catch (const EKarteiEngineError& e) {
-        return e.ErrorCode;
-    }
-}
 
 } // namespace kartei

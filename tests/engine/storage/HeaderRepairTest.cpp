@@ -122,7 +122,7 @@ TEST_F(HeaderRepair, CountsRecordsByTheSizeOfTheFile) {
     Damage<std::int32_t>(Files.Data, 25, 77);
     Damage<std::int32_t>(Files.Data, 29, 9);
     Files.Open();
-    EXPECT_EQ(ErrorOf([&] { Files.Data.CheckHeader(); }), KARTEI_HEADERCORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Data.CheckHeader(); }), KARTEI_HEADERCORRUPT);
     Files.Close();
     EXPECT_THAT(
         Repair(Files.Data),
@@ -187,7 +187,7 @@ TEST_F(HeaderRepair, ReportsPointersToPages) {
     Damage<std::int32_t>(Files.Index, 25, 2);
     Damage<std::int32_t>(Files.Index, 34 + 4, -5);
     Files.Open();
-    EXPECT_EQ(ErrorOf([&] { Files.Index.CheckHeader(); }), KARTEI_HEADERCORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Index.CheckHeader(); }), KARTEI_HEADERCORRUPT);
     Files.Index.RepairHeader([&](const std::string& line) { Log.push_back(line); }, false);
     EXPECT_THAT(Log, ElementsAre("Invalid free index page pointer, error fixed",
                                  "Invalid root page pointer for index NachName, error fixed"));

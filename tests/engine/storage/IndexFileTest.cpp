@@ -24,7 +24,7 @@ protected:
         return index;
     }
     int ErrorOfAdding(const TKarteiIndexDefinition& index) {
-        return ErrorOf([&] { Files.Index.AddSecondaryIndex(index); });
+        return EngineErrorOf([&] { Files.Index.AddSecondaryIndex(index); });
     }
 };
 
@@ -50,7 +50,7 @@ TEST_F(IndexFile, HasOnePrimaryIndexOfItsOwn) {
     EXPECT_FALSE(Files.Index.AutoPrimaryIndex());
     EXPECT_TRUE(Files.Index.GetIndexDefinition(0).IndexName.Empty());
     EXPECT_TRUE(Files.Index.GetIndexDefinition(0).KeyUnique);
-    EXPECT_EQ(ErrorOf([&] { Files.Index.AddPrimaryIndex(Index("")); }), KARTEI_PRIMARYKEYREDEFINE);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Index.AddPrimaryIndex(Index("")); }), KARTEI_PRIMARYKEYREDEFINE);
     Files.Index.DeleteIndex(0, true);
     EXPECT_TRUE(Files.Index.AutoPrimaryIndex());
 }
@@ -78,5 +78,5 @@ TEST_F(IndexFile, KeepsItsDefinitions) {
     EXPECT_EQ(Files.Index.GetIndexDefinition(1).IndexName, "NachNr");
     EXPECT_EQ(Files.Index.GetNextFreePageNumber(), 1);
     Files.Index.SetRootPageNumber(1, 1); // there is no page yet
-    EXPECT_EQ(ErrorOf([&] { Files.Index.CheckHeader(); }), KARTEI_HEADERCORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Index.CheckHeader(); }), KARTEI_HEADERCORRUPT);
 }

@@ -94,7 +94,7 @@ TEST_F(IndexPage, HoldsAsManyKeysAsFit) {
             Insert(*page, Key({1, page->NumberOfKeys() / 128, page->NumberOfKeys() % 128, 0, 0}),
                    page->NumberOfKeys(), 1);
         EXPECT_EQ(page->NumberOfKeys(), compression == icNone ? 454 : 584);
-        EXPECT_EQ(ErrorOf([&] { Packed(*page); }), KARTEI_INDEXCORRUPT);
+        EXPECT_EQ(EngineErrorOf([&] { Packed(*page); }), KARTEI_INDEXCORRUPT);
     }
 }
 
@@ -187,7 +187,7 @@ TEST_F(IndexPage, RefusesWhatCannotBeAPage) {
     for (const auto& c : cases) {
         TBytes damaged = good;
         damaged[c.Offset] = c.Value;
-        EXPECT_EQ(ErrorOf([&] { page->Read(damaged.data()); }), KARTEI_INDEXCORRUPT) << c.Offset;
+        EXPECT_EQ(EngineErrorOf([&] { page->Read(damaged.data()); }), KARTEI_INDEXCORRUPT) << c.Offset;
     }
 }
 
@@ -203,7 +203,7 @@ TEST_F(IndexPage, BelongsToOneIndex) {
     int position = 0;
     page->InsertKey(std::string(20, 'a').data(), position);
     page.reset();
-    EXPECT_EQ(ErrorOf([&] { Files.Index.GetPage(nullptr, 2, 1); }), KARTEI_INDEXCORRUPT);
+    EXPECT_EQ(EngineErrorOf([&] { Files.Index.GetPage(nullptr, 2, 1); }), KARTEI_INDEXCORRUPT);
     page.reset(Files.Index.GetPage(nullptr, 1, 1));
     page->DeleteKey(position);
     page.reset(Files.Index.GetPage(nullptr, 2, 1)); // free pages go to whoever needs one

@@ -153,7 +153,7 @@ TEST(TableFiles, OpenAgainWithTheirPasswordOnly) {
     TableFiles table;
     WriteSmallTable(table, true);
     table.Table.Password = "falsch";
-    EXPECT_EQ(ErrorOf([&] { table.Data.OpenFile(); }), KARTEI_NOTSUFFTABLERIGHTS);
+    EXPECT_EQ(EngineErrorOf([&] { table.Data.OpenFile(); }), KARTEI_NOTSUFFTABLERIGHTS);
     table.Close();
     table.Table.Password = "geheim";
     table.Open();
@@ -178,7 +178,7 @@ TEST(TableFiles, RefuseOtherVersionsAndSignatures) {
             TBytes bytes = table.Load(*file);
             bytes[c.Offset] = c.Value;
             table.Store(*file, bytes);
-            EXPECT_EQ(ErrorOf([&] { file->OpenFile(); }), c.Error);
+            EXPECT_EQ(EngineErrorOf([&] { file->OpenFile(); }), c.Error);
             file->CloseFile();
         }
     }
@@ -196,7 +196,7 @@ TEST(TableFiles, OtherSignaturesOpenFilesOfTheDefaultOne) {
     other.Open();
     other.Close();
     other.Engine.Signature = TKarteiEngineSettings().Signature;
-    EXPECT_EQ(ErrorOf([&] { other.Open(); }), KARTEI_BADSIGNATURE);
+    EXPECT_EQ(EngineErrorOf([&] { other.Open(); }), KARTEI_BADSIGNATURE);
 }
 
 TEST(TableFiles, AreCutBackToTheirHeaders) {
@@ -227,7 +227,7 @@ static void MendedHeadersPass(TableFiles& table) {
     table.Index.ClearHeader();
     if (!mended) return;
     for (TKarteiBufferedFile* file : table.Files())
-        EXPECT_EQ(ErrorOf([&] { file->CheckHeader(); }), 0);
+        EXPECT_EQ(EngineErrorOf([&] { file->CheckHeader(); }), 0);
 }
 
 // Whatever a broken disk or a crash makes of a table: it opens and can be read, or it gives an
@@ -300,12 +300,12 @@ TEST(TableFiles, DamageEndsWithAnEngineError) {
             }
             table.Index.FlushBuffers();
         };
-        harmless += ErrorOf([&] { use(true); }) == 0;
+        harmless += EngineErrorOf([&] { use(true); }) == 0;
         table.Close();
-        ErrorOf([&] { use(false); });
+        EngineErrorOf([&] { use(false); });
         table.Close();
 
-        ErrorOf([&] { MendedHeadersPass(table); });
+        EngineErrorOf([&] { MendedHeadersPass(table); });
         table.Close();
         table.Store(file, good[broken]);
     }

@@ -2,12 +2,8 @@
 #pragma once
 
 #include "support/entries/EntryWindow.h"
+#include "support/framework/Has.h"
 
-#include <gmock/gmock.h>
-
-MATCHER_P(Has, text, "") {
-    return arg.contains(QString(text));
-}
 using testing::ElementsAre;
 
 class Desk : public EntryTest {

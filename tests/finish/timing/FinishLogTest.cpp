@@ -240,6 +240,15 @@ TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
 
+TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
+    Take(30, 1, 1);
+    Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min + 300}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "Es gilt der Zielstempel auf dem Chip");
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);

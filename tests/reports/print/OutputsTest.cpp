@@ -14,16 +14,11 @@
 #include "reports/window/SampleReport.h"
 #include "support/engine/DiskLimit.h"
 #include "support/framework/Eventually.h"
+#include "support/framework/Has.h"
 #include "support/platform/FtpServer.h"
 #include "support/reports/AgreeToReplace.h"
 
-#include <gmock/gmock.h>
-
 namespace {
-
-MATCHER_P(Has, part, "") {
-    return arg.contains(QString(part));
-}
 
 void Type(QLineEdit* edit, const QString& text) {
     ClickAt(edit, edit->rect().center());

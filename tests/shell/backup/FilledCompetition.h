@@ -10,16 +10,11 @@
 #include "shell/QVRptWKReparieren.h"
 #include "shell/QVWKKopieren.h"
 #include "shell/QVWKWiederherstellen.h"
-
-#include <gmock/gmock.h>
+#include "support/framework/Has.h"
 
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-MATCHER_P(Has, text, "") {
-    return arg.contains(QString(text));
-}
 
 class FilledCompetition : public DialogsFromMenu {
 protected:

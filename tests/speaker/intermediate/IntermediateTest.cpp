@@ -1,15 +1,12 @@
 #include "results/ResultLists.h"
 #include "speaker/intermediate/QVRptErgSpKategorien.h"
 #include "support/data/RacePunches.h"
+#include "support/framework/Has.h"
 
 #include <QProcess>
 #include <QStandardPaths>
 
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::Not;
-
-MATCHER_P(Has, text, "") {
-    return arg.contains(text);
-}
 
 class IntermediateList : public ResultTest {
 protected:

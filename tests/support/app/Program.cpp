@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int Patience = 120'000; // ms; the machine may be very busy
 constexpr int FirstChip = 500'101;
 
 // A window that asks the web gets no further than this PC.
@@ -75,15 +74,6 @@ void ChangeSetting(const Competition& wk, const QString& field, const QVariant& 
 }
 
 } // namespace
-
-bool WaitUntil(const std::function<bool()>& isSo) {
-    const QDeadlineTimer deadline(Patience);
-    for (Settle(); !isSo(); Settle()) {
-        if (deadline.hasExpired()) return false;
-        QThread::msleep(2);
-    }
-    return true;
-}
 
 bool ClickLikeAPerson(QWidget* control) {
     if (!control || !control->isVisible()) {
@@ -154,7 +144,7 @@ void ProgramTest::Start(TLanguage language) {
     AppCfg().WriteAppCfg();
     FreeAppCfg();
     Main = CreateForm<TQVMainForm>(nullptr);
-    ASSERT_TRUE(WaitUntil([this] { return Main->lbl_Init->isHidden(); })) << "the start never ends";
+    ASSERT_TRUE(Eventually([this] { return Main->lbl_Init->isHidden(); })) << "the start never ends";
 }
 
 void ProgramTest::Stop() {

@@ -12,7 +12,7 @@
 
 #include "shell/QVMain.h"
 #include "support/data/Competition.h"
-#include "support/framework/Windows.h"
+#include "support/framework/Eventually.h"
 
 enum TLanguage { German = 2, English = 3 }; // the columns of the text table
 
@@ -22,9 +22,6 @@ bool ClickLikeAPerson(QWidget* control);
 
 // Clicks the menu that has the entry, then the entry.
 void ChooseInMenu(TQVMainForm& main, const QString& entry);
-
-// Lets events through until it is so; false when it isn't after a long time.
-bool WaitUntil(const std::function<bool()>& isSo);
 
 class ProgramTest : public testing::Test {
 public:

@@ -3,7 +3,7 @@
 //     TSimStation reader;                            // the program finds the port "ttySI0"
 //     …
 //     reader.Insert(SimCard("8123456 31=10:05 finish=10:30"));
-//     ASSERT_TRUE(WaitUntil([&] { return reader.Confirmed == 1; }));
+//     ASSERT_TRUE(Eventually([&] { return reader.Confirmed == 1; }));
 //
 //     TSimStation radio("ttySI1");
 //     radio.SetUp(SIMode::Posten, 31);               // in autosend mode

@@ -17,6 +17,7 @@
 #include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
+#include "support/engine/EngineErrorOf.h"
 #include "support/engine/TempFolder.h"
 
 #include <cstring>
@@ -259,16 +260,5 @@ private:
     const TKarteiDataFile& FData;
     std::vector<std::uint8_t> FBytes;
 };
-
-// The code of the engine error that the call ends with, 0 when it ends well.
-template <class TCall>
-int EngineErrorOf(TCall call) {
-    try {
-        call();
-        return 0;
-    } catch (const EKarteiEngineError& e) {
-        return e.ErrorCode;
-    }
-}
 
 } // namespace kartei

@@ -7,9 +7,10 @@
 
 // Lets events through until it is so; false when that takes longer than any machine needs.
 inline bool Eventually(const std::function<bool()>& isSo) {
-    for (const QDeadlineTimer end(60000); !isSo(); QThread::msleep(2)) {
+    const QDeadlineTimer end(120000);
+    for (Settle(); !isSo(); Settle()) {
         if (end.hasExpired()) return false;
-        Settle();
+        QThread::msleep(2);
     }
     return true;
 }

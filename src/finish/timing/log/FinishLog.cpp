@@ -5,6 +5,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -17,7 +18,8 @@
 static constexpr std::size_t FewTeams = 10; // are read one by one
 static constexpr int MostLocked = 3;
 static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
-static constexpr int FollowingShare = 20; // reading all gets a twentieth of the time at most
+static constexpr int FollowingShare = 20; // reading all gets a twentieth of the time, unless
+static constexpr int Quick = 50;          // it takes no more than these ms
 
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
@@ -30,7 +32,6 @@ void TFinishLog::WithLog(const std::function<void()>& work) {
         if (logDB_.Active()) {
             logDB_.Refresh();
         } else {
-            mark_.reset(); // another table may have come in its place
             logDB_.Open();
         }
         work();
@@ -43,6 +44,8 @@ void TFinishLog::WithLog(const std::function<void()>& work) {
 void TFinishLog::Close() noexcept {
     TryChanges(logDB_, [this] { logDB_.Close(); });
     Teams.Close();
+    mark_.reset(); // others may come in the place of these tables
+    teamsMarks_.reset();
 }
 
 void TFinishLog::InTransaction(const std::function<void()>& work) {
@@ -95,7 +98,7 @@ void TFinishLog::Open() {
 }
 
 void TFinishLog::Reload() {
-    runnersMark_.reset();
+    teamsMarks_.reset();
     TryTeams([this] { Teams.ReadAll(); });
     WithLog([this] { TakeIn(); });
     changed_.clear();
@@ -111,7 +114,6 @@ void TFinishLog::CatchUp() {
     TakeNews();
     if (isNotfall_) return;
     ApplyPending();
-    FindRunners();
     FollowTeams();
 }
 
@@ -155,7 +157,8 @@ void TFinishLog::TellNews() {
     }
 }
 
-// A card, another window or another PC may have given a runner his finish, or the one before him.
+// A card, another window or another PC may have given a runner his finish, or the one before him,
+// and the entries may say by now whose a chip is.
 void TFinishLog::FollowTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto read = [this] {
@@ -165,19 +168,20 @@ void TFinishLog::FollowTeams() {
     };
     std::map<int, std::pair<int, QString>> shown;
     WithLog([&] {
-        const TChangeMark mark = Teams.TeamsMark();
-        if (teamsMark_ == mark) return;
+        const TLogTeams::TMarks marks = Teams.Marks();
+        if (teamsMarks_ == marks) return;
         shown = read();
         QElapsedTimer time;
         time.start();
         Teams.ReadAll();
-        teamsMark_ = mark;
-        teamsPause_.setRemainingTime(FollowingShare * time.elapsed());
+        teamsMarks_ = marks;
+        teamsPause_.setRemainingTime(FollowingShare * std::max<qint64>(0, time.elapsed() - Quick));
     });
     if (shown.empty()) return;
     for (const auto& [idNr, now] : read()) {
         if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
+    FindRunners();
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
@@ -241,6 +245,9 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
+        if (UsesZielStempel(wk_.ChipOptions) && HasOtherFinish(row)) {
+            return MLText("Es gilt der Zielstempel auf dem Chip");
+        }
     }
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();

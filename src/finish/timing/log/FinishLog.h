@@ -95,7 +95,7 @@ public:
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
-    QString FehlerText(const TLogRow& row) const;
+    QString FehlerText(const TLogRow& row) const; // only a hint without "***"
     bool IsOfRace(const TLogRow& row) const;
     // Times that their teams haven't got yet: those were locked when they came in, or the program
     // ended just then.
@@ -196,12 +196,11 @@ private:
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
-    std::optional<TChangeMark> mark_;        // of the table when they were read
-    std::optional<TChangeMark> runnersMark_; // of theirs, when all chips were looked up
-    std::optional<TChangeMark> teamsMark_;   // of theirs, when they were last read
-    QDeadlineTimer teamsPause_;              // until they may be read again
-    std::set<int> changed_, deleted_;        // IdNrs; not yet told
-    QDeadlineTimer pendingPause_;            // until times are tried again whose teams are locked
+    std::optional<TChangeMark> mark_;             // of the table when they were read
+    std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
+    QDeadlineTimer teamsPause_;                   // until they may be read again
+    std::set<int> changed_, deleted_;             // IdNrs; not yet told
+    QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

@@ -173,16 +173,12 @@ void TFinishLog::FindRunners() {
     for (const auto& [idNr, row] : rows_) {
         if (row.FCode == LogFehler::Chip && IsOfRace(row)) unknown.push_back(row);
     }
-    if (unknown.empty()) return;
-    TChangeMark mark;
     std::vector<std::pair<TLogRow, std::vector<TChipOwner>>> known;
     WithLog([&] {
-        mark = Teams.RunnersMark();
-        if (runnersMark_ == mark) return;
         Teams.Open();
-        const std::set<int> entered = Teams.ChipNrs();
         for (const TLogRow& row : unknown) {
-            if (entered.contains(row.ChipNr)) known.emplace_back(row, Teams.FindChip(row.ChipNr));
+            if (Teams.StartNrsOf(row.ChipNr).isEmpty()) continue;
+            known.emplace_back(row, Teams.FindChip(row.ChipNr));
         }
     });
     for (auto& [row, owners] : known) {
@@ -203,5 +199,4 @@ void TFinishLog::FindRunners() {
                      .IsRecheck = hasFinish}};
         });
     }
-    runnersMark_ = mark;
 }

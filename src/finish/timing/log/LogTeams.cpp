@@ -94,16 +94,11 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-TChangeMark TLogTeams::MarkOf(TKarteiTable& table) {
-    table.Active() ? table.Refresh() : table.Open();
-    return ChangeMark(table);
-}
-
-std::set<int> TLogTeams::ChipNrs() {
-    std::set<int> chipNrs;
-    TRecordReader runner(teilnStDB_, {TeilnSt::ChipNr});
-    while (runner.Next()) chipNrs.insert(runner.Value(0).toInt());
-    return chipNrs;
+TLogTeams::TMarks TLogTeams::Marks() {
+    for (TKarteiTable* table : {&teilnDB_, &teilnStDB_}) {
+        table->Active() ? table->Refresh() : table->Open();
+    }
+    return {ChangeMark(teilnDB_), ChangeMark(teilnStDB_)};
 }
 
 // --- Results ---

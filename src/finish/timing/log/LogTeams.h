@@ -13,8 +13,6 @@
 
 #include <QHash>
 
-#include <set>
-
 // Somebody who is entered with a chip.
 struct TChipOwner {
     int StartNr = -1;
@@ -55,9 +53,8 @@ public:
 
     void Open(); // open ones are refreshed
     void Close() noexcept;
-    // One short file call each; they need no open tables.
-    TChangeMark RunnersMark() { return MarkOf(teilnStDB_); }
-    TChangeMark TeamsMark() { return MarkOf(teilnDB_); }
+    using TMarks = std::array<TChangeMark, 2>;
+    TMarks Marks(); // of teams and runners; two short file calls, and they needn't be open
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -80,13 +77,11 @@ public:
 
     // All who are entered with it, by their legs. With byDazetag it may also be their Num2.
     std::vector<TChipOwner> FindChip(int chipNr, bool byDazetag = false);
-    std::set<int> ChipNrs(); // of all runners
     // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
-    static TChangeMark MarkOf(TKarteiTable& table);
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
     void StoreFinish(int ziel);

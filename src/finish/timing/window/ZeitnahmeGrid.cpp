@@ -170,7 +170,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
         cell.Ground = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
     // The text itself is mostly out of sight, also that of a warning.
-    if (!log_.FehlerText(*row).isEmpty()) cell.TextColor = Qt::red;
+    if (log_.FehlerText(*row).startsWith("***")) cell.TextColor = Qt::red;
 }
 
 void TQVZielZeitnahmeBaseForm::SetZeitEditFormat(TZNWKZeitEdit& edit) const {
