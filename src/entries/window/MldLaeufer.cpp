@@ -203,9 +203,10 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    const auto own = ExchangeRunner(TeilnStDB, AdressDB);
+    const bool isReplaced = IsReplaced(TeilnStDB), isFromArchiv = IsFromArchiv();
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB, isReplaced || isFromArchiv);
     if (!own) {
-        if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
+        if (isReplaced && !isFromArchiv) spAdresse->LeaveFormer();
         return;
     }
     for (const auto& [name, id] :
@@ -213,10 +214,6 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // His own still stands here, and may have been corrected since.
-    const auto idNr = own->Adresse.find(Adress::IdNr);
-    const QString link = TeilnStDB.FieldByName(TeilnSt::AdressIdNr).AsString();
-    if (idNr != own->Adresse.end() && idNr->second == link) return;
     // An address that stands with nobody was entered for whoever comes.
     const bool isForAnybody = TRunnerSigns(former).IsNobody() && own->Adresse.empty();
     if (!isForAnybody) spAdresse->LeaveFormer(own->Adresse);
