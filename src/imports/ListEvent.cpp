@@ -42,8 +42,8 @@ QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate d
     scanner.Execute(reader);
     const QDate first = XMLStrToDate(reader.FirstDay);
     const QDate last = reader.LastDay.isEmpty() ? first : XMLStrToDate(reader.LastDay);
-    const bool isFar = day < first.addDays(-FarDays) || day > last.addDays(FarDays);
-    if (!day.isValid() || !first.isValid() || !last.isValid() || !isFar) return {};
+    if (!day.isValid() || !first.isValid() || !last.isValid()) return {};
+    if (day >= first.addDays(-FarDays) && day <= last.addDays(FarDays)) return {};
     const QString name = reader.Name.isEmpty() ? QString() : reader.Name + ", ";
     return name + first.toString(GetUserLocale().ShortDateFormat);
 }

@@ -260,6 +260,18 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
     }
 }
 
+TEST_F(LaeuferFenster, WhatIsEnteredUnderAMisspeltNameStays) {
+    AddStaffel();
+    wk.Set("TeilnSt", 1, {{"Name", "Roth"}});
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Rothe", "Enter");
+    wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}, {"AdressIdNr", wk.Add("Adress", {{"Ort", "Cham"}})}});
+    ReOpen();
+    Type(*window->tvTeilnSt, "Name", "Roth", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr"), "Roth F1, Meier , Meier ");
+    EXPECT_EQ(Stored("Adress", "Ort"), "Cham");
+}
+
 // The name is wrong, and so is something else: both are corrected before anything is saved.
 TEST_F(LaeuferFenster, WhoIsRefusedUnderAnotherNameKeepsHisIds) {
     AddStaffel();

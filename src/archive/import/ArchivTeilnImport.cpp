@@ -182,20 +182,16 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
 
 bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
-    // A club or class may also be named.
-    static constexpr std::tuple<const char*, int, int> others[]{
-        {ArTeiln::ChipNr, Feld::ChipNr, 1},         {ArTeiln::Jgg, Feld::Jgg, 1},
-        {ArTeiln::RangPunkte, Feld::RangPunkte, 1}, {ArTeiln::ClubNr, Feld::ClubNr, 3},
-        {ArTeiln::KatNr, Feld::KatNr, 3},
-    };
-    const auto empties = [&](const char* name, int field, int count) {
+    const auto empties = [&](const char* name, int field, int count = 1) {
         return line.States(field) && line.Texts(field, count).join(QString()).isEmpty() &&
                !teilnDB.FieldByName(name).AsString().isEmpty();
     };
-    const auto emptiesOne = [&](const auto& pair) { return empties(pair.first, pair.second, 1); };
+    const auto emptiesOne = [&](const auto& pair) { return empties(pair.first, pair.second); };
     return std::ranges::any_of(Numbers, emptiesOne) || std::ranges::any_of(Texts, emptiesOne) ||
-           std::ranges::any_of(others,
-                               [&](const auto& other) { return std::apply(empties, other); });
+           empties(ArTeiln::ChipNr, Feld::ChipNr) || empties(ArTeiln::Jgg, Feld::Jgg) ||
+           empties(ArTeiln::RangPunkte, Feld::RangPunkte) ||
+           // A club or class may also be named.
+           empties(ArTeiln::ClubNr, Feld::ClubNr, 3) || empties(ArTeiln::KatNr, Feld::KatNr, 3);
 }
 
 // --- Afterwards ---

@@ -59,6 +59,8 @@ public:
     operator[](int lNr) const; // one without times when there is none of that number
     // As they are once the leg has that finish, and no result code.
     TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
+    // The same once the class has other times.
+    TRaceLegs In(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
     bool HasZiel() const;                                   // on any leg
     bool HasErgebnis() const;        // a finish or a result code, on any leg of the class

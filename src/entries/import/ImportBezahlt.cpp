@@ -84,21 +84,22 @@ void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, boo
 }
 
 void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
-    amounts_[idNr] = {ToCents(amount)};
-    if (former == idNr) return;
-    KeepZahlung(*Zahlungen, idNr, {});
-    if (former != 0) news_[former] = {};
+    const bool isKnown = former == idNr;
+    amounts_[idNr] = {.Betrag = ToCents(amount), .IsKnown = isKnown};
+    if (!isKnown && former != 0) news_[former] = {};
 }
 
 void TImportBezahlt::SayMark(int idNr, bool isPaid, double amount) {
-    amounts_[idNr] = {ToCents(amount), true, isPaid};
+    amounts_[idNr] = {.Betrag = ToCents(amount), .IsOwn = true, .IsPaid = isPaid};
 }
 
 void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
     for (const auto& [idNr, said] : amounts_) {
         if (!teilnDB.Locate(Teiln::IdNr, idNr)) continue;
         const TCents fee = ToCents(teilnDB.FieldByName(Teiln::IstStartgeld).AsFloat());
-        TZahlung zahlung = ZahlungOf(*Zahlungen, idNr);
+        // What another one has paid in its place stays with his club, unless it goes on with him.
+        if (!said.IsKnown && !news_.contains(idNr)) KeepZahlung(*Zahlungen, idNr, {});
+        TZahlung zahlung = said.IsKnown ? ZahlungOf(*Zahlungen, idNr) : TZahlung();
         TNews& news = news_[idNr] = {.Name = TeamText(teilnDB, clubDB), .Liste = zahlung.Liste};
         const bool wasMarked = before_.contains(idNr);
         const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();

@@ -32,6 +32,7 @@ public:
 private:
     struct TSaid {
         TCents Betrag;
+        bool IsKnown = true; // from a list before
         bool IsOwn = false, IsPaid = true;
     };
     struct TNews {

@@ -18,7 +18,6 @@
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
 #include "platform/IniFile.h"
-#include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
 
@@ -605,7 +604,8 @@ void TQVRptMldImportForm::CountChanges(int team) {
 void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
     if (!lastLines_) return;
     finder_.MakeRoom(ImportAnz - 1, team, *lastLines_);
-    lastLines_->Forget(finder_.DeletedTeamOf(ImportAnz - 1));
+    const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
+    if (!finder_.HasLine(deleted)) lastLines_->Forget(deleted);
     lastLines_->KeepTeam(team, line, refused, clubLine_);
 }
 

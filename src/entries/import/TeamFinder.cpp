@@ -403,6 +403,11 @@ TLastTeam TTeamFinder::DeletedTeamOf(int line) const {
     return team < 0 ? 0 : teams_[team].Key;
 }
 
+bool TTeamFinder::HasLine(TLastTeam team) const {
+    return std::ranges::any_of(
+        teams_, [team](const TTeam& its) { return its.Here && its.IsTaken && its.Key == team; });
+}
+
 QString TTeamFinder::Ident() const {
     return settings_.ImportIdentField == Teiln::EntryIdNr ? "Melde Id" : "Startnummer";
 }

@@ -47,6 +47,7 @@ public:
     // Of a line of whose team the source hadn't told: as which one it had, when the desk has
     // deleted that one since, or entered it anew. 0 for none.
     TLastTeam DeletedTeamOf(int line) const;
+    bool HasLine(TLastTeam team) const; // another one has its place by now, and is in the file
 
     // What the source has told of the team of that line before; null for nothing, or when it was
     // another one under its IdNr.

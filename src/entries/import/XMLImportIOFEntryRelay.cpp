@@ -71,7 +71,7 @@ QString TReader::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
     const bool isAbk = !kurz.contains(' ') && kurz == kurz.toUpper();
     return isAbk && name.size() <= OrtLength ? FirstOf(club_.MediaName, name, kurz)
-                                                 : FirstOf(club_.MediaName, kurz, name);
+                                             : FirstOf(club_.MediaName, kurz, name);
 }
 
 void TReader::WriteClub() {

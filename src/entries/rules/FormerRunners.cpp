@@ -58,9 +58,13 @@ static bool ShareId(const TOwn& one, const TOwn& other) {
 }
 
 // He is stored in any case.
-static void Keep(TLastLines& lines, int team, const std::vector<TFormer>& formers) {
+static void Keep(TLastLines& lines, int team, std::vector<TFormer> formers, const TFormer& former) {
+    std::erase_if(formers, [&](const TFormer& one) {
+        return one.Key == former.Key && (one.Place == former.Place || ShareId(one.Own, former.Own));
+    });
+    formers.push_back(former);
     QStringList its;
-    for (const TFormer& former : formers) its += LineOf(former);
+    for (const TFormer& one : formers) its += LineOf(one);
     lines.Keep(team, its);
     try {
         lines.Save();
@@ -69,7 +73,8 @@ static void Keep(TLastLines& lines, int team, const std::vector<TFormer>& former
     }
 }
 
-std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB) {
+std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
+                                   bool isOther) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
@@ -82,23 +87,19 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     const bool wasNobody = TRunnerSigns(TLaeufer::Edited(teilnStDB)).IsNobody();
     if (wasNobody && formers.empty()) return {};
 
-    std::optional<TOwn> mate;
+    std::optional<TFormer> here;
+    std::optional<TOwn> own; // of a mate with that name
     TOwnTable runners(teilnStDB), addresses(adressDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const TRunnerSigns runner(runners);
         if (runner.IsNobody()) continue;
-        if (runners.FieldByName(TeilnSt::IdNr).AsInteger() != place) {
-            if (runner.Key == key) mate = OwnOf(runners, addresses);
-            continue;
+        if (runners.FieldByName(TeilnSt::IdNr).AsInteger() == place) {
+            here = {runner.Key, place, OwnOf(runners, addresses)};
+        } else if (runner.Key == key) {
+            own = OwnOf(runners, addresses);
         }
-        const TFormer former{runner.Key, place, OwnOf(runners, addresses)};
-        std::erase_if(formers, [&](const TFormer& one) {
-            return one.Key == former.Key && (one.Place == place || ShareId(one.Own, former.Own));
-        });
-        formers.push_back(former);
-        Keep(lines, team, formers);
     }
 
     const TFormer* found = nullptr;
@@ -106,6 +107,8 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
         if (one.Key == key && (!found || found->Place != place)) found = &one;
     }
     // Of two with the same name he is the one who was here.
-    if (mate && (!found || found->Place != place || ShareId(found->Own, *mate))) return mate;
-    return found ? std::optional(found->Own) : std::nullopt;
+    const bool wasHere = found && found->Place == place;
+    if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
+    if (here && (own || isOther)) Keep(lines, team, formers, *here);
+    return own;
 }

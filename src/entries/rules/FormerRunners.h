@@ -14,8 +14,10 @@ struct TOwnOfRunner {
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
 
-// A runner is about to be stored under another name; teilnStDB is editing him. Notes who stands
-// there, and finds the new one: on another leg, or as he was when he was typed over. None for
-// somebody whom the team hasn't had.
+// A runner is about to be stored under another name; teilnStDB is editing him. Finds the new one:
+// on another leg, or as he was when he was typed over. None for somebody whom the team hasn't had.
+//
+// Notes who stands there, unless he is only spelt otherwise: then isOther is false, and he goes on
+// having what is his.
 std::optional<TOwnOfRunner> ExchangeRunner(const TKarteiTable& teilnStDB,
-                                           const TKarteiTable& adressDB);
+                                           const TKarteiTable& adressDB, bool isOther);

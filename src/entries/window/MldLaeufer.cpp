@@ -203,9 +203,10 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    const auto own = ExchangeRunner(TeilnStDB, AdressDB);
+    const bool isReplaced = IsReplaced(TeilnStDB), isFromArchiv = IsFromArchiv();
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB, isReplaced || isFromArchiv);
     if (!own) {
-        if (IsReplaced(TeilnStDB) && !IsFromArchiv()) spAdresse->LeaveFormer();
+        if (isReplaced && !isFromArchiv) spAdresse->LeaveFormer();
         return;
     }
     for (const auto& [name, id] :

@@ -1,5 +1,6 @@
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 
+#include "platform/Files.h"
 #include "reports/model/ZNLabelLayout.h"
 #include "reports/output/OutputFiles.h"
 
@@ -24,8 +25,10 @@ void TZNLabelPrintPdfForm::InitData() {
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
     // Several lists share their layouts. A name that was proposed for another one isn't this one's.
-    if (fld_Dateiname->Dateiname().endsWith(NameSuffix() + ".pdf")) {
-        fld_Dateiname->SetDateiname(ProposedFile(Owner(), ListTitle(), ".pdf"));
+    const QFileInfo last(fld_Dateiname->Dateiname());
+    if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
+        const QFileInfo own(ProposedFile(Owner(), ListTitle(), ".pdf"));
+        fld_Dateiname->SetDateiname(WithSlash(last.path()) + own.fileName());
     }
 }
 

@@ -119,17 +119,14 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 }
 
 bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files) {
-    QStringList present;
-    std::ranges::copy_if(files, std::back_inserter(present),
-                         [](const QString& name) { return QFileInfo(FindPath(name)).isFile(); });
+    QStringList present = files;
+    present.removeIf([](const QString& name) { return !QFileInfo(FindPath(name)).isFile(); });
     if (present.isEmpty()) return true;
-    const qsizetype others = present.size() - 1;
-    return FrageNein(owner, caption,
-                     MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(present.front()) +
-                         (others > 0
-                              ? '\n' + MLText("Weitere Dateien dieser Ausgabe: %1").arg(others)
-                              : QString()) +
-                         '\n' + MLText("Ueberschreiben?"));
+    QString text = MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(present.takeFirst());
+    if (!present.isEmpty()) {
+        text += '\n' + MLText("Weitere Dateien dieser Ausgabe: %1").arg(present.size());
+    }
+    return FrageNein(owner, caption, text + '\n' + MLText("Ueberschreiben?"));
 }
 
 void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile) {

@@ -93,12 +93,10 @@ int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& k
     for (TKarteiTable& table : tables) table.Open();
     const TRace race = ReadRace({tables[0], tables[1], tables[2], tables[3]}, {});
     return static_cast<int>(std::ranges::count_if(race.Teams, [&](const auto& entry) {
-        const TRaceLegs& legs = entry.second.Legs;
-        const auto in = [&](const TRaceKat& kat) { return legs.WithZiel(kat, 1, legs[1].Ziel); };
+        const TRaceLegs& now = entry.second.Legs;
         TRaceKat kat = *entry.second.Kat;
-        const TRaceLegs now = in(kat);
         change(kat);
-        const TRaceLegs then = in(kat);
+        const TRaceLegs then = now.In(kat);
         for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
             const TRaceLeg &leg = now[lNr], &other = then[lNr];
             if (leg.Ziel >= Zeit::Keine) continue;

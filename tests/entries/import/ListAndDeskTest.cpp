@@ -529,6 +529,26 @@ TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {
     EXPECT_EQ(WK.Count("Teiln"), 2);
 }
 
+// Whichever of the two comes first in the list.
+TEST_F(ListAndDesk, WhoTakesThePlaceOfOneThatIsBackKeepsHisChanges) {
+    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil", 701}}};
+    std::vector<TEntry> list{{.Runners = Runners}, bern};
+    for (int i = 0; i < 2; ++i) {
+        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+        Import({{.Runners = Runners}}, iaNeu);
+        Withdraw(1);
+        WK.Set("Teiln", 1, {{"ClubNr", 9}});
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Graf"}, {"Vorname", "Gil"}});
+        const int team = WK.AddTeam("H21", "", {"Winkler Willi", "Pohl Petra", "Zoeller Zoe"});
+        WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
+        Import(list);
+        SetRunner("Gil", {{"ChipNr", 888}});
+        Import(list);
+        EXPECT_EQ(Team(), "Gil 888, N.N., N.N.");
+        std::ranges::reverse(list);
+    }
+}
+
 // A portal that numbers its lines gives a new team the number of the one that has withdrawn.
 TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
     const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};

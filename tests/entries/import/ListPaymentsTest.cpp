@@ -179,7 +179,7 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
-    for (const bool isVakant : {false, true}) {
+    for (const QString place : {"gone", "vacant", "taken by another team"}) {
         for (const char* table : {"Teiln", "TeilnSt", "Club"}) WK.Table(table).EmptyTable();
         Import(Entry(1, "H21", 10), iaNeu);
         {
@@ -187,16 +187,22 @@ TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
             TKarteiTable kats = WK.Table("Kat");
             kats.Open();
             staffeln.Teiln.Locate("IdNr", 1);
-            isVakant ? SetVakant(staffeln, kats) : staffeln.DeleteStaffel();
+            place == "gone" ? staffeln.DeleteStaffel() : SetVakant(staffeln, kats);
+        }
+        QString list = Entry(1, "H21", 10);
+        if (place.startsWith("taken")) {
+            WK.Set("Teiln", 1, {{"ClubNr", WK.Add("Club", {{"Ort", "Club 2"}})}});
+            WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Meier 2 Anna"}});
+            list.prepend(Entry(2, "H21", 5));
         }
         WK.Set("Teiln", WK.AddTeam("H21", "", {"Meier 1 Anna"}),
                {{"ClubNr", 1}, {"IstStartgeld", 36}});
         for (int i = 0; i < 2; ++i) {
             ImportNames(Entry(1, "H21", 10));
-            Import(Entry(1, "H21", 10));
-            EXPECT_EQ(Account(1), "36 10") << isVakant;
+            Import(list);
+            EXPECT_EQ(Account(1), "36 10") << place.toStdString();
         }
-        EXPECT_EQ(WK.Count("Teiln"), isVakant ? 2 : 1);
+        EXPECT_EQ(WK.Count("Teiln"), place == "gone" ? 1 : 2);
     }
 }
 

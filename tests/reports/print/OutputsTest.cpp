@@ -452,6 +452,18 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
     EXPECT_EQ(window->LabelLayout.AnzSpalten * window->LabelLayout.AnzReihen, 1);
 }
 
+// Lists that share their labels also share the folder for them.
+TEST_F(Outputs, LabelsAreProposedUnderTheNameOfTheirList) {
+    Open<TLabelReport>();
+    AppCfg().LastPublishVerz.clear();
+    window->LabelLayout.PdfFileName = File("Andere Liste - Etiketten.pdf");
+    In<TZNLabelPrintPdfForm>([this](TZNLabelPrintPdfForm& dialog) {
+        EXPECT_EQ(dialog.fld_Dateiname->Dateiname(), File("Pokal - Kategorien - Etiketten.pdf"));
+        dialog.Close();
+    });
+    Click(window->miLabelPdf);
+}
+
 TEST_F(Outputs, DotsToWriteOnEndWithTheirField) {
     struct TBlankReceipt : TLabelReport {
         using TLabelReport::TLabelReport;

@@ -262,8 +262,7 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
                       Finished 40 90 99 StartNr=1 ClubNr=1
                       Out      40 -  -  StartNr=2 ClubNr=1
                       Early    20 50 99 StartNr=3 ClubNr=1
-                  D21 AnzL=2
-                      Disqu    20/4 50 StartNr=4 ClubNr=1)"); // early ones keep their handover
+                      Faulty 20/3 50 99 StartNr=4 ClubNr=1)"); // both keep their handovers
     Open();
     for (const char* time : {"11:10:00", "Del"}) {
         AnswerNextBox("Nein");

@@ -23,6 +23,11 @@ bool ClickLikeAPerson(QWidget* control);
 // Clicks the menu that has the entry, then the entry.
 void ChooseInMenu(TQVMainForm& main, const QString& entry);
 
+// The name by which tools outside of this tree know it.
+inline bool WaitUntil(const std::function<bool()>& isSo) {
+    return Eventually(isSo);
+}
+
 class ProgramTest : public testing::Test {
 public:
     // What the program does once at its start. Tests needn't call it.
