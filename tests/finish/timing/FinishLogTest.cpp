@@ -245,6 +245,15 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min + 300}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "Es gilt der Zielstempel auf dem Chip");
+
+    // Without a time, too; but not what was typed for him.
+    Punch(21, 60);
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
