@@ -273,6 +273,13 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Times(), "- 30 41");
 }
 
+// The space bar takes whole seconds.
+TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
+    for (const int minutes : {30, 30}) Take(minutes);
+    for (const int chipNr : {21, 31}) Punch(chipNr, 30);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 30 3/1 @30");
+}
+
 TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
     Punch(11, 5);
     Take(30);
