@@ -676,6 +676,19 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
+TEST_F(Zeitnahme, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    const QPointer<TQVZielZeitnahmeBaseForm> beam = Window;
+    const QPointer<TQVZielZeitnahmeBaseForm> clock = Open<TQVZielZeitnahmePCUhrForm>();
+    Window = beam;
+    Close();
+    Window = clock;
+    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!"; // and it listens
+    ASSERT_TRUE(Eventually([&] { return clock->stf_Hint->Caption() == hint; }));
+    Station->Punch(8000021, SimTime("10:30:06"), Sunday);
+    EXPECT_TRUE(HasRows(1));
+}
+
 // --- Daze ---
 
 TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
