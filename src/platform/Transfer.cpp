@@ -197,5 +197,7 @@ int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t
         transfer.toldAt_ = now;
         transfer.OnProgress(done, total);
     }
+    // Else the library would wait for the silent server's goodbye.
+    if (transfer.cancelled_) transfer.Set(CURLOPT_FORBID_REUSE, 1L);
     return transfer.cancelled_;
 }

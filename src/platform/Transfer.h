@@ -50,7 +50,7 @@ public:
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log
 
-    // Takes leave of the server, which may take as long as a request.
+    // Takes leave of the server, which may take as long as a request, and after Cancel a second.
     void Close();
 
     // The request that runs ends within a second, and all later ones at once.

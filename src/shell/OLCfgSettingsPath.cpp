@@ -209,8 +209,11 @@ void TOLCfgSettingsPathForm::SaveData() {
     if (cfg.LastWKVerz.isEmpty()) CheckWKApp({}, "QV", true);
     cfg.CopySampleBackups();
     cfg.WriteAppCfg();
-    RemoveUnchosenFolders();
     cfg.LastCfgChangeOK = true;
+}
+
+void TOLCfgSettingsPathForm::DoClose() {
+    RemoveUnchosenFolders();
 }
 
 // Whichever settings are used: what belongs to the races comes along.

@@ -30,6 +30,7 @@ protected:
     void FormCloseQuery(bool& canClose) override;
     void ValidateData() override;
     void SaveData() override;
+    void DoClose() override;
 
 private:
     void AddFolders();

@@ -398,6 +398,20 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
     EXPECT_EQ(Teile(1), "1A 31 35 33");
 }
 
+TEST_F(PostenDialog, AnotherControlNamesWhosePrintedMapIsWrong) {
+    const int kat = AddKat("H21", {1, 1});
+    AddStaffel(kat, {"A", "B"});
+    AddStaffel(kat, {"B", "A"});
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        AnswerNextBox("Enter");
+        TypePosten(dialog, {35});
+    });
+    EXPECT_EQ(ShownBoxes().last(),
+              "Laeufer, deren gedruckte Karte dann andere Posten zeigt: 2\nLang A: 1/1, 2/2");
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
+}
+
 TEST_F(PostenDialog, ListWithoutTheRadioControlOfAClassSaysSo) {
     InstallUnstimmigkeiten();
     const auto forget = qScopeGuard([] { TChangeWatch::Begin = nullptr; });

@@ -4,6 +4,7 @@
 #include "platform/Worker.h"
 #include "support/platform/FtpServer.h"
 
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -175,6 +176,15 @@ TEST_F(Ftp, CancelEndsTheTransferAndAllLaterOnes) {
         EXPECT_FALSE(ftp.Put("next", "1"));
     });
     EXPECT_THAT(Server.Commands, Not(Contains("STOR next")));
+}
+
+TEST_F(Ftp, CancelDoesntWaitForTheGoodbyeOfASilentServer) {
+    Server.OnStall = [this] { Client->Transfer.Cancel(); }; // it never says that it has the file
+    Answer("QUIT", TFtpServer::NoAnswer);
+    QElapsedTimer timer;
+    timer.start();
+    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("small", "1")); });
+    EXPECT_LT(timer.elapsed(), 6000); // so long a server may be silent
 }
 
 TEST(Worker, RaisesWhatItsJobRaised) {

@@ -38,6 +38,9 @@ protected:
 
 TEST_F(Automatic, GoesOnAfterAFullDisk) {
     Start("btn_OK");
+    // Already now, for the program may crash.
+    EXPECT_EQ(IniFile(list->GetReportIniDateiName()).ReadInteger("Automatic", "Interval", 0),
+              Zeit::Sekunde);
     const QByteArray first = Out.Bytes("Erg.csv");
     WK.Set("TeilnSt", Runner("Cham1"), {{"Name", "Ersatz"}});
     {

@@ -130,6 +130,19 @@ TEST_F(SettingsDialogs, AnotherRootClosesTheCompetition) {
     EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
 }
 
+TEST_F(SettingsDialogs, FoldersOfAPresetGoWithCancel) {
+    Start();
+    const QString standard = RoamingAppDataFolder() + "Tessarivandel";
+    ASSERT_TRUE(QDir(standard).removeRecursively());
+    In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [&](TOLCfgSettingsPathForm* form) {
+        Click(form->rb_Win);
+        Click(form->btn_Preset);
+        EXPECT_TRUE(QFileInfo::exists(standard));
+        Press(form, "Esc");
+    });
+    EXPECT_FALSE(QFileInfo::exists(standard));
+}
+
 TEST_F(SettingsDialogs, FirstStart) {
     const QString standard = RoamingAppDataFolder() + "Tessarivandel/";
     const QString offered = DataRootFolder() + "TessarivandelV12";

@@ -194,6 +194,27 @@ TEST_F(PrewarnList, ExtraRunners) {
     EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?", "Extra -1. +3?"));
 }
 
+TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
+    AddRace(wk, "H21 AnzL=1 Xtra1=True\nA 31");
+    const int own = RaceRunner(wk, "A1");
+    wk.Set("TeilnSt", own, {{"ChipNr", 7}});
+    const int extra = AddXtraRunner(wk, "A", 101, "Extra", 8);
+    AddCard(wk, "A1");
+    AddPunch(wk, "A", 1, 999, "30", 8);
+    AddPunch(wk, "A", 1, 999, "31", 7);
+    Load(ZielCodeNr, "32");
+    EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0?", "A1 -1. +1"));
+    for (TPrewarnRow& row : list.Rows) row.Sent = true;
+
+    // When his card is read, the two exchange their records.
+    wk.Set("TeilnSt", own, {{"Name", "Extra"}, {"ChipNr", 8}});
+    wk.Set("TeilnSt", extra, {{"Name", "A1"}, {"ChipNr", 7}, {"Ziel", RaceTime("31")}});
+    SetRaceTeam(wk, "A", "Ziel1=30");
+    Tick(At("33"));
+    EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0!", "A1 -1. +1?"));
+    for (const TPrewarnRow& row : list.Rows) EXPECT_TRUE(row.Sent); // the board has both
+}
+
 TEST_F(PrewarnList, AnExtraRunnerWhoIsOutBringsNoPlace) {
     AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -\nB -");
     wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});

@@ -156,6 +156,7 @@ TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     const int wrong = AddPunch(wk, "B", 1, 999, "20");
     Tick(30);
     EXPECT_THAT(Totals(), ElementsAre("B 1. 20 +0", "A 2. 30 +10"));
+    EXPECT_EQ(standings.AnzFertig, 2);
     EXPECT_FALSE(Row("A").ZeitOffz);
     EXPECT_FALSE(Row("A").Marker);
 

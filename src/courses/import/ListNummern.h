@@ -17,6 +17,7 @@ public:
     void Add(int tbNr, const QList<int>& posten); // of all lines, before the first one is looked up
     // The present number; 0 when that can't be told.
     int Find(int tbNr, const QList<TVariante>& varianten);
+    bool AreFormer() const { return haveMoved_.value_or(false); } // so that controls have decided
 
 private:
     bool HaveMoved(const QList<TVariante>& varianten) const;

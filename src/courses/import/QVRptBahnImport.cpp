@@ -164,6 +164,7 @@ void TRun::WriteWarnings() {
     BeginWarnings();
     if (!bleibend_.isEmpty()) {
         WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", bleibend_, AllItems);
+        ReportWriter.WriteLeer();
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);

@@ -38,6 +38,7 @@ void TRun::ImportLine(const TImportLine& line) {
 }
 
 void TRun::AfterImport() {
+    hasFormerNumbers_ = import_->HasFormerNumbers();
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
@@ -52,6 +53,13 @@ void TRun::AfterImport() {
 void TRun::WriteWarnings() {
     if (!Findings) return;
     BeginWarnings();
+    if (hasFormerNumbers_) {
+        WriteBold(
+            "Die Varianten haben jetzt andere Nummern als in der Liste. Es gelten ihre Posten.");
+        WriteBold(
+            "Haben Sie die Nummern selbst geaendert, dann loeschen Sie die Posten in der Liste.");
+        ReportWriter.WriteLeer();
+    }
     WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
                  neueKombis_);
     WriteFindings(true);

@@ -25,4 +25,5 @@ private:
     std::optional<TVerteilungImport> import_; // while a run works
     std::optional<TBahnStand> before_;
     TLaeuferByKombi neueKombis_;
+    bool hasFormerNumbers_ = false;
 };

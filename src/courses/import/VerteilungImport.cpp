@@ -81,6 +81,10 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
+bool TVerteilungImport::HasFormerNumbers() const {
+    return std::ranges::any_of(nummern_, [](const auto& bahn) { return bahn.second.AreFormer(); });
+}
+
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();

@@ -33,6 +33,8 @@ public:
     // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
+    // The list's numbers were those of a former course file.
+    bool HasFormerNumbers() const;
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;

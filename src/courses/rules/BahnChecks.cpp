@@ -175,6 +175,15 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
     }
 }
 
+// --- Printed maps ---
+
+static TBahnStand ReadStand(const TUrWKDaten& wk) {
+    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+        runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
+        teile(wk.CreateWKTable(BahnTeil::Table));
+    return TBahnStand({kats, teams, runners, bahnen, teile});
+}
+
 void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
     const TKatBahnen kat = GetKatBahnen(katDB);
     const QList<int> legs = kat.Legs();
@@ -184,21 +193,22 @@ void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& 
     });
     if (changed == legs.end()) return;
 
-    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
-        runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
-        teile(wk.CreateWKTable(BahnTeil::Table));
-    const TBahnStand before({kats, teams, runners, bahnen, teile});
+    const TBahnStand before = ReadStand(wk);
     TBahnStand now = before;
     now.Kats[kat.KatNr] = kat;
-    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
-    if (falsch.empty()) return;
-    constexpr int MostLines = 10; // in a box; of a large class the legs say enough
-    QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
-    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
-                      .arg(CountLaeufer(falsch)));
-    lines += MLText("Trotzdem speichern?");
-    if (!check.FrageNein({}, lines.join('\n'))) check.AbortAt(Kat::BahnNr(*changed));
+    const QString text = FalscheKartenText(before, now);
+    if (text.isEmpty() || check.FrageNein({}, text + '\n' + MLText("Trotzdem speichern?"))) return;
+    check.AbortAt(Kat::BahnNr(*changed));
+}
+
+QString KartenHinweis(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
+    const TBahnStand before = ReadStand(wk);
+    TBahnStand now = before;
+    now.Teile[{bahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger(),
+               bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
+               bahnTeilDB.FieldByName(BahnTeil::Var).AsString()}]
+        .Posten = ReadQVBahnPostenFromDB(bahnTeilDB);
+    return FalscheKartenText(before, now);
 }
 
 // --- Replacement controls ---

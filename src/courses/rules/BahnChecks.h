@@ -32,9 +32,14 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // The courses of its legs after that one was chosen for the first.
 QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
+
+// --- Printed maps ---
+
 // When a leg gets another course, and printed maps are wrong because of it; the question names
 // them.
 void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
+// Names them before the controls of a part are stored; empty without any.
+QString KartenHinweis(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 

@@ -58,6 +58,17 @@ TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& no
     return FindLaeufer(now, [&](const TKarte& karte) { return IsFalsch(karte, before, now); });
 }
 
+QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
+    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
+    if (falsch.empty()) return {};
+    constexpr int MostLines = 10; // of a large class the legs say enough
+    QStringList lines = LaeuferLines(falsch);
+    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
+    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
+                      .arg(CountLaeufer(falsch)));
+    return lines.join('\n');
+}
+
 TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
                                const TBahnTeile& gelesen) {
     std::set<int> ofFile;

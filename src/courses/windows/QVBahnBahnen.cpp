@@ -9,6 +9,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBErrors.h"
@@ -321,7 +322,11 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     TSpaltenCheck check(*this, *tvBahnteil);
     check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
-    if (ChangesKontrolle(BahnTeilDB) && !std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    if (ChangesKontrolle(BahnTeilDB)) {
+        const QString karten = KartenHinweis(BahnTeilDB, *AktWK());
+        if (!karten.isEmpty()) ShowMeldung(BoxOwner(), "Hinweis", karten);
+        if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    }
     TSaveWatch::Begin(BahnTeilDB);
 }
 

@@ -27,17 +27,20 @@ struct TBackgroundUploads::TRun {
     std::optional<TWorker> Worker = {}; // ends before the others
 };
 
-// A missing folder isn't made, and a file that fails is passed over.
+// A missing folder isn't made, and a file that fails is passed over. When the server has gone
+// meanwhile the others would each wait for it.
 void TBackgroundUploads::TRun::Transfer() {
+    const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); }); // it may wait, too
     Connected = Ftp.Connect();
-    if (Connected != ftpOK) return;
     for (const QString& file : Job.Files) {
-        if (!UploadFile(Ftp, file) && FirstFailed.isEmpty()) FirstFailed = file;
+        if (Connected != ftpOK) return;
+        if (UploadFile(Ftp, file)) continue;
+        if (FirstFailed.isEmpty()) FirstFailed = file;
+        Connected = Ftp.Connect();
     }
     while (FirstFailed.isEmpty() && !Obsolete.isEmpty() && Ftp.Delete(Obsolete.last())) {
         Obsolete.removeLast();
     }
-    Ftp.Transfer.Close();
 }
 
 TBackgroundUploads::TBackgroundUploads(TBaseReportForm& report)
@@ -53,6 +56,7 @@ TBackgroundUploads& TBackgroundUploads::Of(TBaseReportForm& report) {
 }
 
 void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files) {
+    if (!run_) failed_.reset(); // a new round
     const TJob job{server, files};
     if (std::ranges::count(waiting_, job) == 0) waiting_.push_back(job);
     StartNext();
@@ -75,23 +79,31 @@ void TBackgroundUploads::StartNext() {
 void TBackgroundUploads::Ended() {
     const std::unique_ptr<TRun> run = std::move(run_);
     run->Worker.reset();
-    QString outcome = "OK";
+    QString failure;
     if (run->Connected != ftpOK) {
-        outcome = ConnectFailureText(run->Connected);
+        failure = ConnectFailureText(run->Connected);
     } else if (!run->FirstFailed.isEmpty()) {
-        outcome =
+        failure =
             FailureText(EFileError("Datei konnte nicht uebertragen werden", run->FirstFailed));
     }
-    Show(GetTimeText() + ' ' + run->Job.Server.Servername + ": " + outcome.simplified());
+    const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
+                            (failure.isEmpty() ? "OK" : failure.simplified());
+    // With a slow server one round may follow the other without a break.
+    if (failed_ && failed_->first == run->Job) failed_.reset();
+    if (!failure.isEmpty() && !failed_) failed_.emplace(run->Job, outcome);
+    Show(failed_ ? failed_->second : outcome);
     (void)RunUnattended({}, [&] { run->Sent.Remember(run->Obsolete); });
     StartNext();
 }
 
+// The time and the beginning of a long text stay readable, and so does the hint beside it.
 void TBackgroundUploads::Show(const QString& text) {
-    report_.stf_Geaendert->SetCaption(text);
-    report_.stf_Geaendert->setToolTip(text); // it may be longer than the line
-    report_.stf_Geaendert->updateGeometry();
-    report_.stf_Geaendert->show();
+    TZNTextPanel& field = *report_.stf_Geaendert;
+    field.SetCaptionAlignment(Qt::AlignLeft);
+    field.SetCaption(text);
+    field.setToolTip(text);
+    field.setFixedWidth(std::min(field.sizeHint().width(), report_.width() / 2));
+    field.show();
     report_.sep_Geaendert->show();
     report_.ReportStatusLine->show();
 }

@@ -1,6 +1,6 @@
 // The uploads of an automatic report. Nobody sits at its window, and somebody may work in another
 // one: they run beside the program's work, one after the other, and show no box. The status line
-// tells time and outcome of the last one.
+// tells time and outcome of the last one, or of the first that failed of those of one round.
 #pragma once
 
 #include "reports/model/WebServer.h"
@@ -10,6 +10,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 
 class TBaseReportForm;
 
@@ -38,4 +39,5 @@ private:
     TBaseReportForm& report_;
     std::deque<TJob> waiting_;
     std::unique_ptr<TRun> run_;
+    std::optional<std::pair<TJob, QString>> failed_; // the first of this round, with what is shown
 };

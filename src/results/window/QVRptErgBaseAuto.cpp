@@ -119,6 +119,7 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
                     "Das Intervall ist kuerzer als 10 Sekunden.\\\\nBitte bestaetigen!")) {
         return;
     }
+    StoreSettings();
     StartAutoReport();
     DoAutoReport();
 }

@@ -128,6 +128,13 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
+    // The board has him already, whatever his card says since and whichever record he has now.
+    const auto isSent = [&](const TPrewarnRow& row) {
+        return std::ranges::any_of(std::as_const(Rows), [&](const TPrewarnRow& each) {
+            return each.Sent && each.Team.IdNr == row.Team.IdNr && each.LNr == row.LNr &&
+                   each.Runner.ChipNr == row.Runner.ChipNr && each.Ziel == row.Ziel;
+        });
+    };
     const auto listOf = [&](int katNr, int lNr) -> const TZeitListe& {
         const auto [list, isNew] = lists.try_emplace({katNr, lNr});
         if (isNew) list->second = LoadPostenZeitListe(race, katNr, lNr);
@@ -153,14 +160,16 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            const bool wasOfficial = old && IsFinish() && old->ZeitOffz;
+            // An extra runner who takes the leg over comes into the record of who had it before.
+            const bool wasOfficial =
+                old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {
                 row->Marker = old->Marker;
                 row->Marker.Expire(rules.Now, rules.ClearHighlight);
-                row->Sent = old->Sent;
             } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
+            row->Sent = stays ? old->Sent : isSent(*row);
             if (!old && row->Ziel >= addedZiel) {
                 added = key;
                 addedZiel = row->Ziel;

@@ -11,7 +11,8 @@ namespace {
 constexpr int WindowCode = 6020;
 constexpr char Section[] = "Prewarn";
 constexpr char ErgCaption[] = "Schnell-Rangliste";
-constexpr int UsualInterval = 5 * Zeit::Sekunde;
+// A punch needs up to a second until it is stored, and is to be seen within five.
+constexpr int UsualInterval = 4 * Zeit::Sekunde;
 constexpr int UsualQuickPlaces = 10;
 constexpr int MaxStoredKats = 10; // more come back as all
 

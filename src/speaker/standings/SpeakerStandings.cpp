@@ -159,7 +159,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     KataktLeader = gesamt.Rechne();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
-        if (row.Str.Wert < Zeit::Keine) ++AnzFertig;
+        if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig; // the card read or not
         if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
     }
 }

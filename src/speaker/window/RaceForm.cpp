@@ -195,7 +195,10 @@ void TRaceForm::AddLayoutItems() {
                 {ImageModul().imlNCButtons, OptimizeImage},
                 [this] { miOptimizeWorkGrid->Click(); });
     AddMenuItem(mnWorkMenue, "miRestoreWorkGrid2", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
-                {ImageModul().imlNCButtons, LayoutImage}, [this] { miRestoreWorkGrid->Click(); });
+                {ImageModul().imlNCButtons, LayoutImage}, [this] {
+                    miRestoreWorkGrid->Click();
+                    if (bottomView_) spWorkBottom->SetOpenedSize(BottomHeight);
+                });
     mnWorkMenue->Items->addStretch(1);
 }
 

@@ -95,11 +95,12 @@ TEST_F(VerteilungImport, AListFindsVariantsByTheirControls) {
     for (int team = 0; team < 4; ++team) AddStaffel(kat, {""});
     const struct {
         const char *Varianten, *Lines, *Kombis, *Reasons = "";
+        bool AreFormer = false;
     } cases[]{
         {"31 32 33", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
-        {"30 31 32", "#1=31 #2=32 #1=31 #1=31", "#2 #3 #2 #2"},
+        {"30 31 32", "#1=31 #2=32 #1=31 #1=31", "#2 #3 #2 #2", "", true},
         {"30 31 42", "#1=31 #2=32 #1=31 #1=31", "#2 - #2 #2",
-         "Einfach-Modus: Kombination unbekannt"}, // and one of its controls is another one
+         "Einfach-Modus: Kombination unbekannt", true}, // and one of its controls is another one
         {"41 42 43", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
         {"31 32 33", "#1=31 #2=32 #3=31 #1=32", "#1 #2 #3 #1"}, // the last two were changed
         {"31 32 33", "#1 #2 #3 #1", "#1 #2 #3 #1"},
@@ -120,6 +121,7 @@ TEST_F(VerteilungImport, AListFindsVariantsByTheirControls) {
         ImportVerteilung(CSV(file));
         EXPECT_EQ(Kombis(), c.Kombis);
         EXPECT_EQ(Reasons().join(", "), c.Reasons);
+        EXPECT_EQ(Protokoll().join('|').contains("Es gelten ihre Posten."), c.AreFormer);
     }
 }
 
@@ -159,9 +161,7 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
            {";1;ABA;#1;BAB", "#1: Einfach-Modus: Kombination unbekannt", "ABA - - - -"},
            {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
             "ABA - - - -"}},
-          [&](const QByteArray& line) {
-              ImportVerteilung(CSV("QV0022;\n" + line), {true, true});
-          });
+          [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
 }
 
 TEST_F(VerteilungImport, TheTeamOfASecondChipIsNotMeant) {

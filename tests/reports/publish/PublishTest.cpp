@@ -1,6 +1,7 @@
 // "Publizieren" with its dialog, and the upload that may follow any output.
 #include "framework/config/CertificateFile.h"
 #include "reports/publish/WebOutputs.h"
+#include "reports/upload/BackgroundUploads.h"
 #include "reports/upload/ZNWebUploadBox.h"
 #include "support/framework/Eventually.h"
 
@@ -243,7 +244,40 @@ TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
     EXPECT_EQ(round(), "Ziel-Verzeichnis nicht gefunden");
     Refuse({});
     EXPECT_EQ(round(), "OK");
+    EXPECT_GT(window->stf_Geaendert->width(), window->stf_Geaendert->CaptionWidth());
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
+}
+
+TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
+    Out.Put("a.pdf", "a");
+    Out.Put("b.html", "b");
+    TBackgroundUploads& uploads = TBackgroundUploads::Of(*window);
+    const auto round = [&] {
+        Server.Files.clear();
+        for (const char* name : {"a.pdf", "b.html"}) uploads.Add(Host, {Out / name});
+        EXPECT_TRUE(Eventually([&] {
+            return Server.Files.contains("/www/b.html") &&
+                   window->stf_Geaendert->Caption().contains(": ");
+        }));
+        return window->stf_Geaendert->Caption().section(": ", 1);
+    };
+    Refuse("STOR a.pdf");
+    EXPECT_EQ(round(), "Datei konnte nicht übertragen werden: " + Out / "a.pdf");
+    Refuse({});
+    EXPECT_EQ(round(), "OK");
+}
+
+TEST_F(Upload, AnAutomaticReportGivesUpWhenTheServerHasGone) {
+    Out.Put("a.html", "a");
+    Out.Put("b.html", "b");
+    Server.BreaksAfter = 1;
+    Server.OnCommand = [this](const QString& command) {
+        if (command.startsWith("STOR")) Server.close();
+        return QByteArray();
+    };
+    TBackgroundUploads::Of(*window).Add(Host, {Out / "a.html", Out / "b.html"});
+    ASSERT_TRUE(Eventually([&] { return window->stf_Geaendert->Caption().contains(": "); }));
+    EXPECT_EQ(window->stf_Geaendert->Caption().section(": ", 1), "Web-Server nicht gefunden");
 }
 
 TEST_F(Upload, BoxDownloadsToo) {
