@@ -104,7 +104,9 @@ void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
         const int tag = row.ChipStempelTag.value_or(-1);
         if (row.HasZeit()) {
             finishLog_.insert({CutZeit(row.Zeit, wk.ChipOptions.WKCalcZeitFormat), row});
-        } else if (row.ChipStempel < Zeit::Keine) {
+        }
+        const bool isOpen = !row.HasZeit() || row.FCode == LogFehler::XtraOpen;
+        if (isOpen && row.ChipStempel < Zeit::Keine) {
             untimed_[row.ChipNr].push_back(
                 {.opTyp = OpTyp::Finish,
                  .CodeNr = row.CodeNr,

@@ -59,7 +59,8 @@ public:
     std::optional<int> SubstituteStart(const TZielLaeufer& laeufer) const;
     // His first finish punch behind that start: one before it is of a team mate with the same chip.
     std::optional<int> SubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // The last punch of the finish log for which no time was taken.
+    // The last punch of the finish log without a time, or whose time waits until somebody chooses
+    // between the runners of the leg.
     std::optional<TSeenPunch> UntimedZiel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---

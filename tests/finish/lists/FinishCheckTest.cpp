@@ -253,17 +253,20 @@ TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
     Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("50")}});
     const auto punch = [&](int chipNr, int minutes) {
         const QDateTime moment = Begin.addSecs(60 * minutes);
-        Wk.Add("FinishLog", {{"ZTyp", 9},
-                             {"ChipNr", chipNr},
-                             {"ChipStempelTag", WochenTag(moment.date())},
-                             {"ChipStempel", moment.time().msecsSinceStartOfDay() / 10},
-                             {"ChipLesezeit", moment}});
+        return Wk.Add("FinishLog", {{"ZTyp", 9},
+                                    {"ChipNr", chipNr},
+                                    {"ChipStempelTag", WochenTag(moment.date())},
+                                    {"ChipStempel", moment.time().msecsSinceStartOfDay() / 10},
+                                    {"ChipLesezeit", moment}});
     };
     punch(8000012, 30); // to try his card, as A1 will tell
     EXPECT_EQ(Missing(), "A1 A3 B1");
     punch(8000011, 60);
     EXPECT_EQ(Missing(), "A1 A2 B1");
-    punch(8000012, 100);
+    const int open = punch(8000012, 100);
+    EXPECT_EQ(Missing(), "A1 A2 A3 B1");
+    // There are extra runners, and nobody has chosen one for the time.
+    Wk.Set("FinishLog", open, {{"Zeit", RaceTime("99")}, {"LNr", 200}, {"FCode", 6}});
     EXPECT_EQ(Missing(), "A1 A2 A3 B1");
     EXPECT_THAT(Lines(Window, {Feld::Nachname, Feld::Text}),
                 testing::IsSupersetOf({"A1 60:00 op_Finish", "A2 100:00 op_Finish", "A3", "B1"}));

@@ -245,6 +245,15 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min + 300}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "Es gilt der Zielstempel auf dem Chip");
+
+    // Without a time, too; but not what was typed for him.
+    Punch(21, 60);
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
@@ -262,6 +271,13 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     Punch(11, 42); // the free time lies before an assigned one
     EXPECT_EQ(Rows(), "30 2/1 @40, 31 @31 !4, 32, 41 3/1 @41, - 1/1 @42");
     EXPECT_EQ(Times(), "- 30 41");
+}
+
+// The space bar takes whole seconds.
+TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
+    for (const int minutes : {30, 30}) Take(minutes);
+    for (const int chipNr : {21, 31}) Punch(chipNr, 30);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 30 3/1 @30");
 }
 
 TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {

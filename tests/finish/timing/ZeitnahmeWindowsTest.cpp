@@ -676,6 +676,19 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
+TEST_F(Zeitnahme, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    const QPointer<TQVZielZeitnahmeBaseForm> beam = Window;
+    const QPointer<TQVZielZeitnahmeBaseForm> clock = Open<TQVZielZeitnahmePCUhrForm>();
+    Window = beam;
+    Close();
+    Window = clock;
+    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!"; // and it listens
+    ASSERT_TRUE(Eventually([&] { return clock->stf_Hint->Caption() == hint; }));
+    Station->Punch(8000021, SimTime("10:30:06"), Sunday);
+    EXPECT_TRUE(HasRows(1));
+}
+
 // --- Daze ---
 
 TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
@@ -710,4 +723,29 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     Close();
     EXPECT_EQ(Wk.Count("FinishLog"), 5);
     EXPECT_EQ(Finishes(), "33 31 20");
+}
+
+TEST_F(Zeitnahme, ARefusedTimingDeviceStartsOnceThePunchingOneIsOfAnotherKind) {
+    Wk.Daten().ChipSystem = TChipSystem::Daze;
+    Wk.Daten().WriteWKCfg(0);
+    TSimDaze punching("ETS", "ttyDaze0"), timing("ETS", "ttyDaze1");
+    const auto push = [](QWidget* control) { // the panel is longer than the window
+        control->setFocus();
+        Press(control, "Space");
+    };
+    AnswerNextBox("OK"); // both begin with the first device
+    push(Open<TQVZielZeitnahmeDazeForm>()->gb_Daze->rb_dazeTypDazetag);
+    Close();
+    AnswerNextBox("OK");
+    auto* const window = Open<TQVZielZeitnahmeDazeForm>();
+    EXPECT_TRUE(ShownBoxes().constLast().contains("Funkposten"));
+
+    push(window->gb_Daze->rb_dazeTypOnline);
+    AnswerNextBox("OK"); // the first device again
+    push(window->gb_ZnDevice->btn_Restart);
+    window->gb_ZnDevice->fld_Device->setFocus();
+    Press(window, "Down");
+    push(window->gb_ZnDevice->btn_Restart);
+    timing.Time(SimTime("10:31:00"));
+    EXPECT_TRUE(HasRows(1));
 }

@@ -218,6 +218,14 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row) const {
     });
 }
 
+// The finish on his card does. Where nobody has taken a time it is the punch of the row.
+bool TFinishLog::CountsByPunch(const TLogRow& row) const {
+    const int finish = LegFinish(row);
+    if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
+    if (row.HasZeit()) return row.FCode == LogFehler::None && HasOtherFinish(row);
+    return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
+}
+
 bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
 }
@@ -245,10 +253,8 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
-        if (UsesZielStempel(wk_.ChipOptions) && HasOtherFinish(row)) {
-            return MLText("Es gilt der Zielstempel auf dem Chip");
-        }
     }
+    if (CountsByPunch(row)) return MLText("Es gilt der Zielstempel auf dem Chip");
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {

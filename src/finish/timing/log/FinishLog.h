@@ -162,6 +162,7 @@ private:
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
+    bool CountsByPunch(const TLogRow& row) const;
     void TakeIn();
     void TellNews();
     void TakeNews();

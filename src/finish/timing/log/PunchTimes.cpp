@@ -126,7 +126,7 @@ std::optional<TLogRow> TPunchTimes::TimeOf(const TLogRow& punch) const {
         const bool isOthers = std::ranges::any_of(last_, [&](const TLogRow& other) {
             return !other.HasZeit() && other.IdNr != punch.IdNr && Fits(time, other, *way);
         });
-        if (!isOthers && (!oldest || time.Zeit < oldest->Zeit)) oldest = time;
+        if (!isOthers && (!oldest || time.Zeit <= oldest->Zeit)) oldest = time;
     }
     return oldest;
 }

@@ -324,6 +324,7 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
+    LeaveDeviceToOthers();
     ReadDevices(); // what has come during the question
     StoreWaiting();
     gb_CSDevice->WriteBaud();

@@ -217,6 +217,7 @@ private:
     QString CheckSIStation();
     void ChipTreiberError();
     void DazeTypChanged();
+    void LeaveDeviceToOthers();
 
     // QVZielZeitnahmeBase.cpp
     void CatchUp();

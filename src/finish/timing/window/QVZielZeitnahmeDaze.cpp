@@ -26,7 +26,10 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
 
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
-    gb_ZnDevice->OnRestart = [this] { ConnectZnDevice(); };
+    gb_ZnDevice->OnRestart = [this] {
+        if (!ZeitnahmeTreiber) TimingTypChanged(); // the punching device may be another one by now
+        ConnectZnDevice();
+    };
     gb_ZnDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectZnDevice(); }); };
     const int place = tbWorkLeft->Items->indexOf(gb_Daze);
     tbWorkLeft->Items->insertWidget(place, gb_DazeTiming);
@@ -114,8 +117,10 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
     if (daze && daze->dazeTyp == TimingTyp()) return; // as before
+    const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();
+    if (isFirst) gb_ZnDevice->ReadBaud();
     gb_ZnDevice->FillDeviceList();
     EnableControls();
     PostMsg<TChipReadMsg>(this);

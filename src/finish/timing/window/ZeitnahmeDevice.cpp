@@ -129,6 +129,21 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
+// The clock that was opened when the light beam failed still waits for the station. For it that is
+// as if it were plugged in now.
+void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
+        if (!other || other == this) continue;
+        PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
+            const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
+                               other->ChipTreiber->aktDeviceName == device &&
+                               other->gb_CSDevice->lbl_Stopped->isHidden();
+            if (waits) other->gb_CSDevice->OnPlugged();
+        });
+    }
+}
+
 // The message doesn't say which driver has sent it.
 void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
     const auto tell = [this](TBaseChipTreiber& treiber) {
