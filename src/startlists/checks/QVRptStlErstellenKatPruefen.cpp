@@ -31,7 +31,8 @@ void TQVRptStlErstellenKatPruefenForm::WriteWithoutNumber(const std::vector<TSta
     BeginTeams("Staffeln ohne Startnummer");
     int count = 0;
     for (const TStartTeam& team : teams) {
-        if (!team.StartNr && ++count <= MaxListed) WriteTeam(team);
+        const bool needsOne = team.KatNr != ReserveKatNr; // a place for cards never starts
+        if (!team.StartNr && needsOne && ++count <= MaxListed) WriteTeam(team);
     }
     if (count > MaxListed) {
         ReportWriter.WriteLog("     .....>>.....>>.....>>..... + " +

@@ -103,7 +103,7 @@ TEST_F(StartChecks, OrganisationListsClassesWithoutStart) {
 
 TEST_F(StartChecks, DrawListsMissingAndDoubleNumbers) {
     AddTeams(H21, "1 2 2");
-    AddTeams(Reserve, "2 101");
+    AddTeams(Reserve, "2 101 -");
     Open<TQVRptStlErstellenKatPruefenForm>();
     const std::vector<int> fields{Feld::KatLang, Feld::Staffel, Feld::StartNr};
     EXPECT_THAT(Lines(fields).mid(0, 12),
