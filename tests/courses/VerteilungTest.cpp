@@ -252,6 +252,13 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 
+TEST_F(Verteilung, CheckSeparatesTheNumberOfAVariantFromThatInTheFile) {
+    SetTeil(2, "2A", {50}, {{"ImportVar", "3"}});
+    AddTeam({"AB", "#2", "BA"});
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_TRUE(Lines().contains("AB|#2 3|BA"));
+}
+
 TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
     for (const char* teil : {"2A", "2B"}) SetTeil(1, teil, {41, 42});
     const int d21 = AddKat("D21", {1, 1});

@@ -99,7 +99,11 @@ void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer
         if (runner.IsXtra()) continue;
         const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.LNr));
         QString text = KombiToText(runner.Kombi, bahn);
-        if (bahn.SimpleModus) text += teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
+        if (bahn.SimpleModus) {
+            const QString name = teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
+            const bool isNumber = !name.isEmpty() && name.front().isDigit();
+            text += (isNumber ? " " : "") + name; // "#63" would be another variant
+        }
         zeile.WriteFeld(text.isEmpty() ? KeineKombi : text, Feld::Kombi, runner.LNr);
     }
     zeile.WriteList(TReportZeile::KeinSatz);
