@@ -2,6 +2,7 @@
 
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ShowHelp.h"
 #include "framework/dialogs/ZNMLSelectDlg.h"
@@ -132,6 +133,7 @@ void ChangeLanguage(TWKMainForm& main) {
         cfg.Sprache = before; // its texts can't be read
         throw;
     }
+    if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); }); // else at the end
     if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
     Guarded([&] { OfferNewerHelpFile(main, language); });
     if (cfg.AssignHelpFile()) return;

@@ -1,6 +1,7 @@
 #include "DialogsFromMenu.h"
 #include "data/backup/LogCopy.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
+#include "platform/IniFile.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -253,6 +254,7 @@ TEST_F(SettingsDialogs, Language) {
     EXPECT_EQ(AppCfg().HelpFile, GetHelpDateiName(3));
     EXPECT_EQ(AppCfg().Sprache, 3);
     EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Language");
+    EXPECT_EQ(IniFile(AppCfg().GetIniDateiName()).ReadInteger("General", "Language", 0), 3);
 }
 
 TEST_F(SettingsDialogs, NamesOfExtraFieldsHoldAtOnce) {

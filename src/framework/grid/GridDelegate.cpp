@@ -1,5 +1,6 @@
 #include "framework/grid/GridDelegate.h"
 
+#include "framework/basics/ZNML.h"
 #include "framework/grid/GridEditor.h"
 
 namespace {
@@ -67,9 +68,11 @@ void TGridDelegate::Draw(QPainter& canvas, const QStyleOptionViewItem& option,
 bool TGridDelegate::helpEvent(QHelpEvent* e, QAbstractItemView* table,
                               const QStyleOptionViewItem& option, const QModelIndex& index) {
     if (e->type() != QEvent::ToolTip || !index.isValid()) return false;
-    const QString text = index.data().toString();
+    const QString& hint =
+        view_.PropertiesOf(view_.RecordAt(index.row()), view_.Columns(index.column())).Hint;
+    const QString text = hint.isEmpty() ? index.data().toString() : MLText(hint);
     const int room = option.rect.width() - 2 * GridLook::TextMargin;
-    if (option.fontMetrics.horizontalAdvance(text) <= room) return false;
+    if (hint.isEmpty() && option.fontMetrics.horizontalAdvance(text) <= room) return false;
     QToolTip::showText(e->globalPos(), text, table->viewport(), option.rect);
     return true;
 }

@@ -58,6 +58,8 @@ class TGridEditProperties {
 public:
     virtual ~TGridEditProperties() = default;
 
+    QString Hint; // below the mouse; else the text, where the cell is too narrow for it
+
     // What the cell reads. It is also what is searched, exported and, where the column says so,
     // sorted by.
     virtual QString DisplayText(const QVariant& value) const;

@@ -68,6 +68,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         xtraButton_.Caption = '*' + QString::number(SplitLNr(row->LNr).Leg);
         return &xtraButton_;
     };
+    xtraButton_.Hint = "Xtra-Strecke auswaehlen";
     xtraButton_.OnClick = [this] {
         if (const TLogRow* const row = FocusedLogRow()) ShowXtraSelection(TLogRow(*row));
     };
