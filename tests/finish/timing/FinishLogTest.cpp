@@ -273,7 +273,6 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Times(), "- 30 41");
 }
 
-// The space bar takes whole seconds.
 // Who ducked below the beam. Mistyped, it costs him nothing.
 TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     Punch(11, 30);
@@ -284,6 +283,7 @@ TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     EXPECT_EQ(Times(), "- 29 -");
 }
 
+// The space bar takes whole seconds.
 TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
     for (const int minutes : {30, 30}) Take(minutes);
     for (const int chipNr : {21, 31}) Punch(chipNr, 30);
