@@ -273,6 +273,16 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Times(), "- 30 41");
 }
 
+// Who ducked below the beam. Mistyped, it costs him nothing.
+TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
+    Punch(11, 30);
+    const int idNr = Take(29, 1, 1);
+    EXPECT_EQ(Rows(), "29 1/1 @30");
+    Log.Assign(Seen(idNr), 2, 1);
+    EXPECT_EQ(Rows(), "29 2/1, - 1/1 @30");
+    EXPECT_EQ(Times(), "- 29 -");
+}
+
 // The space bar takes whole seconds.
 TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
     for (const int minutes : {30, 30}) Take(minutes);
@@ -473,6 +483,29 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     EXPECT_EQ(Times(), "30 40 -");
 }
 
+TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
+    const auto give = [&](int runner, int chipNr, int minutes) {
+        Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr > 0 ? QVariant(chipNr) : QVariant()}});
+        if (minutes > 0) {
+            const int ziel = 10 * Zeit::Stunde + minutes * Min;
+            Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", chipNr}, {"ChipZiel", ziel}});
+        }
+        Log.CatchUp();
+    };
+    Take(30);
+    Punch(11, 30);
+    Take(40);
+    Punch(21, 40);
+    give(1, 0, 0);
+    give(7, 11, 0); // the next one only rents it
+    EXPECT_EQ(Times(), "30 40 -");
+    give(7, 31, 0);
+    give(4, 11, 30);
+    give(1, 21, 40);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40");
+    EXPECT_EQ(Times(), "40 30 -");
+}
+
 // 11 is entered for 2 by mistake.
 TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
@@ -637,6 +670,17 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     Log.CancelAssignment(Seen(1)); // A1 counts again
     EXPECT_EQ(Times(), "32 31 -");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
+}
+
+TEST_F(FinishLogRules, OnALegWithExtraRunnersAChipSaysWhoItWas) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 15}});
+    for (const auto& [minutes, chipNr] : {std::pair(30, 11), {32, 15}, {34, 21}}) {
+        Take(minutes);
+        Punch(chipNr, minutes);
+    }
+    EXPECT_EQ(Rows(), "30 1/102 @30, 32 1/101 @32, 34 2/101 @34");
+    EXPECT_EQ(Times(), "30 34 -");
 }
 
 // Nobody was entered when he came in, so he had only that place. Then Huber took the leg over.

@@ -182,6 +182,7 @@ void TFinishLog::FollowTeams() {
         if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
     FindRunners();
+    FollowRuns();
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
@@ -291,6 +292,9 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
             row = *taken;
         } else if (const std::optional<TLogRow> punch = LastTimes().PunchOf(row)) {
             row = WithTime(*punch, row);
+            WriteRow(row);
+        } else if (const TLogRow* const own = TakeWaitingPunch(row)) {
+            row.IdNr = own->IdNr;
             WriteRow(row);
         } else {
             AppendRow(row);

@@ -181,7 +181,7 @@ private:
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
     void GiveBackPunch(TChanges& changes) const;
-    void TakeWaitingPunch(TChanges& changes) const;
+    const TLogRow* TakeWaitingPunch(TLogRow& time) const; // whose row isn't needed any more
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
@@ -193,6 +193,7 @@ private:
     static TChange Join(const TLogRow& punch, const TLogRow& time);
     void GiveTimes();
     void FindRunners();
+    void FollowRuns();
 
     TQVWKDaten& wk_;
     TKarteiTable logDB_;

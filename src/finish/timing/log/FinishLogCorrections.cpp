@@ -17,6 +17,7 @@ void TFinishLog::ChangeResults(TChanges& changes) {
         const bool stays = after && after->IsOfRunner(before);
         if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
         if (stays) after->LNr = before.LNr;
+        if (after && !isChosen) isChosen = Teams.IsByCard(*after);
         if (after && isChosen) Teams.SettleLNr(*after);
     }
     std::vector<TLogRow> cleared;
@@ -236,18 +237,17 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
 }
 
 // Who has punched, and had no time so far, doesn't need two rows.
-void TFinishLog::TakeWaitingPunch(TChanges& changes) const {
-    TLogRow& time = *changes.front().After;
-    if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return;
+const TLogRow* TFinishLog::TakeWaitingPunch(TLogRow& time) const {
+    if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return nullptr;
     const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
         return !entry.second.HasZeit() && entry.second.IsOfRunner(time) && IsOfRace(entry.second);
     });
-    if (punch == rows_.end()) return;
-    const auto& [idNr, row] = *punch;
+    if (punch == rows_.end()) return nullptr;
+    const TLogRow& row = punch->second;
     time.CodeNr = row.CodeNr;
     time.ChipStempel = row.ChipStempel;
     time.ChipStempelTag = row.ChipStempelTag;
-    changes.push_back({row, std::nullopt});
+    return &row;
 }
 
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
@@ -261,7 +261,9 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.ZTyp = LogTyp::Ziel;
         TChanges changes{{*row, after, isChosen}};
         if (!row->IsOfRunner(after)) GiveBackPunch(changes);
-        TakeWaitingPunch(changes);
+        if (const TLogRow* const punch = TakeWaitingPunch(*changes.front().After)) {
+            changes.push_back({*punch, std::nullopt});
+        }
         return changes;
     });
 }

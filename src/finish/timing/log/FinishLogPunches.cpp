@@ -200,3 +200,41 @@ void TFinishLog::FindRunners() {
         });
     }
 }
+
+// Who ran with somebody else's chip gets the time with it, once its run has been given to him.
+void TFinishLog::FollowRuns() {
+    const auto hasLeft = [this](const TLogRow& row) {
+        const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&
+                              !(row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected));
+        const TRaceTeam* const team = isByChip ? Teams.Find(row.StartNr) : nullptr;
+        const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
+        return runner && runner->ChipNr != row.ChipNr && IsOfRace(row) &&
+               !Teams.StartNrsOf(row.ChipNr).isEmpty();
+    };
+    std::vector<TLogRow> left;
+    for (const auto& [idNr, row] : rows_) {
+        if (hasLeft(row)) left.push_back(row);
+    }
+    if (left.empty()) return;
+    TChanges moves;
+    WithLog([&] {
+        Teams.Open();
+        for (const TLogRow& row : left) {
+            for (const TChipOwner& owner : Teams.FindChip(row.ChipNr)) {
+                TLogRow moved = row;
+                moved.StartNr = owner.StartNr;
+                moved.LNr = owner.LNr;
+                moved.FCode = LogFehler::Unchecked;
+                if (!Teams.HasRun(moved)) continue;
+                moves.push_back({.Before = row, .After = moved, .CountsAgain = true});
+                break;
+            }
+        }
+    });
+    if (moves.empty()) return;
+    Change([&] {
+        TChanges changes = moves;
+        std::erase_if(changes, [&](const TChange& change) { return !AsSeen(change.Before); });
+        return changes;
+    });
+}

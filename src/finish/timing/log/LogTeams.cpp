@@ -232,6 +232,24 @@ int TLogTeams::LastingLNr() {
     return runners.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
+bool TLogTeams::IsByCard(const TLogRow& row) {
+    if (row.StartNr <= 0 || row.ChipNr <= 0) return false;
+    Read(row.StartNr);
+    return Find(row.StartNr) && LocateRunner(row.LNr) &&
+           teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger() == row.ChipNr;
+}
+
+bool TLogTeams::HasRun(const TLogRow& row) {
+    if (row.StartNr <= 0) return false;
+    Read(row.StartNr);
+    if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
+    const QVariant idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).Value();
+    return chipDB_.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1}) &&
+           chipDB_.FieldByName(Chip::ChipNr).AsInteger() == row.ChipNr &&
+           std::abs(chipDB_.FieldByName(Chip::ChipZiel).AsInteger() - row.ChipStempel) <
+               Zeit::Sekunde;
+}
+
 void TLogTeams::SettleLNr(TLogRow& row) {
     if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
     Read(row.StartNr);

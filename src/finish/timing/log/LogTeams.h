@@ -64,13 +64,18 @@ public:
 
     // The row's time becomes the finish of its runner, whatever he had, unless FCode tells why not;
     // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
-    // it only when he was chosen. Whoever is the best of them counts then, and the row has the LNr
-    // by which its runner is known now.
+    // it only when he was chosen, or his card says so. Whoever is the best of them counts then, and
+    // the row has the LNr by which its runner is known now.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
     // The same without a finish being stored; false when there would be none.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
     // Takes the finish of the row's runner back if it is the row's time; false when it isn't.
     bool ClearLegResult(const TLogRow& row);
+    // It has the number of its runner's card, and so nobody need say which of the leg's runners it
+    // was.
+    bool IsByCard(const TLogRow& row);
+    // Its finish punch is on the card that has been read for its runner.
+    bool HasRun(const TLogRow& row);
     // The leg's own runner gives way when another one counts. On a leg with extra runners his row
     // gets the LNr that stays his.
     void SettleLNr(TLogRow& row);
