@@ -258,6 +258,17 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
 
+TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
+    Wk.Set("Teiln", 3, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
+    const int row = Take(30, 3, 1);
+    EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
+    Log.Assign(Seen(row), 2, 1);
+    EXPECT_EQ(Times(), "- 30 -");
+    for (const char* leg : {"NCKen1", "NCKen2", "NCKen3"}) {
+        EXPECT_EQ(Wk.Value("Teiln", 3, leg), 1) << leg;
+    }
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);

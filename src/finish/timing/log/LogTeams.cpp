@@ -10,6 +10,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
+#include "finish/manual/ManualResult.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -157,13 +158,21 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
 }
 
 // Of the runner that the tables stand on: here alone taken times get to the teams, and leave them.
+// Who had a time by a mistyped number hasn't started after all.
 void TLogTeams::StoreFinish(int ziel) {
+    const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
+    const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
     TLegResult result{.Ziel = ziel};
     if (ziel < Zeit::Keine) {
-        const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
-        result.NCKen = NCKenBeside(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), stored, ziel);
+        if (stored.NCKen == Wertung::NichtAngetreten) absent_.insert(runner);
+        result.NCKen = NCKenBeside(runner, stored, ziel);
     }
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
+    if (ziel >= Zeit::Keine && stored.NCKen == Wertung::OK && absent_.contains(runner) &&
+        !IsChipRead(runner, chipDB_)) {
+        StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
+                          [] { return true; });
+    }
 }
 
 bool TLogTeams::ClearLegResult(const TLogRow& row) {

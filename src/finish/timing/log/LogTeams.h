@@ -12,6 +12,7 @@
 #include "tables/engine/ChangeMark.h"
 
 #include <QHash>
+#include <QSet>
 
 // Somebody who is entered with a chip.
 struct TChipOwner {
@@ -96,4 +97,5 @@ private:
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
     QHash<int, int> idNrs_; // of teams, by start number
+    QSet<int> absent_;      // IdNrs of runners who were "N Ang" until they got a time here
 };
