@@ -86,7 +86,7 @@ void TZNWebUploadBox::TRun::DoConnect() {
     TFtpResult result = ftpUnreachable;
     Step(status, [&] { result = ftp_.Connect(); });
     if (!IsCancelled() && result == ftpNoFolder && isUpload_) {
-        if (!FrageJaNein(box_, "Ziel-Verzeichnis nicht gefunden",
+        if (!FrageJaNein(box_, ConnectFailureText(ftpNoFolder),
                          "Soll das Zielverzeichnis jetzt angelegt werden?")) {
             Abort();
         }

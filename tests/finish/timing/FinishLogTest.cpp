@@ -499,7 +499,11 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr > 0 ? QVariant(chipNr) : QVariant()}});
         if (minutes > 0) {
             const int ziel = 10 * Zeit::Stunde + minutes * Min;
-            Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", chipNr}, {"ChipZiel", ziel}});
+            Wk.Add("Chip", {{"IdNr", runner},
+                            {"TbNr", 1},
+                            {"ChipNr", chipNr},
+                            {"ChipCnt", 1},
+                            {"ChipZiel", ziel}});
         }
         Log.CatchUp();
     };

@@ -249,11 +249,8 @@ bool TLogTeams::IsByCard(const TLogRow& row) {
 }
 
 bool TLogTeams::HasRun(const TLogRow& row) {
-    if (row.StartNr <= 0) return false;
-    Read(row.StartNr);
-    if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
-    const QVariant idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).Value();
-    return chipDB_.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1}) &&
+    return IsByCard(row) &&
+           IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_) &&
            chipDB_.FieldByName(Chip::ChipNr).AsInteger() == row.ChipNr &&
            std::abs(chipDB_.FieldByName(Chip::ChipZiel).AsInteger() - row.ChipStempel) <
                Zeit::Sekunde;
