@@ -131,16 +131,15 @@ public:
             row.ChipNr = event.Runner + 1;
             row.CodeNr = 10;
             row.ChipStempel = clock;
-            if (!Join(row)) Append(row);
-            for (const TLogRow& waiting : Last().Waiting()) {
-                if (Join(waiting)) rows_.erase(waiting.IdNr);
-            }
         } else {
             row.Zeit = clock;
             row.ChipCnt = event.Source;
-            const std::optional<TLogRow> punch = Last().PunchOf(row);
-            if (punch) row.Assignment() = *punch;
-            punch ? void(rows_[row.IdNr = punch->IdNr] = row) : Append(row);
+        }
+        row.IdNr = rows_.empty() ? 1 : rows_.rbegin()->first + 1;
+        rows_[row.IdNr] = row;
+        for (const auto& [time, punch] : Last().Pairs()) {
+            rows_[time.IdNr].Assignment() = punch;
+            rows_.erase(punch.IdNr);
         }
     }
     std::map<int, double> Times() const { // by runner
@@ -158,15 +157,6 @@ private:
             last.push_back(row);
         }
         return {std::move(last), 0};
-    }
-    bool Join(const TLogRow& punch) {
-        const std::optional<TLogRow> time = Last().TimeOf(punch);
-        if (time) rows_[time->IdNr].Assignment() = punch;
-        return time.has_value();
-    }
-    void Append(TLogRow row) {
-        row.IdNr = rows_.empty() ? 1 : rows_.rbegin()->first + 1;
-        rows_[row.IdNr] = row;
     }
 
     std::map<int, TLogRow> rows_;

@@ -9,6 +9,10 @@
 #include "finish/cards/Decision.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <QScopedValueRollback>
+
+#include <deque>
+
 // What follows from the change, of the runner whom the tables stand on. A finish that his card has
 // and he hasn't follows too: the card was taken for one that was only tried.
 static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
@@ -62,14 +66,30 @@ static void CheckAgain(std::optional<TCardTables>& db, int team, int lNr,
     transaction.Commit();
 }
 
+namespace {
+
+// The check of a card may move the start of the next leg, whose card is checked within it, and so
+// on. Each has tables that stand on its runner; they stay open as long as somebody holds a check.
+struct TCheckTables {
+    std::deque<std::optional<TCardTables>> ByDepth;
+    std::size_t Depth = 0;
+};
+
+} // namespace
+
 void InstallCardRecheck() {
     TNextStart::NewCheck = [] {
-        const auto db = std::make_shared<std::optional<TCardTables>>();
-        return [db](int team, int lNr, const TFormerLeg& former) {
+        static std::weak_ptr<TCheckTables> held;
+        std::shared_ptr<TCheckTables> tables = held.lock();
+        if (!tables) held = tables = std::make_shared<TCheckTables>();
+        return [tables](int team, int lNr, const TFormerLeg& former) {
+            if (tables->ByDepth.size() == tables->Depth) tables->ByDepth.emplace_back();
+            std::optional<TCardTables>& db = tables->ByDepth[tables->Depth];
+            const QScopedValueRollback depth(tables->Depth, tables->Depth + 1);
             try {
-                CheckAgain(*db, team, lNr, former);
+                CheckAgain(db, team, lNr, former);
             } catch (...) {
-                db->reset(); // files don't come back with a network that went
+                db.reset(); // files don't come back with a network that went
                 throw;
             }
         };

@@ -347,7 +347,7 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "11=0 12=160 21=80"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
-        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97", "11=60 21=90"},
+        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60 21=90 31=130"},
         {"two who come back and punch once more",
          "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},

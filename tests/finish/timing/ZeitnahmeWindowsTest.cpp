@@ -553,10 +553,10 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_EQ(Window->SIPanel->fld_IstCodeNr->Caption(), "10");
     EXPECT_EQ(Window->windowTitle(), "Zeitnahme (SportIdent) - ttySI0");
     Station->Punch(0, SimTime("10:30:00.50"), Sunday);
-    Station->Punch(0, SimTime("10:30:02"), Sunday);
+    Station->Punch(0, SimTime("10:30:01"), Sunday);
     Station->Punch(8000021, SimTime("10:30:06"), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1, "; }));
-    EXPECT_EQ(Grid({"Zeit", "ChipStempelZeit"}), "10:30:00 10:30:06, 10:30:02");
+    EXPECT_EQ(Grid({"Zeit", "ChipStempelZeit"}), "10:30:00 10:30:06, 10:30:01");
     EXPECT_EQ(Finishes(), "- 30 -");
 
     // The plug is pulled and put in again: no box takes the keys, and it goes on.

@@ -163,7 +163,10 @@ void TFinishLog::FollowTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto read = [this] {
         std::map<int, std::pair<int, QString>> shown;
-        for (const auto& [idNr, row] : rows_) shown[idNr] = {LegFinish(row), FehlerText(row)};
+        const TTimed timed = TimedRunners();
+        for (const auto& [idNr, row] : rows_) {
+            shown[idNr] = {LegFinish(row), FehlerText(row, &timed)};
+        }
         return shown;
     };
     std::map<int, std::pair<int, QString>> shown;
@@ -212,18 +215,27 @@ bool TFinishLog::HasTime(int startNr, int lNr) const {
 
 // --- What a row says ---
 
-bool TFinishLog::HasOtherFinish(const TLogRow& row) const {
+TFinishLog::TTimed TFinishLog::TimedRunners() const {
+    TTimed timed;
+    for (const auto& [idNr, row] : rows_) {
+        if (row.StartNr > 0 && MatchesLegFinish(row)) timed.emplace(row.StartNr, row.LNr);
+    }
+    return timed;
+}
+
+bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
     if (!row.HasZeit() || LegFinish(row) >= Zeit::Keine || MatchesLegFinish(row)) return false;
+    if (timed) return !timed->contains({row.StartNr, row.LNr});
     return std::ranges::none_of(rows_, [&](const auto& entry) {
         return entry.second.IsOfRunner(row) && MatchesLegFinish(entry.second);
     });
 }
 
 // The finish on his card does. Where nobody has taken a time it is the punch of the row.
-bool TFinishLog::CountsByPunch(const TLogRow& row) const {
+bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
-    if (row.HasZeit()) return row.FCode == LogFehler::None && HasOtherFinish(row);
+    if (row.HasZeit()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
     return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
 }
 
@@ -235,14 +247,14 @@ bool TFinishLog::IsOfRace(const TLogRow& row) const {
     return TRaceDay(wk_).IsOfRace(row.Lesezeit);
 }
 
-QString TFinishLog::FehlerText(const TLogRow& row) const {
+QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
     if (!IsOfRace(row)) {
         return "*** " + MLText("Von einem anderen Tag:") + ' ' + MomentText(row.Lesezeit);
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
         constexpr int ToldDifference = Zeit::Minute; // a card's finish is punched behind the line
-        if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row)) {
+        if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row, timed)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
         }
         if (row.ChipCnt & LogFlag::Late) {
@@ -255,7 +267,7 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
-    if (CountsByPunch(row)) return MLText("Es gilt der Zielstempel auf dem Chip");
+    if (CountsByPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {
@@ -265,14 +277,6 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
 }
 
 // --- New times ---
-
-static TLogRow WithTime(TLogRow punch, const TLogRow& time) {
-    punch.Zeit = time.Zeit;
-    punch.Lesezeit = time.Lesezeit;
-    punch.ChipCnt |= time.ChipCnt | LogFlag::Merged;
-    if (punch.StartNr > 0) punch.FCode = LogFehler::Unchecked;
-    return punch;
-}
 
 TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     if (time.Zeit >= Zeit::Keine) return {};
@@ -290,9 +294,6 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         if (const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr) {
             row = *taken;
-        } else if (const std::optional<TLogRow> punch = LastTimes().PunchOf(row)) {
-            row = WithTime(*punch, row);
-            WriteRow(row);
         } else if (const TLogRow* const own = TakeWaitingPunch(row)) {
             row.IdNr = own->IdNr;
             WriteRow(row);
@@ -302,6 +303,9 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     });
     TStored stored = ApplyNewRow(row);
     stored.IsTime = true;
+    GiveTimes();
+    const TLogRow* const now = Row(row.IdNr);
+    if (now && now->StartNr != row.StartNr) stored.IsToSend = false; // OnCountsAgain has told it
     return stored;
 }
 

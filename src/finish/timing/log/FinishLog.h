@@ -92,10 +92,15 @@ public:
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
+    // Whose finish is a time of the log, by start number and LNr. Whoever asks about many rows
+    // finds them first: else the whole log is searched for each.
+    using TTimed = std::set<std::pair<int, int>>;
+    TTimed TimedRunners() const;
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
-    bool HasOtherFinish(const TLogRow& row) const;
+    bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool IsSendable(const TLogRow& row) const;
-    QString FehlerText(const TLogRow& row) const; // only a hint without "***"
+    // Only a hint without "***".
+    QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
     // Times that their teams haven't got yet: those were locked when they came in, or the program
     // ended just then.
@@ -109,10 +114,10 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC has to hear of it
     };
-    // Without a start number it goes to a punch that waits for its time, if one came before it.
+    // With it, punches that wait for their times may get them.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else to its free time (PunchTimes.h), else into a
-    // row of its own, where it waits until it is clear which time that is.
+    // The punch goes to the row of its runner, else into one of its own, where it waits until it is
+    // clear which time is his (PunchTimes.h). That may be at once: then the time's row has it.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
@@ -162,7 +167,7 @@ private:
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
-    bool CountsByPunch(const TLogRow& row) const;
+    bool CountsByPunch(const TLogRow& row, const TTimed* timed) const;
     void TakeIn();
     void TellNews();
     void TakeNews();
@@ -190,8 +195,7 @@ private:
     int ZeitOf(const TLogRow& punch) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    static TChange Join(const TLogRow& punch, const TLogRow& time);
-    void GiveTimes();
+    void GiveTimes() noexcept;
     void FindRunners();
     void FollowRuns();
 

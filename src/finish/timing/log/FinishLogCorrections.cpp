@@ -232,8 +232,7 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     TLogRow punch;
     punch.Assignment() = former;
     punch.Lesezeit = former.Lesezeit.addMSecs(10 * WayOf(former)); // if the two clocks agree
-    const std::optional<TLogRow> time = LastTimes().TimeOf(punch);
-    changes.push_back(time ? Join(punch, *time) : TChange{.After = punch});
+    changes.push_back({.After = punch});
 }
 
 // Who has punched, and had no time so far, doesn't need two rows.
@@ -251,7 +250,7 @@ const TLogRow* TFinishLog::TakeWaitingPunch(TLogRow& time) const {
 }
 
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
-    return Change([&]() -> TChanges {
+    const bool isDone = Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row) return {};
         TLogRow after = Reassigned(*row, *row);
@@ -266,16 +265,20 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         }
         return changes;
     });
+    GiveTimes();
+    return isDone;
 }
 
 bool TFinishLog::CancelAssignment(TLogRow seen) {
-    return Change([&]() -> TChanges {
+    const bool isDone = Change([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
         TChanges changes{{*row, Reassigned(*row, {})}};
         GiveBackPunch(changes);
         return changes;
     });
+    GiveTimes();
+    return isDone;
 }
 
 bool TFinishLog::Shift(TLogRow from, TLogRow to) {

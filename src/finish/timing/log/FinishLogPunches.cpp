@@ -90,21 +90,18 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     bool isOwn = false;
     int ahead = 0;
     InTransaction([&] {
-        const TPunchTimes times = LastTimes();
-        ahead = times.ClockAhead(row).value_or(0);
-        std::optional<TLogRow> stored = times.TimeOf(row);
-        const TChipOwner* const owner = FindOwner(owners, stored ? stored->Zeit : ZeitOf(row));
+        ahead = LastTimes().ClockAhead(row).value_or(0);
+        const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
             if (owner && own.StartNr > 0) return owner->Has(own);
             // While it may be either of two, a number that was typed says nothing about the card.
             return CanBePunchOf(own, punch) && (own.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
-            stored = *own;
+            row = *own;
             isOwn = true;
+            Put(punch, row);
         }
-        if (stored) row = *stored;
-        Put(punch, row);
         if (!row.HasZeit()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
         if (isOwn && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) {
             // It comes for the number, and that may be mistyped.
@@ -119,41 +116,39 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
             row.FCode = row.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
-            if (stored) row.ChipCnt |= LogFlag::Merged;
         }
-        stored ? WriteRow(row) : AppendRow(row);
+        isOwn ? WriteRow(row) : AppendRow(row);
     });
     if (row.HasZeit()) TellClockDifference(WayOf(row), ahead);
-    TStored result{.IdNr = row.IdNr, .IsToSend = !isOwn && !row.HasZeit()};
-    if (!isOwn && row.HasZeit() && row.StartNr > 0) {
-        result = ApplyNewRow(row);
-    } else {
-        Remember(row);
-        TellNews();
-    }
-    TryChanges(logDB_, [this] { GiveTimes(); });
-    return result;
+    Remember(row);
+    TellNews();
+    GiveTimes();
+    return {.IdNr = row.IdNr, .IsToSend = !isOwn};
 }
 
-// The time gets the punch and its runner.
-TFinishLog::TChange TFinishLog::Join(const TLogRow& punch, const TLogRow& time) {
-    TLogRow pair = time;
-    pair.Assignment() = punch;
-    pair.ChipCnt |= LogFlag::Merged;
-    return {.Before = time, .After = pair, .CountsAgain = true};
-}
-
-// To those who punched while several ways to the station came into question, once it is clear.
-void TFinishLog::GiveTimes() {
-    for (const TLogRow& waiting : LastTimes().Waiting()) {
-        if (LegFinish(waiting) < Zeit::Keine || !LastTimes().TimeOf(waiting)) continue;
-        Change([&]() -> TChanges {
-            const TLogRow* const punch = AsSeen(waiting);
-            const auto time = punch ? LastTimes().TimeOf(*punch) : std::nullopt;
-            if (!time) return {};
-            return {{*punch, std::nullopt}, Join(*punch, *time)};
+// To those who have punched, once it is clear which is whose. A locked team gets its own later.
+void TFinishLog::GiveTimes() noexcept {
+    if (LastTimes().Pairs().empty()) return;
+    std::vector<TPunchTimes::TPair> pairs;
+    TryChanges(logDB_, [&] {
+        InTransaction([&] {
+            pairs = LastTimes().Pairs();
+            for (auto& [time, punch] : pairs) {
+                time.Assignment() = punch;
+                time.ChipCnt |= LogFlag::Merged;
+                time.FCode = punch.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
+                WriteRow(time);
+                if (logDB_.Locate(FinishLog::IdNr, punch.IdNr)) logDB_.Delete();
+            }
         });
-    }
+        for (const auto& [time, punch] : pairs) {
+            rows_.erase(punch.IdNr);
+            Guarded([&] { OnRowDeleted(punch.IdNr); });
+            ApplyNewRow(time);
+            if (IsSendable(*Row(time.IdNr))) Guarded([&] { OnCountsAgain(time.IdNr); });
+            TellClockDifference(WayOf(time), LastTimes().ClockAhead(punch).value_or(0));
+        }
+    });
 }
 
 // A number that was typed by mistake makes the way long, and a punch that was fetched later looks

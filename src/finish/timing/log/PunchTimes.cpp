@@ -1,13 +1,19 @@
 #include "finish/timing/log/PunchTimes.h"
 
 #include <algorithm>
-#include <map>
+#include <cmath>
+#include <set>
 
-// How long people take from the line to the station.
-static constexpr int LongestWay = 2 * Zeit::Minute;
-static constexpr int UsualPlace = 10 * Zeit::Sekunde;  // most stations are that near
-static constexpr int Contactless = -2 * Zeit::Sekunde; // cards are read before the line
-static constexpr int SameWay = 4 * Zeit::Sekunde;      // if they differ by less
+// What people do, in shares of one and in seconds.
+static constexpr double NeverPunches = .12; // of those who cross the line, with the spectators
+static constexpr double CrossesAgain = .5;  // an arm, and at once the body
+static constexpr double AtOnce = 1.5;
+static constexpr double DucksBelowTheBeam = .1; // of those who would punch within a minute
+static constexpr double Contactless = -1.5;     // the shortest way: cards are read before the line
+static constexpr double LongestWay = 100;
+// A wrong time costs more than a missing one. Whoever is less than a second off isn't wrong.
+static constexpr double Certain = .95;
+static constexpr double SameMoment = 1;
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -17,132 +23,163 @@ int Between(int from, int to) {
                                 : between;
 }
 
-int TPunchTimes::WayBetween(const TLogRow& time, const TLogRow& punch, int ahead) const {
-    return Between(time.Zeit + nullZeit_ + ahead, punch.ChipStempel);
+TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit)
+    : last_(std::move(last)), nullZeit_(nullZeit) {
+    LeaveOutSecondTimes();
+}
+
+// Where a device and somebody at the space bar both take the times, everybody has two. The device's
+// count, unless it has failed: the space bar has taken three between two of its times.
+void TPunchTimes::LeaveOutSecondTimes() {
+    constexpr int Enough = 3;
+    const auto isOf = [](int source) {
+        return [source](const TLogRow& row) { return row.HasZeit() && row.ChipCnt & source; };
+    };
+    if (std::ranges::none_of(last_, isOf(LogFlag::Device))) return;
+    for (auto from = last_.begin(); from != last_.end();) {
+        auto to = std::find_if(from, last_.end(), isOf(LogFlag::Device));
+        if (std::count_if(from, to, isOf(LogFlag::PCUhr)) < Enough) {
+            to = last_.erase(std::remove_if(from, to, isOf(LogFlag::PCUhr)), to);
+        }
+        from = to == last_.end() ? to : to + 1;
+    }
 }
 
 std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch, int otherSource) const {
-    if (!punch.Lesezeit.isValid()) return {};
-    std::optional<int> ahead;
-    for (const TLogRow& time : last_) {
-        const bool isTaken = time.HasZeit() && !(time.ChipCnt & (LogFlag::Typed | otherSource));
-        if (!isTaken || !time.Lesezeit.isValid()) continue;
-        const qint64 way = time.Lesezeit.msecsTo(punch.Lesezeit) / 10;
-        ahead = WayBetween(time, punch, static_cast<int>(way));
-        if (way >= 0) break;
-    }
-    return ahead;
+    const auto time = std::ranges::find_if(last_, [&](const TLogRow& row) {
+        const bool isTaken = row.HasZeit() && !(row.ChipCnt & (LogFlag::Typed | otherSource));
+        return isTaken && row.Lesezeit.isValid();
+    });
+    if (time == last_.end() || !punch.Lesezeit.isValid()) return {};
+    const auto way = static_cast<int>(time->Lesezeit.msecsTo(punch.Lesezeit) / 10 % Zeit::Tag);
+    return Between(time->Zeit + nullZeit_ + way, punch.ChipStempel);
 }
 
 namespace {
 
-using TWays = std::vector<std::pair<int, const TLogRow*>>; // each with its punch
-
-struct TSharedWay {
-    int From, Middle, To;
-    std::size_t Punches;
-    bool IsClear = false; // no other one comes into question
+struct TSeen {
+    double At; // s, on the clock of the punches
+    const TLogRow* Row;
 };
 
-// The one that most punches share; none without ways. The farther away the station would stand, the
-// more punches have to tell so: there many people are between line and station at once.
-std::optional<TSharedWay> MostShared(TWays ways) {
-    std::ranges::sort(ways);
-    std::vector<TSharedWay> shared;
-    std::map<const TLogRow*, int> same; // punches whose way is about this one
-    for (auto way = ways.begin(), end = way; way != ways.end(); ++way) {
-        const int to = way->first + SameWay + std::max(way->first, 0) / 10; // long ones differ more
-        for (; end != ways.end() && end->first <= to; ++end) ++same[end->second];
-        shared.push_back(
-            {way->first, way[(end - way) / 2].first, std::prev(end)->first, same.size()});
-        if (--same[way->second] == 0) same.erase(way->second);
+using TTable = std::vector<std::vector<double>>; // by time and punch
+
+TTable Table(std::size_t times, std::size_t punches) {
+    return {times, std::vector<double>(punches)};
+}
+
+bool CanBePair(const TLogRow& time, const TLogRow& punch) {
+    const auto isByHand = [](const TLogRow& row) {
+        constexpr int ByHand = LogFlag::Numbered | LogFlag::Typed | LogFlag::Corrected;
+        return row.IsAssigned() && row.ChipCnt & ByHand;
+    };
+    return time.IdNr == punch.IdNr || !(isByHand(time) || isByHand(punch));
+}
+
+// How probable it is that they belong together. This is the forward-backward algorithm.
+TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches) {
+    const std::size_t n = times.size(), m = punches.size();
+    const double now = std::max(times.back().At, punches.back().At);
+    std::vector<double> alone(n);
+    TTable pair = Table(n, m), sum = pair;
+    TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
+    double all = 0;
+    for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
+        spread = .2 + std::max(way, 0.) / 15;
+        const auto havePunched = [&](double since) { // share of those who do
+            return 1 / (1 + std::exp((way - since) / spread));
+        };
+        for (std::size_t i = 0; i < n; ++i) {
+            const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
+            const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
+            alone[i] = 1 - punch * havePunched(now - times[i].At);
+            for (std::size_t j = 0; j < m; ++j) {
+                const double since = punches[j].At - times[i].At;
+                const bool isNear = std::abs(since - way) < 20 * spread;
+                pair[i][j] = 0;
+                if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
+                const double share = havePunched(since);
+                pair[i][j] = punch * 60 * share * (1 - share) / spread; // within a minute
+            }
+        }
+        // Of those alone between two pairs the punches come first, so each order counts once.
+        for (std::size_t i = 0; i <= n; ++i) {
+            double order = i == 0 ? 1 : 0;
+            for (std::size_t j = 0; j <= m; ++j) {
+                if (j > 0) order *= DucksBelowTheBeam;
+                if (i > 0 && j > 0) order += before[i - 1][j - 1] * pair[i - 1][j - 1];
+                before[i][j] = order + (i > 0 ? before[i - 1][j] * alone[i - 1] : 0);
+            }
+        }
+        for (std::size_t i = n + 1; i-- > 0;) {
+            double order = i == n ? 1 : 0;
+            for (std::size_t j = m + 1; j-- > 0;) {
+                if (j < m) order *= DucksBelowTheBeam;
+                if (i < n && j < m) order += after[i + 1][j + 1] * pair[i][j];
+                after[i][j] = order + (i < n ? after[i + 1][j] * alone[i] : 0);
+            }
+        }
+        all += before[n][m];
+        for (std::size_t i = 0; i < n; ++i) {
+            for (std::size_t j = 0; j < m; ++j) {
+                sum[i][j] += before[i][j] * pair[i][j] * after[i + 1][j + 1];
+            }
+        }
     }
-    if (shared.empty()) return {};
-    TSharedWay most = *std::ranges::max_element(shared, {}, &TSharedWay::Punches);
-    const std::size_t lead = 1 + 2 * (std::max(most.Middle, 0) / UsualPlace);
-    most.IsClear = std::ranges::all_of(shared, [&](const TSharedWay& other) {
-        const bool isSame = other.From <= most.To && other.To >= most.From;
-        return isSame || most.Punches >= other.Punches + lead;
-    });
-    return most;
+    for (std::vector<double>& row : sum) {
+        for (double& probability : row) probability /= all;
+    }
+    return sum;
 }
 
 } // namespace
 
-// The space bar's, unless it has taken three times since the device's last one and before its next.
-int TPunchTimes::OtherSource(const TLogRow& punch) const {
-    constexpr int Enough = 3;
-    const auto isOf = [](int source) {
-        return [source](const TLogRow& row) { return (row.ChipCnt & source) != 0; };
-    };
-    auto own = std::ranges::find(last_, punch.IdNr, &TLogRow::IdNr);
-    if (own == last_.end()) own = last_.begin(); // it is new
-    const auto last = std::find_if(own, last_.end(), isOf(LogFlag::Device));
-    const auto next = std::find_if(std::reverse_iterator(own), last_.rend(), isOf(LogFlag::Device));
-    const bool hasDevice = last != last_.end() || next != last_.rend();
-    const bool hasFailed = std::count_if(next.base(), last, isOf(LogFlag::PCUhr)) >= Enough;
-    return hasDevice && !hasFailed ? LogFlag::PCUhr : LogFlag::Device;
-}
-
-// Each punch of the station has a way to each of the times before it, and they share the usual one.
-std::optional<TPunchTimes::TUsualWay> TPunchTimes::UsualWay(const TLogRow& punch,
-                                                            const TLogRow& news) const {
-    const int otherSource = OtherSource(punch);
-    const std::optional<int> ahead = ClockAhead(punch, otherSource);
-    if (!ahead) return {};
-    std::vector<const TLogRow*> rows{&news};
+std::vector<TPunchTimes::TPair> TPunchTimes::Pairs() const {
+    std::vector<TPair> pairs;
+    std::set<int> stations;
     for (const TLogRow& row : last_) {
-        if (row.IdNr != news.IdNr) rows.push_back(&row);
+        if (!row.HasZeit() && stations.insert(row.CodeNr).second) AddPairs(row, pairs);
     }
-    TWays ways;
-    for (const TLogRow* other : rows) {
-        if (other->ChipStempel >= Zeit::Keine || other->CodeNr != punch.CodeNr) continue;
-        for (const TLogRow* time : rows) {
-            if (!time->HasZeit() || time->ChipCnt & otherSource) continue;
-            const int way = WayBetween(*time, *other, *ahead);
-            if (way >= Contactless && way <= LongestWay) ways.emplace_back(way, other);
+    return pairs;
+}
+
+// Each station has its clock and its way.
+void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) const {
+    std::vector<TSeen> times, punches;
+    const auto add = [&](std::vector<TSeen>& seen, int clock, const TLogRow& row) {
+        seen.push_back({Between(waiting.ChipStempel, clock) / double(Zeit::Sekunde), &row});
+    };
+    for (const TLogRow& row : last_) {
+        if (row.ChipStempel < Zeit::Keine && row.CodeNr != waiting.CodeNr) continue;
+        const int otherSource = row.ChipCnt & LogFlag::Device  ? LogFlag::PCUhr
+                                : row.ChipCnt & LogFlag::PCUhr ? LogFlag::Device
+                                                               : 0;
+        const std::optional<int> ahead = ClockAhead(waiting, otherSource);
+        if (row.HasZeit() && ahead) add(times, row.Zeit + nullZeit_ + *ahead, row);
+        if (row.ChipStempel < Zeit::Keine) add(punches, row.ChipStempel, row);
+    }
+    if (times.empty()) return;
+    const auto order = [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); };
+    std::ranges::sort(times, {}, order);
+    std::ranges::sort(punches, {}, order);
+
+    const TTable probable = Probabilities(times, punches);
+    for (std::size_t j = 0; j < punches.size(); ++j) {
+        if (punches[j].Row->HasZeit()) continue;
+        std::size_t best = 0;
+        for (std::size_t i = 0; i < times.size(); ++i) {
+            if (probable[i][j] > probable[best][j]) best = i;
         }
+        double probability = 0;
+        for (std::size_t i = 0; i < times.size(); ++i) {
+            const bool isSame = std::abs(times[i].At - times[best].At) < SameMoment;
+            if (isSame) probability += probable[i][j];
+        }
+        const TLogRow& time = *times[best].Row;
+        const bool isTaken =
+            time.IsAssigned() || std::ranges::any_of(pairs, [&](const TPair& pair) {
+                return pair.Time.IdNr == time.IdNr;
+            });
+        if (!isTaken && probability >= Certain) pairs.push_back({time, *punches[j].Row});
     }
-    const std::optional<TSharedWay> shared = MostShared(std::move(ways));
-    if (!shared || !shared->IsClear) return {};
-    return {{punch.CodeNr, otherSource, *ahead + shared->Middle,
-             2 * Zeit::Sekunde + std::max(shared->Middle, 0) / 5}};
-}
-
-bool TPunchTimes::Fits(const TLogRow& time, const TLogRow& punch, const TUsualWay& way) const {
-    return time.HasZeit() && !(time.ChipCnt & way.OtherSource) && punch.ChipStempel < Zeit::Keine &&
-           punch.CodeNr == way.CodeNr &&
-           std::abs(WayBetween(time, punch, way.Difference)) <= way.Slack;
-}
-
-// People keep their order. False triggers of a beam stay free, and so does the time of somebody
-// whose own punch was in doubt.
-std::optional<TLogRow> TPunchTimes::TimeOf(const TLogRow& punch) const {
-    const std::optional<TUsualWay> way = UsualWay(punch, punch);
-    if (!way) return {};
-    std::optional<TLogRow> oldest;
-    for (const TLogRow& time : last_) {
-        if (time.IsAssigned() || !Fits(time, punch, *way)) continue;
-        const bool isOthers = std::ranges::any_of(last_, [&](const TLogRow& other) {
-            return !other.HasZeit() && other.IdNr != punch.IdNr && Fits(time, other, *way);
-        });
-        if (!isOthers && (!oldest || time.Zeit <= oldest->Zeit)) oldest = time;
-    }
-    return oldest;
-}
-
-std::vector<TLogRow> TPunchTimes::Waiting() const {
-    std::vector<TLogRow> waiting;
-    std::copy_if(last_.rbegin(), last_.rend(), std::back_inserter(waiting),
-                 [](const TLogRow& row) { return !row.HasZeit(); });
-    return waiting;
-}
-
-std::optional<TLogRow> TPunchTimes::PunchOf(const TLogRow& time) const {
-    if (time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return {};
-    for (const TLogRow& punch : Waiting()) {
-        const std::optional<TUsualWay> way = UsualWay(punch, time);
-        if (way && Fits(time, punch, *way)) return punch;
-    }
-    return {};
 }

@@ -160,8 +160,8 @@ private:
     // ZeitnahmeGrid.cpp
     void ConnectLogGrid();
     void FillFinishLogGrid();
-    void FillFinishLogRow(const TLogRow& row);
-    QVariantList CellsOf(const TLogRow& row) const;
+    void FillFinishLogRow(const TLogRow& row, const TFinishLog::TTimed* timed = nullptr);
+    QVariantList CellsOf(const TLogRow& row, const TFinishLog::TTimed* timed) const;
     const TLogRow* RowOf(TGridRecord record) const;
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);

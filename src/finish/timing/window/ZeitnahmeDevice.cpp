@@ -137,9 +137,11 @@ void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
         if (!other || other == this) continue;
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
-                               other->ChipTreiber->aktDeviceName == device &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            if (waits) other->gb_CSDevice->OnPlugged();
+            if (!waits) return;
+            // Where all were taken it has chosen the first, which may be the reader of cards.
+            if (other->ChipTreiber->aktDeviceName != device) other->gb_CSDevice->FindDevice();
+            if (other->ChipTreiber->aktDeviceName == device) other->gb_CSDevice->OnPlugged();
         });
     }
 }

@@ -95,7 +95,8 @@ void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
 }
 
 // In the order of the columns.
-QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
+QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row,
+                                               const TFinishLog::TTimed* timed) const {
     const TRaceTeam* const team = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     const std::array<QVariant, 6> extra = team ? team->Extra : std::array<QVariant, 6>();
@@ -111,7 +112,7 @@ QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
                team ? team->Staffel : QString(),
                runner ? runner->Name : QString(),
                log_.LegFinish(row),
-               log_.FehlerText(row),
+               log_.FehlerText(row, timed),
                number(row.CodeNr),
                ChipTeilnRpt->GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel),
                number(row.ChipNr),
@@ -132,15 +133,17 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
             if (isGone) tvFinishLog->DeleteRecord(record.value());
             return isGone;
         });
-        for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row);
+        const TFinishLog::TTimed timed = log_.TimedRunners();
+        for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
     }
     isFilled_ = true;
     FocusLogRow(focused);
     ShowCounters();
 }
 
-void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row) {
-    const QVariantList cells = CellsOf(row);
+void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row,
+                                                const TFinishLog::TTimed* timed) {
+    const QVariantList cells = CellsOf(row, timed);
     const TGridRecord record = records_.value(row.IdNr, TGridRecord::None);
     if (record == TGridRecord::None) {
         records_.insert(row.IdNr, tvFinishLog->AddRecord(cells));
