@@ -59,7 +59,10 @@ bool HasRun(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     if (!card) return false;
-    return !(db.IsReserve() ? WasReadBeforeRace(db, *card) : WasOnlyTried(db, *card));
+    if (!db.IsReserve() && !WasOnlyTried(db, *card)) return true;
+    // While he waits, a mate may have run with his card, and on another fork.
+    const bool isLong = 2 * card->Stempel.Count() >= card->Sollposten.size();
+    return (db.IsReserve() || isLong) && !WasReadBeforeRace(db, *card);
 }
 
 // Where a run that was read with this card stays; translated, and empty without one. A mate on an

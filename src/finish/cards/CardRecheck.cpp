@@ -26,7 +26,8 @@ static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChi
     TLegResult result = ResultOf(card, decided, isTrial);
     const bool hasZiel = isCorrected || stored.Wert < Zeit::Keine;
     if (hasZiel && result.Ziel == before.Ziel) result.Ziel.reset();
-    if (!stored.IsNull() && result.NCKen == before.NCKen) result.NCKen.reset();
+    const bool isFormer = isCorrected || stored.ncKen == before.NCKen;
+    if (!stored.IsNull() && isFormer && result.NCKen == before.NCKen) result.NCKen.reset();
     return result;
 }
 

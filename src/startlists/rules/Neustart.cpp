@@ -100,8 +100,8 @@ static void ShiftStarts(TStartTables& tables, const TRestartTeams& teams, int lN
 // When the very restart is back that was removed, everybody has the start again that he had in it.
 static void ClearHandovers(TStartTables& tables, const TRestartTeams& teams, int lNr,
                            int restartZ) {
-    const auto isLeader = [&](const TRestartTeam& team) { return team.Berechnet == restartZ; };
-    const bool isBack = std::ranges::any_of(teams, isLeader);
+    const auto leader = std::ranges::min_element(teams, {}, &TRestartTeam::Berechnet);
+    const bool isBack = leader != teams.end() && leader->Berechnet == restartZ;
     for (const TRestartTeam& team : teams) {
         if (team.HasStart() || team.HasRunBefore(restartZ)) continue;
         const int start = isBack ? team.Berechnet : Zeit::Keine;

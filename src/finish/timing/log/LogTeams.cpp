@@ -164,7 +164,11 @@ void TLogTeams::StoreFinish(int ziel) {
     const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
     TLegResult result{.Ziel = ziel};
     if (ziel < Zeit::Keine) {
-        if (stored.NCKen == Wertung::NichtAngetreten) absent_.insert(runner);
+        if (stored.NCKen == Wertung::NichtAngetreten) {
+            absent_.insert(runner);
+        } else if (stored.Wert >= Zeit::Keine) { // somebody has said since that he runs
+            absent_.remove(runner);
+        }
         result.NCKen = NCKenBeside(runner, stored, ziel);
     }
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
