@@ -222,11 +222,28 @@ void TQVRptMldImportForm::BeforeImport() {
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
+    if (lastLines_ && TakeOverLastLines()) finder_.Begin(FileSigns(), FormerSigns());
     if (lastLines_) ClubImport->Former = lastLines_->Clubs(finder_, TeamLines(), TeilnDB, ClubDB);
     Bezahlt.Begin(*AktWK());
 }
 
 // --- What is known of the teams ---
+
+// A list of our own has deleted all teams and brought them back, or the desk has entered one anew.
+bool TQVRptMldImportForm::TakeOverLastLines() {
+    takenOver_.clear();
+    for (int line = 0; line < std::ssize(TeamLines()); ++line) {
+        const TLastTeam deleted = finder_.DeletedTeamOf(line);
+        const int team = finder_.TeamOf(line);
+        const bool isKnown = !deleted.HasLeft && lastLines_->All().contains(deleted);
+        if (team <= 0 || finder_.FormerOf(line) || !isKnown) continue;
+        if (TeilnDB.Locate(Teiln::IdNr, deleted.IdNr)) continue; // its place was given up
+        lastLines_->Keep(team, QStringList(lastLines_->All().at(deleted)));
+        lastLines_->Forget(deleted);
+        takenOver_[team] = deleted.IdNr;
+    }
+    return !takenOver_.empty();
+}
 
 void TQVRptMldImportForm::ReadLastLines() {
     lastLines_.reset();
@@ -526,8 +543,10 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
     }
     // Of one that has left, whoever has that number by now has the payments.
     const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
-    const int former = deleted.HasLeft ? 0 : deleted.IdNr;
-    Bezahlt.SayAmount(team, AmountOf(paid), finder_.FormerOf(ImportAnz - 1) ? team : former);
+    int former = deleted.HasLeft ? 0 : deleted.IdNr;
+    if (finder_.FormerOf(ImportAnz - 1)) former = team;
+    if (const auto its = takenOver_.find(team); its != takenOver_.end()) former = its->second;
+    Bezahlt.SayAmount(team, AmountOf(paid), former);
 }
 
 // One of its two fees, with or without the surcharge of late entries.

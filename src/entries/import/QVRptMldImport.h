@@ -114,6 +114,7 @@ private:
     TTeamSigns SignsOf(const TImportLine& line);
     std::vector<std::optional<TTeamSigns>> FileSigns();
     void ReadLastLines();
+    bool TakeOverLastLines();
     std::map<TLastTeam, TTeamSigns> FormerSigns();
     void CheckStartNr(const TImportLine& line);
     using TPlaces = TLastEntries::TPlaces;
@@ -132,6 +133,7 @@ private:
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
+    std::map<int, int> takenOver_;        // teams whose lines were those of deleted ones
     QString clubLine_;                    // from XML, of the present record
     QString teamText_;                    // of the present line; empty for a new one
     TTeamRecords formerRecords_;          // of its team

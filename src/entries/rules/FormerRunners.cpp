@@ -109,6 +109,9 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     // Of two with the same name he is the one who was here.
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
-    if (here && (own || isOther)) Keep(lines, team, formers, *here);
+    if (here) Keep(lines, team, formers, *here);
+    // Only spelt as before: he has what is his.
+    const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
+    if (here && wasHere && !isOther && (!hadId || ShareId(found->Own, here->Own))) return {};
     return own;
 }

@@ -28,7 +28,6 @@ TCents TZahlung::TakeAmount(TCents liste, TCents fee) {
 
 TCents TZahlung::TakeMark(TCents amount) {
     const TCents mehr = std::max<TCents>(amount - Gezahlt, 0);
-    Liste = std::max(Liste, amount);
     Gezahlt += mehr;
     return mehr;
 }

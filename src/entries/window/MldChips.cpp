@@ -194,6 +194,10 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
+    // Enter has gone on to the next one's name. He may be without a chip, too.
+    const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
+                         tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
+    if (!isAsked && FocusLaeuferWith({}, tvTeilnSt->FocusedRow())) return;
     if (GoToChip({}, false)) return;
     ShowMeldung(this, NextChipHint, "Kein weiterer Teilnehmer ohne Chip gefunden");
 }

@@ -35,8 +35,10 @@ protected:
 
     bool CheckText() override {
         const QVariant found = KeyOfText();
-        if (!found.isNull()) key_ = found;
-        return !found.isNull();
+        if (found.isNull()) return false;
+        // Another PC has made the entry since it was typed: nobody has heard of it yet.
+        if (std::exchange(key_, found) != found) OnEdited(false);
+        return true;
     }
     QString TextError() const override {
         return properties_.UnknownText.isEmpty() ? TGridEdit::TextError()

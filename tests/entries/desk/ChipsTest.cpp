@@ -157,7 +157,7 @@ TEST_F(Chips, SearchStaysWithTheOnlyHolder) {
 TEST_F(Chips, F12GoesToTheNextWithout) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
     Open();
-    for (const int runner : {2, 4}) {
+    for (const int runner : {1, 2, 4}) {
         Press(window, "F12");
         EXPECT_EQ(FocusedRunner(), runner);
     }

@@ -238,6 +238,9 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
         if (button) button->Click();
         return true;
     }
+    case Qt::Key_Space: // as in a name of two words
+        if (EndsEntry()) SystemBeep();
+        return EndsEntry();
     default:
         return false;
     }
