@@ -164,7 +164,7 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
                             const std::optional<QList<int>>& posten) {
     TKarteiTable& teil = DBs.BahnTeilDB;
     teil.Edit();
-    if (importVar) teil.FieldByName(BahnTeil::ImportVar).SetValue(*importVar);
+    if (importVar) teil.FieldByName(BahnTeil::ImportVar).SetValue(Varianten.AsStored(*importVar));
     if (km) teil.FieldByName(BahnTeil::BahnKm).SetValue(ReadKm(*km));
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);

@@ -91,7 +91,6 @@ void TRun::BeforeImport() {
     deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
-    if (options_.DeleteBahnVerteilung) ClearVerteilung();
 }
 
 void TRun::ClearVerteilung() {
@@ -130,10 +129,13 @@ void TRun::AfterImport() {
             }
         });
     }
+    // Maps are printed by the distribution that may go now.
+    falscheKarten_ = FindFalscheKarten(*before_, TBahnStand(dbs_));
+    const bool isNeu = ImportHandler.ImportAction == iaNeu;
+    if (isNeu && options_.DeleteBahnVerteilung) ClearVerteilung();
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    falscheKarten_ = FindFalscheKarten(*before_, now);
     alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
     andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);

@@ -27,6 +27,9 @@ QList<int> TVarianten::Named(int bahnNr, const QString& name) {
     return numbers;
 }
 
+// Of a long name the end: "Variante 10" and "Variante 11" begin alike.
 QString TVarianten::AsStored(const QString& name) const {
-    return ::AsStored(bahnTeilDB_.FieldByName(BahnTeil::ImportVar), name);
+    const TField& field = bahnTeilDB_.FieldByName(BahnTeil::ImportVar);
+    const int size = field.Def().Size;
+    return ::AsStored(field, name.size() > size ? u'\u2026' + name.right(size - 1) : name);
 }

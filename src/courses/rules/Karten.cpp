@@ -47,9 +47,17 @@ QList<int> PostenOf(const TKarte& karte, const TBahnStand& stand) {
                           stand.Kombis[karte.Laeufer.IdNr]);
 }
 
+// His course has lost his combination, and a later file has one with the same name or number.
+bool HadVerloreneKombi(const TKarte& karte, const TBahnStand& before) {
+    const int bahnNr = before.BahnNr(karte.KatNr, karte.Laeufer.Leg());
+    const TKombi kombi = before.Kombis[karte.Laeufer.IdNr];
+    return kombi != TKombi() && bahnNr != KeineBahn && before.TeileOf(bahnNr, kombi).empty();
+}
+
 bool IsFalsch(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
     const QList<int> printed = PostenOf(karte, before), posten = PostenOf(karte, now);
-    return !printed.isEmpty() && !posten.isEmpty() && printed != posten;
+    if (posten.isEmpty()) return false;
+    return printed.isEmpty() ? HadVerloreneKombi(karte, before) : printed != posten;
 }
 
 } // namespace
