@@ -197,7 +197,9 @@ int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t
         transfer.toldAt_ = now;
         transfer.OnProgress(done, total);
     }
-    // Else the library would wait for the silent server's goodbye.
-    if (transfer.cancelled_) transfer.Set(CURLOPT_FORBID_REUSE, 1L);
+    if (transfer.cancelled_) { // else the library would wait for the silent server's goodbye …
+        transfer.Set(CURLOPT_FORBID_REUSE, 1L);
+        transfer.Set(CURLOPT_QUICK_EXIT, 1L); // … and for one that looks the name up
+    }
     return transfer.cancelled_;
 }

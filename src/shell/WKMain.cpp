@@ -24,7 +24,7 @@ constexpr int WindowIsGone = 1000;  // ms after it was closed
 constexpr int MenuDistance = 4;     // of windows that open below the menu
 constexpr int Cascade = 26;         // shows the title bar of the window below
 constexpr double LeastShown = 0.8;  // of a window that has too little room
-constexpr double LeastWidth = 0.95; // below that its table would have to be scrolled
+constexpr double LeastWidth = 0.96; // below that its table would have to be scrolled
 
 } // namespace
 

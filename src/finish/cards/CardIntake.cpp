@@ -76,7 +76,9 @@ QStringList TStoredCard::Remarks() const {
     if (MovesRun) {
         bad(MLText("Ein frueherer Lauf mit diesem Chip ist jetzt auf einem Reserveplatz"));
     }
-    if (!HasCourse && !IsReserve) bad(MLText("Keine Bahn: die Stempel wurden nicht geprueft"));
+    if (!HasCourse && !IsReserve) {
+        bad(MLText("Keine Bahn oder Kombination: die Stempel wurden nicht geprueft"));
+    }
     if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
         good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
     }

@@ -163,8 +163,9 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     QString doubt;
     if (ResultOf(neu) != TRaceZeit()) doubt = HandoverDoubt(legs, leg, neu.Ziel);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
-        doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"
-                                               : "Keine Startzeit definiert");
+        doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")
+                                        : MLText("Keine Startzeit definiert") + " (" +
+                                              MLText("Startlisten-Organisation") + ')';
     }
     if (!doubt.isEmpty()) {
         WriteMessage(Indent + doubt);

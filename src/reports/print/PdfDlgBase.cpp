@@ -74,9 +74,9 @@ void TPdfDlgBase::ValidateData() {
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return CheckReplace(*this, {name}, layout_.PdfFileName);
-    // A list without groups has only the file itself.
-    const QStringList files =
-        QStringList(NumberedFileName(name, 1)) + NumberedFiles(name, 2) + QStringList(name);
+    QStringList files = QStringList(NumberedFileName(name, 1)) + NumberedFiles(name, 2);
+    // A list without groups has only the file itself. E-mails have groups.
+    if (!IsSendEMail) files += name;
     CheckReplace(*this, files, NumberedFileName(layout_.PdfFileName, 1));
 }
 

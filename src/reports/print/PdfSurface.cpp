@@ -96,7 +96,6 @@ void TPdfSurface::Step() {
 
 void TPdfSurface::NewFile(int headerIndex) {
     if (document_) Save();
-    if (fileCount_ == 0) DeleteNumberedFiles(PdfMainDateiname);
     file_ = {NumberedFileName(PdfMainDateiname, ++fileCount_), headerIndex};
     if (box_) box_->ShowDatei(file_.FileName);
 }
@@ -132,5 +131,6 @@ void TPdfSurface::Save() {
 void TPdfSurface::Close() {
     if (!document_) NewPage();
     Save();
+    if (fileCount_ > 0) DeleteNumberedFiles(PdfMainDateiname, fileCount_ + 1);
     box_.reset();
 }

@@ -75,7 +75,7 @@ QString FontStyleCSS(TFontStyles styles) {
 }
 
 QString AlignmentCSS(int format) {
-    return format == pmRight    ? "text-align: right; "
+    return format == pmRight    ? "text-align: right; white-space: nowrap; overflow: visible; "
            : format == pmCenter ? "text-align: center; "
                                 : "";
 }

@@ -76,7 +76,12 @@ void TZNPublishForm::ValidateData() {
     if (fld_PublishUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (rb_HTML->isChecked()) {
-        CheckReplace(*this, QStringList(name) + NumberedFiles(name), ReportWriter.HTMLFileName);
+        QStringList files = QStringList(name) + NumberedFiles(name);
+        if (fld_SeitenTrennen->isChecked() && !IsSendEMail) {
+            const QFileInfo page(name);
+            files += page.dir().filePath(page.completeBaseName() + ".css"); // written beside them
+        }
+        CheckReplace(*this, files, ReportWriter.HTMLFileName);
     } else {
         CheckReplace(*this, {name}, ReportWriter.TXTFilename);
     }

@@ -21,6 +21,7 @@ public:
 
     // The files are read when their turn comes. So those that still wait then aren't sent twice.
     void Add(const TWebServer& server, const QStringList& files);
+    bool AreRunning() const { return run_ != nullptr; }
 
 private:
     struct TJob {

@@ -3,6 +3,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
+#include "reports/upload/BackgroundUploads.h"
 #include "results/window/QVRptErgBase.h"
 
 #include <QScopeGuard>
@@ -155,7 +156,8 @@ bool TQVRptErgBaseForm::AskEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    if (UploadsByItself()) canClose = AskEndUploads();
+    // Also when the automatic has been stopped: the last one may still be on its way.
+    if (UploadsByItself() || TBackgroundUploads::Of(*this).AreRunning()) canClose = AskEndUploads();
 }
 
 void TQVRptErgBaseForm::BeforeClose() {

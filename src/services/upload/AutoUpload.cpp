@@ -54,17 +54,10 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- What people do ---
 
+// The answer to a request isn't waited for: the question would come over another window.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
-    if (request_) { // asks once that is through
-        DoAutoStop = true;
-        canClose = false;
-        SystemBeep(Beep::Warning);
-    } else if (const bool wasStopped = std::exchange(DoAutoStop, false);
-               wasStopped || this->IsAutoReport) {
-        canClose = this->AskEndUploads();
-        if (!canClose && wasStopped) ResumeRun();
-    }
+    if (this->IsAutoReport) canClose = this->AskEndUploads();
 }
 
 template <class List>

@@ -73,7 +73,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             const bool wasSeen =
                 leg.Ziel < Zeit::Keine || std::ranges::any_of(row.Zw, &TSpeakerRow::TZw::Counts);
             row.VorFehler =
-                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
+                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen &&
+                !team.UsedNotstart(aktLNr); // his predecessor may still be under way
         }
         row.Marker.Expire(rules.Now, rules.ClearHighlight);
     }

@@ -352,6 +352,7 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
 }
 
 int TTimeBoardForm::CountErgebnisse(TBoardKey key) const {
+    if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0; // without a start it has none
     const auto isMoved = [&](int katNr) { return katNr == key.KatNr || MovesAlong(katNr); };
     return StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
 }

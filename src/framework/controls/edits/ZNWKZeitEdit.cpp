@@ -61,9 +61,11 @@ bool TZNWKZeitEdit::CheckText() {
     return wert.has_value();
 }
 
-// People write "10" for ten o'clock.
+// People write "10" for ten o'clock, and 103105 on a keypad.
 QString TZNWKZeitEdit::TextError() const {
-    const QString hours = text() + ":00";
-    const bool isHours = absolut_ && text().size() <= 2 && Read(hours);
-    return isHours ? MLText("Bitte als %1 eingeben").arg(hours) : TZNCustomEdit::TextError();
+    QString zeit = text();
+    if (zeit.size() <= 2) zeit += "00";
+    for (qsizetype at = zeit.size() - 2; at > 0; at -= 2) zeit.insert(at, ':');
+    const bool isMeant = absolut_ && std::ranges::none_of(text(), IsZeitSeparator) && Read(zeit);
+    return isMeant ? MLText("Bitte als %1 eingeben").arg(zeit) : TZNCustomEdit::TextError();
 }
