@@ -46,11 +46,13 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-// The second card of a merged run was lent on that day. Whoever has it next time isn't him.
-void ForgetMergedCard(TDataSet& runners) {
+// The second card of a merged run was lent on that day. Whoever has it next time isn't him. It is on a
+// reserve place, also when it had no punches for him.
+void ForgetMergedCard(TDataSet& runners, const QSet<int>& reserveCards) {
     TField& text = runners.FieldByName(TeilnSt::MergeText);
-    if (text.IsNull()) return;
-    runners.FieldByName(TeilnSt::ChipNrBck).Clear();
+    TField& card = runners.FieldByName(TeilnSt::ChipNrBck);
+    if (text.IsNull() && !reserveCards.contains(card.AsInteger())) return;
+    card.Clear();
     text.Clear();
 }
 
@@ -83,7 +85,7 @@ private:
     void ClearKatData();
     void KeepBahnen();
     void ClearTeilnData();
-    void DeleteReserve();
+    QSet<int> DeleteReserve();
     void EmptySecondRecords();
     void ForgetEvent();
 
@@ -320,9 +322,10 @@ void TKopierer::CopyTeiln() {
 
 void TKopierer::ClearTeilnData() {
     TValues team, runner;
+    QSet<int> reserveCards;
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
-        DeleteReserve();
+        reserveCards = DeleteReserve();
         EmptySecondRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
@@ -346,12 +349,13 @@ void TKopierer::ClearTeilnData() {
     if (!kopie_.Bahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
-    if (kopie_.TeilnClearZiel && isOtherEvent_) EditAll(TeilnSt::Table, ForgetMergedCard);
+    if (!kopie_.TeilnClearZiel) return;
+    EditAll(TeilnSt::Table, [&](TDataSet& table) { ForgetMergedCard(table, reserveCards); });
 }
 
-// Their teams are there only for read cards.
-void TKopierer::DeleteReserve() {
-    QSet<int> teams;
+// Their teams are there only for read cards, whose numbers it returns.
+QSet<int> TKopierer::DeleteReserve() {
+    QSet<int> teams, cards;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {
         TOpenedTable table(neuVerz_, tableName, true);
         while (!table.Eof()) isReserve(table) ? table.Delete() : table.Next();
@@ -363,8 +367,11 @@ void TKopierer::DeleteReserve() {
         return isReserve;
     });
     deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
-        return teams.contains(runner.Int(TeilnSt::StIdNr));
+        const bool isReserve = teams.contains(runner.Int(TeilnSt::StIdNr));
+        if (isReserve) cards += runner.Int(TeilnSt::ChipNr);
+        return isReserve;
     });
+    return cards;
 }
 
 // Whoever counted on a leg with extra runners has a second record, which kept his result. Without
