@@ -49,6 +49,14 @@ std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
     return (correction.Stempel ? decided.WithoutCard() : decided).NCKen;
 }
 
+// He may be sent back for his finish punch, and "Disqu" beside a marked card is somebody's
+// decision. A credited control is known without the mark.
+bool NeedsMark(const TChipSatz& seen, const TChipSatz& card, std::optional<int> decidedNCKen) {
+    const bool lacksZiel =
+        UsesZielStempel(card.ChipOptions) && card.ZielStempel.CodeZeit >= Zeit::Keine;
+    return decidedNCKen || !lacksZiel || !card.IsEqual(seen);
+}
+
 // Whether the card is rented, of the runner whom the tables stand on.
 bool IsRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
@@ -156,7 +164,11 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
     if (correction.Stempel || changesZiel || correction.NCKen) {
-        const std::optional<TDecision> before = MarkCorrected(db, *card, correction.NCKen);
+        const std::optional<TDecision> before = TakeCorrectionBack(db, *card, correction.NCKen);
+        if (!before && NeedsMark(seen, *card, ncKen)) {
+            MarkCorrected(db, *card, correction.NCKen);
+        }
+        card->WriteToDB(db.Chip, false);
         if (before && !correction.NCKen) ncKen = before->NCKen;
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere

@@ -12,6 +12,7 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "finish/cards/TakenTimes.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -184,10 +185,14 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     const int formerZiel = decided.Ziel.value_or(Zeit::Keine);
     if (isTrial) card.Ziel = Zeit::Keine;
     if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
+    const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
+    if (hasStarted) {
+        decided.NCKen.reset();
+        if (!decided.Ziel && card.Ziel >= Zeit::Keine) decided.Ziel = LastTakenTime(db);
+    }
     if (decided.Ziel) card.Ziel = *decided.Ziel;
-    const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
-    if (isSaidAbsent && !isTrial) decided.NCKen.reset();
-    const TLegResult result = ResultOf(card, decided, isTrial);
+    TLegResult result = ResultOf(card, decided, isTrial);
+    if (hasStarted && decided.Ziel) result.Ziel = decided.Ziel; // "N Ang" had taken it away
 
     TStoredCard stored = Describe(db, card);
     if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;
