@@ -23,9 +23,7 @@ bool HasStartedAfterAll(TCardTables& db, const TChipSatz& card) {
            (WasSaidAbsent(db, card) || card.Ziel < Zeit::Keine);
 }
 
-// A finish that was taken while his card told nothing gives way to that of the card, as if it was
-// read only now.
-bool GivesWay(TCardTables& db, int ziel) {
+bool IsTaken(TCardTables& db, int ziel) {
     const std::vector<int> taken = TakenTimes(db);
     return std::ranges::find(taken, ziel) != taken.end();
 }
@@ -37,13 +35,17 @@ TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& 
     const bool isCorrected = card.ManuellZeit.isValid(); // so it does count
     const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
     const bool isTrial = WasOnlyTried(db, card);
-    if (isTrial && (isCorrected || wasTrial)) return {};
+    if (isTrial) {
+        if (isCorrected || wasTrial) return {};
+        return ResultOf(card, DecisionOf(stored, &former), true);
+    }
     TDecision decided = DecisionOf(stored, &former, wasTrial);
+    // What was taken while his card told nothing gives way, as if that was read only now.
     const bool toldNothing = !isCorrected && stored.ncKen != ReadoutNCKen(former, stored.Wert);
-    if (toldNothing && decided.Ziel && card.Ziel < Zeit::Keine && GivesWay(db, *decided.Ziel)) {
+    if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && IsTaken(db, *decided.Ziel)) {
         decided.Ziel.reset();
     }
-    return ResultOf(card, decided, isTrial);
+    return ResultOf(card, decided, false);
 }
 
 } // namespace

@@ -102,7 +102,7 @@ TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen) {
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
     if (card) {
         result = ResultOf(*card, decided, WasOnlyTried(db, *card));
-        if (!TakeCorrectionBack(db, *card, result.NCKen) && ncKen) {
+        if (!TakeCorrectionBack(db, *card, result.NCKen) && decided.NCKen) {
             MarkCorrected(db, *card, result.NCKen);
         }
         card->WriteToDB(db.Chip, false);
