@@ -54,7 +54,7 @@ std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
 bool NeedsMark(const TChipSatz& seen, const TChipSatz& card, std::optional<int> decidedNCKen) {
     const bool lacksZiel =
         UsesZielStempel(card.ChipOptions) && card.ZielStempel.CodeZeit >= Zeit::Keine;
-    return decidedNCKen || !lacksZiel || !card.IsEqual(seen);
+    return seen.ManuellZeit.isValid() || decidedNCKen || !lacksZiel || !card.IsEqual(seen);
 }
 
 // Whether the card is rented, of the runner whom the tables stand on.
@@ -157,14 +157,16 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (correction.Ziel)
         result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
     const bool changesZiel = correction.Ziel && UsesZielStempel(card->ChipOptions);
-    // Beside a decided "Disqu" the punch stays: else that would seem to follow from its absence.
-    if (changesZiel && (!ncKen || *correction.Ziel < Zeit::Keine)) {
+    if (changesZiel) {
         card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
         card->ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
     if (correction.Stempel || changesZiel || correction.NCKen) {
         const std::optional<TDecision> before = TakeCorrectionBack(db, *card, correction.NCKen);
+        // Beside a decided "Disqu" a deleted punch stays: else that would seem to follow from it.
+        const bool deletesZiel = changesZiel && *correction.Ziel >= Zeit::Keine;
+        if (!before && ncKen && deletesZiel) card->ZielStempel = seen.ZielStempel;
         if (!before && NeedsMark(seen, *card, ncKen)) {
             MarkCorrected(db, *card, correction.NCKen);
         }

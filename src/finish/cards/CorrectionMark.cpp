@@ -55,7 +55,11 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
         const auto decidesCode = [](const TStep& step) { return step.NewNCKen.has_value(); };
         first = std::find_if(steps.rbegin(), steps.rend(), decidesCode).base();
     }
-    return std::find_if(first, steps.end(), isSame);
+    auto last = steps.end();
+    for (auto step = first; step != steps.end(); ++step) {
+        if (isSame(*step)) last = step;
+    }
+    return last;
 }
 
 // It gives one by itself.
@@ -98,13 +102,16 @@ TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen) {
     } else if (!card || !HasZiel(db, *card)) {
         decided.Ziel = LastTakenTime(db);
     }
-    if (ncKen) decided.NCKen = ncKen == Wertung::OK ? std::nullopt : ncKen;
-    TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
+    TLegResult result{.NCKen = ncKen.value_or(Wertung::OK)};
     if (card) {
-        result = ResultOf(*card, decided, WasOnlyTried(db, *card));
-        if (!TakeCorrectionBack(db, *card, result.NCKen) && decided.NCKen) {
-            MarkCorrected(db, *card, result.NCKen);
+        std::optional<TDecision> before;
+        if (ncKen) {
+            before = TakeCorrectionBack(db, *card, ncKen);
+            decided.NCKen = before ? before->NCKen : ncKen == Wertung::OK ? std::nullopt : ncKen;
         }
+        result = ResultOf(*card, decided, WasOnlyTried(db, *card));
+        if (!before) before = TakeCorrectionBack(db, *card, result.NCKen);
+        if (!before && decided.NCKen) MarkCorrected(db, *card, result.NCKen);
         card->WriteToDB(db.Chip, false);
         UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     }
