@@ -91,7 +91,9 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
         {"Behind", "Later", "M", "M"},
         {"Fixed", "Mass", "M", "M"},
         {"Marked", "Later", "M", "M"},
-        {"Marked", "Free", "60", "60"}, // released, and nobody knows of it
+        {"Fixed", "Free", "60", "M"},
+        {"Marked", "Free", "60", "M"},
+        {"Marked", "Free Planned", "M", "M"},
         {"Relayed", "Free", "60", "60"},
         {"Relayed", "Later", "60", "60"},
         {"Handed", "Later", "98", "60"},

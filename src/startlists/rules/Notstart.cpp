@@ -130,7 +130,8 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
         // From now on it is a person's word that he is in it.
         const bool isIn =
             start.AsInteger() == Zeit::Notstart || !ReadKatOfTeam(teams_, kats_).IsRestartLeg(lNr);
-        if (isFixed && berechnet == Zeit::Notstart && isIn) {
+        const bool isReplaced = isFixed && berechnet == Zeit::Notstart && isIn;
+        if (isReplaced || berechnet == FormerNotstart) {
             runners_.SetValues({&field}, {Zeit::Keine});
         }
     }
