@@ -106,9 +106,9 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
 }
 
 TEST_F(KatWechsel, TheCardsAsTheyAreCheckedThereDecideWhoRestarts) {
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
-    TNextStart::NewCheck = [this] {
-        return [this](int team, int, const TFormerLeg&) { Wk.Set("Teiln", team, {{"NCKen1", 0}}); };
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
+    TLaterStarts::NewCheck = [this] {
+        return [this](int team, const TFormerLegs&) { Wk.Set("Teiln", team, {{"NCKen1", 0}}); };
     };
     const int team = Wk.Find("Teiln", "StBez", "Waiting");
     StartIn("Waiting", "Free");

@@ -121,7 +121,7 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isPart = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
-    const TNextStart before(teams_, kats_, lNr - 1);
+    const TLaterStarts before(teams_, kats_, lNr - 1);
     TField& start = teams_.FieldByName(Teiln::Start(lNr));
     int berechnet = Zeit::Keine;
     if (runners_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{stIdNr, lNr})) {
