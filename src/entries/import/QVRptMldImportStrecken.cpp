@@ -255,8 +255,9 @@ void TRun::AfterImport() {
     if (lastLines_) KeepLines();
     RunSteps(1, [this](int) {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
-        bezahlt_.Book(*AktWK(), ClubDB, *this);
+        bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this);
     });
+    SaveLastLines(bezahlt_.Zahlungen());
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
