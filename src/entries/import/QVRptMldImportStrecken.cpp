@@ -223,7 +223,9 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }
 
+// All of it for who has none: another list may have cost him his.
 TImportLine TRun::NewsOfAddress(const TImportLine& line) const {
+    if (TeilnStDB.FieldByName(TeilnSt::AdressIdNr).IsNull()) return line;
     const TRunnerSigns his = SignsOf(TRunnerFields(line, RunnerField), TeilnStDB);
     for (const TImportLine& last : OwnLines(TeilnDB.FieldByName(Teiln::IdNr).AsInteger())) {
         const TRunnerSigns former = SignsOf(TRunnerFields(last, RunnerField), TeilnStDB);
