@@ -68,8 +68,13 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
     }
-    void ImportNames(const std::vector<TEntry>& entries) {
-        TImportHandler settings = Settings(2150001, XML(ListOf(entries)));
+    void ImportNames(const std::vector<TEntry>& entries, const char* city = "") {
+        QByteArray list = ListOf(entries);
+        if (*city) {
+            list.replace("</Person>",
+                         QByteArray("<Address><City>") + city + "</City></Address></Person>");
+        }
+        TImportHandler settings = Settings(2150001, XML(list));
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportStreckenForm>(settings);
     }
@@ -369,6 +374,19 @@ TEST_F(ListAndDesk, AddressesFollowToPlacesThatAreMadeForThem) {
     EXPECT_THAT(Records("TeilnSt", {"Name", "LNr", "AdressIdNr"}),
                 IsSupersetOf({"Egli|1|", "Cott|203|1"}));
     EXPECT_EQ(WK.Count("Adress"), 1);
+}
+
+// The list of another day was taken by mistake.
+TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
+    const std::vector<TEntry> right{{.Runners = Runners}};
+    Import(right);
+    ImportNames(right, "Cham");
+    Import({{.Runners = {{"Graf", "Gil"}, {"Frei", "Finn"}, {"Zoeller", "Zoe"}}}});
+    EXPECT_EQ(WK.Count("Adress"), 1);
+    Import(right);
+    ImportNames(right, "Cham");
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
+                testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
