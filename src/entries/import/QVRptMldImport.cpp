@@ -507,10 +507,11 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
     SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
     const double stated = fee.AsFloat();
-    // Whoever changes a class by its short name alone leaves number and fee of the former one.
-    const int lineKatNr = line.Int(TeamFeld::KatNr);
-    const bool isLeft =
-        !isNew && line.IsOwn() && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor
+    // does another list know of a class that the desk has changed.
+    const int lineKatNr =
+        line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
+    const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
     if (amount.isEmpty() || isLeft) {
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();

@@ -75,7 +75,7 @@ protected:
     // The fee of the file, else that of the class. A team that is there keeps its own, which may
     // have been corrected by hand, unless the file has put it into another class, or somebody has
     // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
-    // the class asks for. False when the line's fee is left from the team's former class.
+    // the class asks for. False when the line's fee is that of another class.
     bool SetStartgeld(const TImportLine& line, bool isNews);
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);

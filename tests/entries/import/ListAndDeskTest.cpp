@@ -498,6 +498,23 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
+TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
+    const QString gone = "Laeufers: nicht mehr in der Liste, bleibt";
+    const TPerson willi = Runners[0], petra = Runners[1];
+    Import({{.Runners = Runners}});
+    for (int day = 0; day < 2; ++day) {
+        Import({{.Runners = {willi, petra}}});
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf<QString>({gone + "|1||", "     Altdorf / 3: Zoeller Zoe"}));
+    }
+    const std::vector<std::vector<TPerson>> complete{
+        {}, Runners, {willi, petra, {"Nef", "Nik"}}, {petra, willi, {"Nef", "Nik"}}};
+    for (const std::vector<TPerson>& list : complete) {
+        Import({{.Runners = list}});
+        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty()) << list.size();
+    }
+}
+
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     TEntry first{.Runners = Runners};
     const TEntry late{.Id = 99, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};

@@ -199,6 +199,14 @@ TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     }
 }
 
+TEST_F(ListPayments, TheFirstFeesAreThoseOfTheClassThatATeamHasHere) {
+    const QString list = Entry(1, "H21", -1);
+    Import(QString(list).replace("<Amount>36</Amount>", ""));
+    WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "D21")}, {"IstStartgeld", 30}});
+    Import(list);
+    EXPECT_EQ(Account(1), "30 0");
+}
+
 TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(1), "36 10");
