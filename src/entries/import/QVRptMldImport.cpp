@@ -217,8 +217,10 @@ void TQVRptMldImportForm::BeforeImport() {
     }
     Bezahlt.Begin(*AktWK());
     deletedTeams_.clear();
+    movedLines_.reset();
     if (DeletesFirst()) {
         deletedTeams_ = TeamsOfLines();
+        if (IsOwnList()) movedLines_.emplace(Daten().aktWKVerz, Command);
         DeleteOldData();
     }
     Folgen.emplace(*Staffeln, KatDB, *AktWK());
@@ -231,7 +233,7 @@ void TQVRptMldImportForm::BeforeImport() {
 
 // --- What is known of the teams ---
 
-// A list of our own has deleted all teams and brought them back, or the desk has entered one anew.
+// The desk has deleted a team and entered it anew.
 bool TQVRptMldImportForm::TakeOverLastLines() {
     takenOver_.clear();
     for (int line = 0; line < std::ssize(TeamLines()); ++line) {
@@ -535,8 +537,9 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    Bezahlt.AddTeam(team, PayerOf(team));
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
+    Bezahlt.AddTeam(team, former);
+    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
     if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
@@ -661,6 +664,7 @@ void TQVRptMldImportForm::AfterImport() {
     TellMissing();
     ImportUpdates -= unchanged_;
     if (lastLines_) SaveLastLines(*lastLines_);
+    if (movedLines_) SaveLastLines(*movedLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);

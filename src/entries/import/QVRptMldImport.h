@@ -137,6 +137,7 @@ private:
     std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
     std::map<int, int> takenOver_;          // teams whose lines were those of deleted ones
     std::vector<int> deletedTeams_;         // by line: which ones they were until now
+    std::optional<TLastLines> movedLines_;  // while our own list enters them anew
     QString clubLine_;                      // from XML, of the present record
     QString teamText_;                      // of the present line; empty for a new one
     TTeamRecords formerRecords_;            // of its team
