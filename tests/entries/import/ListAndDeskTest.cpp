@@ -549,6 +549,24 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
 }
 
+TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChanges) {
+    Import({{.Runners = Runners}});
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    const int team = WK.AddTeam("D21", "", {"Winkler", "Pohl", "Zoeller"});
+    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
+    for (int i = 0; i < 3; ++i) {
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", Runners[i].Name),
+               {{"Vorname", Runners[i].Vorname}, {"ChipNr", 701 + i}});
+    }
+    Import({{.Runners = Runners}});
+    EXPECT_EQ(Team(team), "Willi 701, Petra 702, Zoe 703");
+    EXPECT_EQ(WK.Value("Teiln", team, "KatNr"), 2);
+}
+
 TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {
     TEntry entry{.Runners = Runners};
     Import({entry});
