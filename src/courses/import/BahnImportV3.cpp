@@ -86,8 +86,18 @@ void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& po
     const int bahnNr = AktBahnNr();
     const QString name = GetVariantenName(line.Text(bfName), line.Text(bfFamily));
     const QString whole = name.toUpper();
+    const auto isOfAnother = [&](int tbNr) {
+        return varianten_.value({bahnNr, tbNr}, whole) != whole;
+    };
     QList<int> found = Varianten.Named(bahnNr, name);
-    found.removeIf([&](int tbNr) { return varianten_.value({bahnNr, tbNr}, whole) != whole; });
+    found.removeIf(isOfAnother);
+    if (found.isEmpty()) found = Varianten.FormerlyNamed(bahnNr, name);
+    found.removeIf(isOfAnother);
+    // Of several that were formerly called alike most have kept their controls.
+    const QList<TVariante>& varianten = Varianten.Of(bahnNr);
+    std::ranges::stable_partition(found, [&](int tbNr) {
+        return std::ranges::find(varianten, tbNr, &TVariante::TbNr)->Posten == posten;
+    });
     if (found.isEmpty()) {
         TVariante& variante = AppendVariante();
         variante.ImportVar = Varianten.AsStored(name);
