@@ -41,6 +41,7 @@ public:
     // Rejects one that can't give a course, once the old ones are deleted if that is asked for.
     // Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
+    virtual void NoteRecord(const TRecord&) {} // of all, before the first one is imported
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
 

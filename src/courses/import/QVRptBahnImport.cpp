@@ -104,6 +104,7 @@ void TRun::ClearVerteilung() {
 void TRun::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
+    for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
     if (IsXMLImport()) {
         // All at once: in the middle nobody could tell any more who had which variant.
         RunSteps(1, [&](int) {

@@ -210,6 +210,8 @@ TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
     ImportVerteilung(Verteilung(V3, {"Variante 1", "Variante 10"}));
     EXPECT_THAT(Reasons(), ElementsAre("Einfach-Modus: Kombination unbekannt"));
     EXPECT_EQ(Kombis(), "#1 -");
+    ImportBahnen(Datei(V3, {{"Mix", "Variante_10 33, Variante_2 32, Variante_1 31"}}));
+    EXPECT_EQ(Teile(9001), "1A 31, 2A 32, 3A 33");
 }
 
 // Two files later its number is that of another one.
