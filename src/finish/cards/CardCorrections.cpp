@@ -1,6 +1,7 @@
 #include "finish/cards/CardCorrections.h"
 
 #include "data/rules/LegResult.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
@@ -98,9 +99,10 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
         isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
-    SetRented(db, runner.IdNr, isRented);
     const TStoredCard stored =
         StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid());
+    SetRented(db, stored.IdNr, isRented);
+    db.GoTo(stored.IdNr);
     transaction.Commit();
     return stored;
 }
@@ -129,12 +131,15 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
-    TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
-    const QVariant formerChipNr = chipNr.Value();
+    const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     const bool takesChipNr = formerChipNr == card->ChipNr;
     const bool isRented = takesChipNr && IsRented(db);
-    if (isRented) SetRented(db, runner.IdNr, false);
-    if (takesChipNr) db.TeilnSt.SetValues({&chipNr}, {QVariant()});
+    if (takesChipNr) {
+        db.TeilnSt.Edit();
+        SetGivenCards(db.TeilnSt, 0, db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).AsInteger());
+        db.TeilnSt.FieldByName(TeilnSt::MietChip).SetValue(false);
+        db.TeilnSt.Post();
+    }
     DeleteChip(runner.IdNr, db.Chip);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);

@@ -2,6 +2,7 @@
 
 #include "chips/card/MergeChips.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
@@ -158,14 +159,14 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
 
 // His other number stays known: the card that has it may come too.
 void TakeChipNr(TCardTables& db, const TChipSatz& card) {
-    TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
-    TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
-    const bool isDazetag = card.ChipVersion == ChipTyp::Daze && chipNr.AsInteger() > 0 &&
-                           db.TeilnSt.FieldByName(TeilnSt::Num2).AsInteger() == card.ChipNr;
-    if (chipNr.AsInteger() == card.ChipNr || isDazetag) return;
-    const bool isBck = chipNrBck.AsInteger() == card.ChipNr;
-    db.TeilnSt.SetValues({&chipNr, &chipNrBck},
-                         {card.ChipNr, isBck ? chipNr.Value() : chipNrBck.Value()});
+    const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
+    const int chipNr = number(TeilnSt::ChipNr), chipNrBck = number(TeilnSt::ChipNrBck);
+    const bool isDazetag =
+        card.ChipVersion == ChipTyp::Daze && chipNr > 0 && number(TeilnSt::Num2) == card.ChipNr;
+    if (chipNr == card.ChipNr || isDazetag) return;
+    db.TeilnSt.Edit();
+    SetGivenCards(db.TeilnSt, card.ChipNr, chipNrBck == card.ChipNr ? chipNr : chipNrBck);
+    db.TeilnSt.Post();
 }
 
 TStoredCard::TXtra CountXtra(TCardTables& db) {
