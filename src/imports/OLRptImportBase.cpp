@@ -10,7 +10,7 @@
 #include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "imports/ListEvent.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/CutTexts.h"
 

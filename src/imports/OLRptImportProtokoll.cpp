@@ -4,7 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "imports/ImportFile.h"
 #include "imports/OLRptImportBase.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/window/ReportFelder.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

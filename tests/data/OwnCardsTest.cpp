@@ -1,4 +1,4 @@
-#include "data/rules/OwnCards.h"
+#include "data/rules/cards/OwnCards.h"
 
 #include "support/data/Race.h"
 

@@ -1,10 +1,10 @@
 #include "chips/card/MergeChips.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/OwnCards.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/cards/OwnCards.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"

@@ -1,7 +1,7 @@
 #include "courses/import/BahnImport.h"
 
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"

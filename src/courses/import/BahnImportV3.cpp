@@ -2,10 +2,10 @@
 
 #include "courses/import/XMLCourseData.h"
 #include "courses/rules/BahnDefs.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
-#include "data/rules/NamedRecords.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/OLTables.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "courses/import/Varianten.h"
 
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "imports/ImportLine.h"
 

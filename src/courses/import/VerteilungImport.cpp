@@ -2,7 +2,7 @@
 
 #include "courses/import/XMLCourseData.h"
 #include "courses/rules/Kombis.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/ZNML.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnChecks.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/BahnKombi.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/courses/BahnKombi.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -16,7 +16,7 @@
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 void ShowNoRightsAbort(QWidget* owner, const QString& fileName) {
     ShowFehlerAbort(owner, MLText("Unzureichende Zugriffsrechte auf Programmdaten") + ": \n" +

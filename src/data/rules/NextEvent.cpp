@@ -1,6 +1,6 @@
 #include "data/rules/NextEvent.h"
 
-#include "data/rules/OwnCards.h"
+#include "data/rules/cards/OwnCards.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/Dataset.h"
 

@@ -3,8 +3,8 @@
 #include "data/schema/FieldNames.h"
 #include "engine/files/SysFiles.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/FileReplacement.h"
-#include "platform/Files.h"
+#include "platform/files/FileReplacement.h"
+#include "platform/files/Files.h"
 #include "tables/engine/KarteiSession.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "engine/maintenance/StoredRecords.h"
 
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "entries/import/ImportBezahlt.h"
 
 #include "data/competition/OLWKDaten.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/import/TeamImport.h"

@@ -4,8 +4,8 @@
 #include "entries/import/TeamChoices.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "data/competition/DamagedData.h"
 #include "data/dialogs/GridSearch.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -14,9 +14,9 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/work/WorkColumnChooser.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/KeyPart.h"
 

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "data/race/RaceKat.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/times/LegResult.h"
 
 #include <map>
 #include <set>

@@ -2,8 +2,8 @@
 
 #include "data/race/ReadCard.h"
 #include "data/rules/ReserveTeiln.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "finish/cards/Decision.h"

@@ -2,9 +2,9 @@
 
 #include "data/competition/ExtraFelder.h"
 #include "data/rules/AfterCommit.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/MldChecks.h"

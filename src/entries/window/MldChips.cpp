@@ -8,7 +8,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -25,7 +25,7 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "entries/panels/AdressPanel.h"
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/ClubPanel.h"

@@ -1,9 +1,9 @@
 #include "finish/cards/CardCorrections.h"
 
-#include "data/rules/LegResult.h"
-#include "data/rules/OwnCards.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/cards/OwnCards.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/CorrectionMark.h"

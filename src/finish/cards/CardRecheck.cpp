@@ -1,9 +1,9 @@
 #include "finish/cards/CardRecheck.h"
 
-#include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/CorrectionMark.h"

@@ -6,7 +6,7 @@
 // card.
 #pragma once
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
 
 // All who have run the leg, within the caller's transaction over teams and runners.

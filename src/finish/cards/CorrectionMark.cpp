@@ -1,7 +1,7 @@
 #include "finish/cards/CorrectionMark.h"
 
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/TakenTimes.h"
 

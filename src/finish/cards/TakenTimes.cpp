@@ -1,8 +1,8 @@
 #include "finish/cards/TakenTimes.h"
 
-#include "data/rules/LegResult.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/timing/log/LogRow.h"
 

@@ -1,9 +1,9 @@
 #include "finish/checks/BatchCorrections.h"
 
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/CorrectionMark.h"

@@ -1,11 +1,11 @@
 #include "finish/manual/ManualResult.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CorrectionMark.h"
 

@@ -1,13 +1,13 @@
 #include "results/window/ErgListForm.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/FormerCards.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/cards/FormerCards.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/window/LogForm.h"
 #include "results/window/ErgFelder.h"
 

@@ -1,7 +1,7 @@
 #include "services/upload/AutoUpload.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "services/upload/BackgroundPost.h"
 #include "services/upload/LogFiles.h"
 

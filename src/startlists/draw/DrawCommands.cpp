@@ -9,7 +9,7 @@
 #include "framework/dialogs/ZNNummernDlg.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 constexpr auto QuestionCaption = "Startnummern vergeben";

@@ -2,7 +2,7 @@
 
 #include "data/competition/WKDatenAllg.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "startlists/rules/Neustart.h"
 #include "tables/dataset/RecordReader.h"

@@ -1,10 +1,10 @@
 #include "startlists/rules/StartNrDraw.h"
 
 #include "data/rules/AfterCommit.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StartNrKombis.h"
 #include "data/rules/Strecken.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/courses/StartNrKombis.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/DatasetGuards.h"

@@ -1,5 +1,5 @@
 #include "chips/settings/ChipSettings.h"
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardList.h"
 #include "finish/cards/CardRecheck.h"

@@ -1,6 +1,6 @@
 #include "finish/timing/log/FinishLog.h"
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/chips/Devices.h"

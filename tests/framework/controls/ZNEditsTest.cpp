@@ -1,5 +1,5 @@
 #include "framework/controls/edits/ZNEditControls.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/framework/Windows.h"
 
 namespace {

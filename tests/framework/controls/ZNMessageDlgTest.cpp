@@ -1,7 +1,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "base/Abort.h"
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/framework/Windows.h"
 
 namespace {

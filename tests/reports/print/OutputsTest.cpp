@@ -1,7 +1,7 @@
 // The commands of a report window, down to the files that they write.
 #include "Sheets.h"
 
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 #include "reports/output/PrintDispatch.h"

@@ -1,6 +1,6 @@
 // Uploads at an interval, and what both ways tell of the service's reply.
 #include "engine/session/LockManager.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "services/olevents/olEventsWindows.h"
 #include "services/oresults/OResultsUploads.h"
 #include "services/upload/LogFiles.h"

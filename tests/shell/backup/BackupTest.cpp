@@ -3,7 +3,7 @@
 #include "data/schema/ArchivTables.h"
 #include "framework/basics/MomentText.h"
 #include "framework/tabledb/EditNote.h"
-#include "platform/Zip.h"
+#include "platform/files/Zip.h"
 #include "support/engine/DiskLimit.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "FilledCompetition.h"
-#include "platform/Mounts.h"
+#include "platform/files/Mounts.h"
 #include "support/engine/DiskLimit.h"
 
 namespace {

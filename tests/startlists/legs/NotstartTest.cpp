@@ -1,6 +1,6 @@
 #include "startlists/massstart/QVStlNotstart.h"
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "support/data/Race.h"
 #include "support/startlists/Boards.h"
 

@@ -1,6 +1,6 @@
 #include "startlists/restart/QVStlRestart.h"
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "startlists/restart/QVRptStlRestart.h"
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
 #include "startlists/restart/QVRptStlRestartClubs.h"

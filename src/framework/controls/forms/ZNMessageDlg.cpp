@@ -4,7 +4,7 @@
 #include "framework/basics/ErrorBox.h"
 #include "framework/controls/forms/Typing.h"
 #include "framework/controls/forms/Unattended.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 
