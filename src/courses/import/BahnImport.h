@@ -50,7 +50,7 @@ public:
     // The parts that the file has had so far: those of its courses that aren't among them are as
     // they were before.
     const TBahnTeile& Gelesen() const { return gelesen_; }
-    // What those with long names were formerly called.
+    // Under which names they are stored in competitions of before: see Varianten.h.
     const TNamenByTeil& FormerNames() const { return formerNames_; }
 
 protected:

@@ -175,29 +175,37 @@ TEST_F(CorrectedCourses, ForksWithLongNamesAreFoundAgain) {
 
 // Formerly the table had the beginning of a long name.
 TEST_F(CorrectedCourses, FormerCompetitionsFindTheirForksAgain) {
-    const auto makeOld = [this](const QStringList& namen) {
-        for (int tbNr = 1; const QString& name : namen) {
-            WK.Set("BahnTeil", tbNr++, {{"ImportVar", name.left(10).trimmed()}});
-        }
-    };
     AddKat("M", {0});
     for (int team = 0; team < 3; ++team) AddStaffel(1, {""});
     for (const TFormat format : {V2, V3}) {
         for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
         ImportBahnen(Datei(format, {{"Mix", "Gabelung_A_lang 31, Schleife_links 32"}}));
-        makeOld({"Gabelung A lang", "Schleife links"});
+        WK.Set("BahnTeil", 1, {{"ImportVar", "Gabelung A"}});
+        WK.Set("BahnTeil", 2, {{"ImportVar", "Schleife l"}});
         ImportVerteilung(Verteilung(format, {"Gabelung A lang", "Schleife links"}));
         EXPECT_EQ(Posten(), "31, 32, ");
         ImportBahnen(Datei(format, {{"Mix", "Schleife_links 32, Gabelung_A_lang 41"}}));
         EXPECT_EQ(Posten(), "41, 32, ");
         EXPECT_EQ(Karten().section(": ", 1), "1/1");
     }
-    for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
-    ImportBahnen(Datei(V3, {{"Mix", "Variante_1 31, Variante_10 32, Variante_11 33"}}));
-    makeOld({"Variante 1", "Variante 10", "Variante 11"});
-    for (int runner = 1; runner <= 3; ++runner) {
-        WK.Set("TeilnSt", runner, {{"Var", "A"}, {"TbNr", runner}});
-    }
+}
+
+// They were all called "Variante 1" there.
+TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
+    AddKat("M", {0});
+    for (const char* kombi : {"#1", "#2", "#3"}) AddStaffel(1, {kombi});
+    const QByteArrayList namen{"Variante 1", "Variante 10", "Variante 11"};
+    const QByteArray varianten = "Variante_1 31, Variante_10 32, Variante_11 33";
+    ImportBahnen(Datei(V3, {{"Mix", varianten}}));
+    for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
+    ImportVerteilung(Verteilung(V3, namen));
+    EXPECT_EQ(Reasons().size(), 2);
+    ImportBahnen(Datei(V3, {{"Mix", varianten}}));
+    ImportVerteilung(Verteilung(V3, namen));
+    EXPECT_THAT(Reasons(), IsEmpty());
+    EXPECT_EQ(Posten(), "31, 32, 33");
+
+    for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
     ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
     EXPECT_EQ(Posten(), "31, 34, 33");
     EXPECT_EQ(Karten(), "Mix #2 Variante12: 2/1");
