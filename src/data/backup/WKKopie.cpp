@@ -51,14 +51,19 @@ QDate DatumOf(const QString& verz) {
     return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
 }
 
+bool IsOtherEvent(const TWKKopie& kopie) {
+    const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
+    return datum.isValid() && datum != DatumOf(kopie.QuellVerz);
+}
+
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
     explicit TKopierer(const TWKKopie& kopie)
-        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {
-        const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
-        isOtherEvent_ = datum.isValid() && datum != DatumOf(kopie.QuellVerz);
-    }
+        : kopie_(kopie),
+          swap_(kopie.ZielVerz),
+          neuVerz_(swap_.Daten().NewVerz()),
+          isOtherEvent_(IsOtherEvent(kopie)) {}
 
     void Run();
 
@@ -89,7 +94,7 @@ private:
     const TWKKopie& kopie_;
     TVerzSwap swap_;
     const QString neuVerz_;
-    bool isOtherEvent_;
+    const bool isOtherEvent_;
     int step_ = 0, steps_ = 0;
 };
 
@@ -344,7 +349,7 @@ void TKopierer::ClearTeilnData() {
     const QSet<int> given = GivenCards(runners);
     runners.Close();
     EditAll(TeilnSt::Table, [&](TDataSet& table) {
-        TakeBackGivenCards(table, given, !isOtherEvent_);
+        TakeBackGivenCards(table, given, !isOtherEvent_ && kopie_.KeepsRented);
         table.FieldByName(TeilnSt::MergeText).Clear();
     });
 }
@@ -475,6 +480,15 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
             countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
     }
     return verluste;
+}
+
+int CountKeptRentals(const TWKKopie& kopie) {
+    if (kopie.Alles || !kopie.Teiln || !kopie.TeilnClearZiel || IsOtherEvent(kopie)) return 0;
+    TOpenedTable runners(kopie.QuellVerz, TeilnSt::Table);
+    int count = 0;
+    TRecordReader runner(runners, QStringList{TeilnSt::MietChip, TeilnSt::ChipNr});
+    while (runner.Next()) count += runner.Value(0).toBool() && runner.Value(1).toInt() > 0;
+    return count;
 }
 
 void CopyWK(const TWKKopie& kopie) {
