@@ -218,6 +218,7 @@ int TZNMessageDlgForm::ShowModal() {
     AdjustLayout();
     CenterDlgForm(this);
     Layer = CreateDarkLayer(Owner(), false);
+    BoxComesUp();
     return TZNForm::ShowModal();
 }
 
@@ -227,20 +228,19 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
         SetModalResult(mrCancel);
         return true;
     case Qt::Key_Return:
-    case Qt::Key_Enter: {
+    case Qt::Key_Enter:
+    case Qt::Key_Space: {
         if (e->isAutoRepeat()) return true;
         if (EndsEntry()) {
             SystemBeep();
             return true;
         }
+        if (e->key() == Qt::Key_Space) return false;
         auto* button = dynamic_cast<TZNGraphicButton*>(focusWidget());
         if (!button) button = UsualButton();
         if (button) button->Click();
         return true;
     }
-    case Qt::Key_Space: // as in a name of two words
-        if (EndsEntry()) SystemBeep();
-        return EndsEntry();
     default:
         return false;
     }
