@@ -10,6 +10,9 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
 
+#include <QElapsedTimer>
+#include <QThread>
+
 #include <system_error>
 
 using enum kartei::TKarteiErrorCode;
@@ -196,13 +199,32 @@ void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction
     HandleRecordError(dataSet, error, action, {});
 }
 
+// Nobody is known to edit it, so a command has the whole table, such as an import on another PC,
+// and is soon through. Whoever types on without looking loses nothing by the wait.
+static bool WaitedForCommand() {
+    constexpr int longestCommand = 10000, pause = 1500;
+    static QElapsedTimer begin, last;
+    if (IsUnattended()) return false;
+    if (!last.isValid() || last.hasExpired(2 * pause)) begin.start(); // not another try of one
+    const bool isPatient = !begin.hasExpired(longestCommand);
+    // A post waits for its lock in a transaction, and the command needs one too.
+    if (isPatient) QThread::msleep(pause);
+    last.start();
+    return isPatient;
+}
+
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record) {
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     action = daAbort;
     if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
+        const bool isLocked = engineError->ErrorCode == KARTEI_RECLOCKFAILED;
         const QString place = IsLockConflict(*engineError) ? PlaceOf(dataSet) : QString();
+        if (isLocked && place.isEmpty() && WaitedForCommand()) {
+            action = daRetry;
+            return;
+        }
         ShowKarteiError(nullptr, *engineError, dataSet.TableName(), record + place);
         return;
     }

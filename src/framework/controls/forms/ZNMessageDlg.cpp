@@ -222,6 +222,16 @@ int TZNMessageDlgForm::ShowModal() {
     return TZNForm::ShowModal();
 }
 
+void TZNMessageDlgForm::ShowBeside() {
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    btn_OK->OnClick = [this] { FreeForm(this); };
+    ShowKind();
+    AdjustLayout();
+    CenterDlgForm(this);
+    show();
+}
+
 bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     switch (e->key()) {
     case Qt::Key_Escape:
@@ -272,6 +282,17 @@ void InstallErrorBox() {
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text) {
     ZNMsgDlg(owner, mdtMeldung, caption, text);
+}
+
+void ShowNotiz(QWidget* owner, const QString& caption, const QString& text) {
+    static QPointer<TZNMessageDlgForm> unread;
+    static QStringList lines;
+    if (!unread || unread->Owner() != owner) lines.clear();
+    lines += text;
+    FreeForm(unread);
+    unread = CreateForm<TZNMessageDlgForm>(owner);
+    unread->SetTexts(caption, lines.join('\n'));
+    unread->ShowBeside();
 }
 
 void ShowFehler(QWidget* owner, const QString& text) {
