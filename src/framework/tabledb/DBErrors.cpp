@@ -195,16 +195,29 @@ static bool IsStillThere(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
-void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
-    HandleRecordError(dataSet, error, action, {});
+// Whether the record can be taken once more, after it was read again.
+static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
+                                   const QString& record) {
+    if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
+        const QString place = IsLockConflict(error) ? PlaceOf(dataSet) : QString();
+        ShowKarteiError(nullptr, error, dataSet.TableName(), record + place);
+        return daAbort;
+    }
+    try {
+        return IsStillThere(dataSet, record) ? daRetry : daAbort;
+    } catch (const EKarteiEngineError& refreshError) {
+        ShowKarteiError(nullptr, refreshError, dataSet.TableName());
+        return daAbort;
+    }
 }
 
-// Nobody is known to edit it, so a command has the whole table, such as an import on another PC,
-// and is soon through. Whoever types on without looking loses nothing by the wait.
-static bool WaitedForCommand() {
+// Where nobody is known to edit the record, a command has the whole table, such as an import on
+// another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
+static bool WaitedForCommand(TDataSet& dataSet, const EKarteiEngineError& error) {
     constexpr int longestCommand = 10000, pause = 1500;
     static QElapsedTimer begin, last;
-    if (IsUnattended()) return false;
+    const bool isLocked = error.ErrorCode == KARTEI_RECLOCKFAILED && PlaceOf(dataSet).isEmpty();
+    if (!isLocked || IsUnattended()) return false;
     if (!last.isValid() || last.hasExpired(2 * pause)) begin.start(); // not another try of one
     const bool isPatient = !begin.hasExpired(longestCommand);
     // A post waits for its lock in a transaction, and the command needs one too.
@@ -213,33 +226,25 @@ static bool WaitedForCommand() {
     return isPatient;
 }
 
+void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
+    HandleRecordError(dataSet, error, action, {});
+}
+
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record) {
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
-    action = daAbort;
-    if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
-        const bool isLocked = engineError->ErrorCode == KARTEI_RECLOCKFAILED;
-        const QString place = IsLockConflict(*engineError) ? PlaceOf(dataSet) : QString();
-        if (isLocked && place.isEmpty() && WaitedForCommand()) {
-            action = daRetry;
-            return;
-        }
-        ShowKarteiError(nullptr, *engineError, dataSet.TableName(), record + place);
-        return;
-    }
-    try {
-        if (IsStillThere(dataSet, record)) action = daRetry;
-    } catch (const EKarteiEngineError& refreshError) {
-        ShowKarteiError(nullptr, refreshError, dataSet.TableName());
-    }
+    action = WaitedForCommand(dataSet, *engineError)
+                 ? daRetry
+                 : TellRecordError(dataSet, *engineError, record);
 }
 
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record) {
-    HandleRecordError(dataSet, error, action, record);
-    if (action != daRetry) return;
+    const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
+    if (!engineError) return;
     action = daAbort;
+    if (TellRecordError(dataSet, *engineError, record) != daRetry) return;
     ShowFehlerCaption(nullptr, "Hinweis",
                       WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
                                  "Sie den neuen Inhalt, bevor Sie ihn loeschen.",
