@@ -232,20 +232,21 @@ void TKatStartChange::CheckCards() {
             runners(TKarteiTable(verz_, TeilnSt::Table)), cards(TKarteiTable(verz_, Chip::Table));
         const TLaterStarts::TCheck check = TLaterStarts::NewCheck();
         while (!before_.empty()) {
-            auto team = before_.begin();
+            auto team = before_.begin(), next = team;
             const TOutcome outcome = run([&] {
                 const QDeadlineTimer end(batchTime);
                 TTableTransaction transaction({&teams, &runners, &cards});
-                do check(team->first, team->second);
-                while (++team != before_.end() && !end.hasExpired());
+                do {
+                    team = next++;
+                    check(team->first, team->second);
+                } while (next != before_.end() && !end.hasExpired());
                 transaction.Commit();
             });
             if (outcome) {
-                before_.erase(before_.begin(), team);
+                before_.erase(before_.begin(), next);
                 QThread::msleep(turnOfOthers.count());
                 continue;
             }
-            if (team == before_.end()) --team;
             if (outcome.IsLocked) locked.insert(*team);
             before_.erase(team);
         }
