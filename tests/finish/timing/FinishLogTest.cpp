@@ -224,7 +224,10 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     Take(30, 1, 1);
     Take(35, 1, 1);
     EXPECT_EQ(Times(), "35 - -");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Hat mehrere Zeiten. Es gilt die unter \"Ziel\".");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
     EXPECT_TRUE(Log.Assign(Seen(2), 2, 1));
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 35 -, 30 35 -");
     EXPECT_TRUE(Log.IsSendable(*Log.Row(1)));
     EXPECT_EQ(again, std::vector{1});
@@ -292,6 +295,46 @@ TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     Log.Assign(Seen(idNr), 2, 1);
     EXPECT_EQ(Rows(), "29 2/1, - 1/1 @30");
     EXPECT_EQ(Times(), "- 29 -");
+}
+
+// Both have punched, and the time was given to the wrong one.
+TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGoesOnWaiting) {
+    Take(30);
+    Punch(11, 30);
+    Punch(21, 40);
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
+    Log.Assign(Seen(1), 2, 1);
+    EXPECT_EQ(Rows(), "30 2/1 @40, - 1/1 @30");
+    EXPECT_EQ(Times(), "- 30 -");
+    Log.Assign(Seen(1), 1, 1); // and that was mistyped
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
+    EXPECT_EQ(Times(), "30 - -");
+}
+
+TEST_F(FinishLogRules, APunchGetsItsTimeOnceTheOtherOneIsDeleted) {
+    for (const double second : {0., 3.}) {
+        Log.AppendFinishLog(
+            {30 * Min + qRound(second * 100), LogFlag::Device, -1, -1, Moment(30 + second / 60)});
+    }
+    Log.MergeChipPunch({11, 10, 0, 630 * Min + 600, false, Moment(30.1)});
+    EXPECT_EQ(Rows(), "30, 30:03, - 1/1 @30:06");
+    Log.Delete(Seen(1));
+    EXPECT_EQ(Rows(), "30:03 1/1 @30:06");
+    EXPECT_EQ(Times(), "30:03 - -");
+}
+
+// The other one has no receiver.
+TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
+    Punch(11, 30);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    const int idNr = other.AppendFinishLog({30 * Min, LogFlag::PCUhr, -1, -1, Moment(30)}).IdNr;
+    std::vector<int> sent;
+    Log.OnCountsAgain = [&](int row) { sent.push_back(row); };
+    Log.CatchUp();
+    Log.CatchUp();
+    EXPECT_EQ(sent, std::vector{idNr});
+    EXPECT_EQ(Rows(), "30 1/1 @30");
 }
 
 // The space bar takes whole seconds.
