@@ -401,6 +401,8 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50 12=230 21=110 31=157"},
         {"two who come together, and whose times are clear later",
          "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
+        {"five of a dense group, the first of the day",
+         "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
     };
     for (const auto& c : cases) {

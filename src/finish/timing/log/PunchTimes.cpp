@@ -16,6 +16,7 @@ static constexpr double LongestWay = 100;
 static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than usual
 // A wrong time costs more than a missing one.
 static constexpr double Certain = .97;
+static constexpr double Likely = .8;    // enough where it is about less than a second
 static constexpr double SameMoment = 1; // of an arm and its body
 
 int Between(int from, int to) {
@@ -198,19 +199,19 @@ void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) co
         for (std::size_t i = 0; i < times.size(); ++i) {
             if (probable[i][j] > probable[best][j]) best = i;
         }
-        // An arm and its body are one, unless a second person has punched for them.
+        // An arm and its body are one. Of two people at that moment it has to be likely which.
         double sameMoment = 0, others = 0;
         for (std::size_t i = 0; i < times.size(); ++i) {
             if (std::abs(times[i].At - times[best].At) >= SameMoment) continue;
             sameMoment += probable[i][j];
             others += std::accumulate(probable[i].begin(), probable[i].end(), -probable[i][j]);
         }
-        const double probability = others < .5 ? sameMoment : probable[best][j];
+        const bool isClear = others < .5 || probable[best][j] >= Likely;
         const TLogRow& time = *times[best].Row;
         const bool isTaken =
             time.IsAssigned() || std::ranges::any_of(pairs, [&](const TPair& pair) {
                 return pair.Time.IdNr == time.IdNr;
             });
-        if (!isTaken && probability >= Certain) pairs.push_back({time, *punches[j].Row});
+        if (!isTaken && isClear && sameMoment >= Certain) pairs.push_back({time, *punches[j].Row});
     }
 }
