@@ -224,7 +224,10 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     Take(30, 1, 1);
     Take(35, 1, 1);
     EXPECT_EQ(Times(), "35 - -");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Hat mehrere Zeiten. Es gilt die unter \"Ziel\".");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
     EXPECT_TRUE(Log.Assign(Seen(2), 2, 1));
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 35 -, 30 35 -");
     EXPECT_TRUE(Log.IsSendable(*Log.Row(1)));
     EXPECT_EQ(again, std::vector{1});
@@ -298,6 +301,46 @@ TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     EXPECT_EQ(Times(), "- 29 -");
 }
 
+// Both have punched, and the time was given to the wrong one.
+TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGoesOnWaiting) {
+    Take(30);
+    Punch(11, 30);
+    Punch(21, 40);
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
+    Log.Assign(Seen(1), 2, 1);
+    EXPECT_EQ(Rows(), "30 2/1 @40, - 1/1 @30");
+    EXPECT_EQ(Times(), "- 30 -");
+    Log.Assign(Seen(1), 1, 1); // and that was mistyped
+    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
+    EXPECT_EQ(Times(), "30 - -");
+}
+
+TEST_F(FinishLogRules, APunchGetsItsTimeOnceTheOtherOneIsDeleted) {
+    for (const double second : {0., 3.}) {
+        Log.AppendFinishLog(
+            {30 * Min + qRound(second * 100), LogFlag::Device, -1, -1, Moment(30 + second / 60)});
+    }
+    Log.MergeChipPunch({11, 10, 0, 630 * Min + 600, false, Moment(30.1)});
+    EXPECT_EQ(Rows(), "30, 30:03, - 1/1 @30:06");
+    Log.Delete(Seen(1));
+    EXPECT_EQ(Rows(), "30:03 1/1 @30:06");
+    EXPECT_EQ(Times(), "30:03 - -");
+}
+
+// The other one has no receiver.
+TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
+    Punch(11, 30);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    const int idNr = other.AppendFinishLog({30 * Min, LogFlag::PCUhr, -1, -1, Moment(30)}).IdNr;
+    std::vector<int> sent;
+    Log.OnCountsAgain = [&](int row) { sent.push_back(row); };
+    Log.CatchUp();
+    Log.CatchUp();
+    EXPECT_EQ(sent, std::vector{idNr});
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+}
+
 // The space bar takes whole seconds.
 TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
     for (const int minutes : {30, 30}) Take(minutes);
@@ -362,6 +405,8 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50 12=230 21=110 31=157"},
         {"two who come together, and whose times are clear later",
          "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
+        {"five of a dense group, the first of the day",
+         "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
     };
     for (const auto& c : cases) {

@@ -568,6 +568,22 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_TRUE(HasRows(3));
 }
 
+TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    constexpr int Rows = 50;
+    for (int i = 0; i < Rows; ++i) Station->Punch(0, SimTime("10:00") + i * Zeit::Minute, Sunday);
+    ASSERT_TRUE(HasRows(Rows));
+    TZNGridView& view = *Window->tvFinishLog;
+    view.MakeVisible(0);
+    const auto isLastVisible = [&] {
+        const QRect cell = view.CellRect(view.RecordAt(Rows - 1), view.Column("Zeit"));
+        return view.rect().intersects(cell);
+    };
+    EXPECT_FALSE(isLastVisible());
+    Station->Punch(8000021, SimTime("10:49:01"), Sunday);
+    EXPECT_TRUE(Eventually([&] { return Grid({"Name"}).contains("B1") && isLastVisible(); }));
+}
+
 // The reader is another window's.
 TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     const TSimStation reader("ttySI1");
@@ -677,7 +693,13 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
 }
 
 TEST_F(Zeitnahme, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    const TSimStation reader("ttySI0");
+    TComPort cards; // of the window that reads them
+    ASSERT_TRUE(cards.Open("ttySI0"));
+    Station.emplace("ttySI1");
+    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Open<TQVZielZeitnahmeSIForm>();
+    ASSERT_EQ(Window->stf_Hint->Caption(), "Online");
     const QPointer<TQVZielZeitnahmeBaseForm> beam = Window;
     const QPointer<TQVZielZeitnahmeBaseForm> clock = Open<TQVZielZeitnahmePCUhrForm>();
     Window = beam;

@@ -103,6 +103,7 @@ void TFinishLog::Reload() {
     WithLog([this] { TakeIn(); });
     changed_.clear();
     deleted_.clear();
+    paired_.clear();
 }
 
 void TFinishLog::TakeNews() {
@@ -112,6 +113,7 @@ void TFinishLog::TakeNews() {
 
 void TFinishLog::CatchUp() {
     TakeNews();
+    if (!areTimesGiven_) GiveTimes();
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
@@ -129,7 +131,14 @@ void TFinishLog::TakeIn() {
         if (!known || *known != row) changed_.insert(row.IdNr);
     }
     for (const auto& [idNr, row] : rows_) {
-        if (!rows.contains(idNr)) deleted_.insert(idNr);
+        if (rows.contains(idNr)) continue;
+        deleted_.insert(idNr);
+        if (row.HasZeit()) continue;
+        const auto pair = std::ranges::find_if(rows, [&](const auto& entry) {
+            const TLogRow& now = entry.second;
+            return now.HasZeit() && now.ChipNr == row.ChipNr && now.ChipStempel == row.ChipStempel;
+        });
+        if (pair != rows.end()) paired_.insert(pair->first);
     }
     rows_ = std::move(rows);
     mark_ = mark;
@@ -155,6 +164,12 @@ void TFinishLog::TellNews() {
     for (const int idNr : changed) {
         if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
     }
+    std::erase_if(paired_, [this](int idNr) {
+        const TLogRow* const row = Row(idNr);
+        if (row && row->FCode == LogFehler::Unchecked) return false; // its team comes next
+        if (row && IsSendable(*row)) Guarded([&] { OnCountsAgain(idNr); });
+        return true;
+    });
 }
 
 // A card, another window or another PC may have given a runner his finish, or the one before him,
@@ -254,6 +269,10 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
         constexpr int ToldDifference = Zeit::Minute; // a card's finish is punched behind the line
+        const bool counts = !row.HasZeit() || MatchesLegFinish(row);
+        if (!counts && LegFinish(row) < Zeit::Keine && !HasOtherFinish(row, timed)) {
+            return "*** " + MLText("Hat mehrere Zeiten. Es gilt die unter \"Ziel\".");
+        }
         if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row, timed)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
         }
@@ -303,9 +322,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     });
     TStored stored = ApplyNewRow(row);
     stored.IsTime = true;
-    GiveTimes();
-    const TLogRow* const now = Row(row.IdNr);
-    if (now && now->StartNr != row.StartNr) stored.IsToSend = false; // OnCountsAgain has told it
+    GiveTimes(&stored);
     return stored;
 }
 

@@ -180,12 +180,14 @@ private:
     // FinishLogCorrections.cpp
     const TLogRow* AsSeen(const TLogRow& seen) const;
     bool Change(const std::function<TChanges()>& plan);
+    bool Correct(const std::function<TChanges()>& plan);
     void ChangeResults(TChanges& changes);
     void Recheck(TChange& change);
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
     void GiveBackPunch(TChanges& changes) const;
+    const TLogRow* WaitingPunchOf(const TLogRow& runner) const;
     const TLogRow* TakeWaitingPunch(TLogRow& time) const; // whose row isn't needed any more
 
     // FinishLogPunches.cpp
@@ -195,7 +197,7 @@ private:
     int ZeitOf(const TLogRow& punch) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    void GiveTimes() noexcept;
+    void GiveTimes(TStored* news = nullptr) noexcept;
     void FindRunners();
     void FollowRuns();
 
@@ -206,7 +208,9 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
+    std::set<int> paired_;        // by another PC, which may have no receiver of its own
     QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
+    bool areTimesGiven_ = true;   // else the log was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

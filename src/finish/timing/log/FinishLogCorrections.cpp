@@ -223,8 +223,10 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
 void TFinishLog::GiveBackPunch(TChanges& changes) const {
     const TLogRow former = changes.front().Before;
     const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
-    if (!hasPunch || former.ChipCnt & LogFlag::Merged) return;
     TLogRow& left = *changes.front().After;
+    // A time and a punch that found each other stay together, unless he has another punch.
+    if (!hasPunch || (former.ChipCnt & LogFlag::Merged && !WaitingPunchOf(left))) return;
+    left.ChipCnt &= ~LogFlag::Merged;
     left.CodeNr = -1;
     left.ChipStempel = Zeit::Keine;
     left.ChipStempelTag.reset();
@@ -235,22 +237,33 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     changes.push_back({.After = punch});
 }
 
+const TLogRow* TFinishLog::WaitingPunchOf(const TLogRow& runner) const {
+    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
+        return !entry.second.HasZeit() && entry.second.IsOfRunner(runner) && IsOfRace(entry.second);
+    });
+    return punch == rows_.end() ? nullptr : &punch->second;
+}
+
 // Who has punched, and had no time so far, doesn't need two rows.
 const TLogRow* TFinishLog::TakeWaitingPunch(TLogRow& time) const {
     if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return nullptr;
-    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
-        return !entry.second.HasZeit() && entry.second.IsOfRunner(time) && IsOfRace(entry.second);
-    });
-    if (punch == rows_.end()) return nullptr;
-    const TLogRow& row = punch->second;
-    time.CodeNr = row.CodeNr;
-    time.ChipStempel = row.ChipStempel;
-    time.ChipStempelTag = row.ChipStempelTag;
-    return &row;
+    const TLogRow* const punch = WaitingPunchOf(time);
+    if (!punch) return nullptr;
+    time.CodeNr = punch->CodeNr;
+    time.ChipStempel = punch->ChipStempel;
+    time.ChipStempelTag = punch->ChipStempelTag;
+    return punch;
+}
+
+// It may also make clear whose the times beside it are.
+bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
+    const bool isDone = Change(plan);
+    GiveTimes();
+    return isDone;
 }
 
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
-    const bool isDone = Change([&]() -> TChanges {
+    return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row) return {};
         TLogRow after = Reassigned(*row, *row);
@@ -265,24 +278,20 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         }
         return changes;
     });
-    GiveTimes();
-    return isDone;
 }
 
 bool TFinishLog::CancelAssignment(TLogRow seen) {
-    const bool isDone = Change([&]() -> TChanges {
+    return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
         TChanges changes{{*row, Reassigned(*row, {})}};
         GiveBackPunch(changes);
         return changes;
     });
-    GiveTimes();
-    return isDone;
 }
 
 bool TFinishLog::Shift(TLogRow from, TLogRow to) {
-    return Change([&]() -> TChanges {
+    return Correct([&]() -> TChanges {
         const TLogRow* const source = AsSeen(from);
         const TLogRow* const target = AsSeen(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
@@ -293,7 +302,7 @@ bool TFinishLog::Shift(TLogRow from, TLogRow to) {
 }
 
 bool TFinishLog::Swap(TLogRow one, TLogRow other) {
-    return Change([&]() -> TChanges {
+    return Correct([&]() -> TChanges {
         const TLogRow* const first = AsSeen(one);
         const TLogRow* const second = AsSeen(other);
         if (!first || !second) return {};
@@ -303,7 +312,7 @@ bool TFinishLog::Swap(TLogRow one, TLogRow other) {
 }
 
 bool TFinishLog::Delete(TLogRow seen) {
-    return Change([&]() -> TChanges {
+    return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !CanDelete(*row)) return {};
         return {{*row, std::nullopt}};

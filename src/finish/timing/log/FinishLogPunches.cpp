@@ -122,13 +122,15 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (row.HasZeit()) TellClockDifference(WayOf(row), ahead);
     Remember(row);
     TellNews();
-    GiveTimes();
-    return {.IdNr = row.IdNr, .IsToSend = !isOwn};
+    TStored stored{.IdNr = row.IdNr, .IsToSend = !isOwn};
+    GiveTimes(&stored);
+    return stored;
 }
 
 // To those who have punched, once it is clear which is whose. A locked team gets its own later.
-void TFinishLog::GiveTimes() noexcept {
-    if (LastTimes().Pairs().empty()) return;
+void TFinishLog::GiveTimes(TStored* news) noexcept {
+    areTimesGiven_ = LastTimes().Pairs().empty();
+    if (areTimesGiven_) return;
     std::vector<TPunchTimes::TPair> pairs;
     TryChanges(logDB_, [&] {
         InTransaction([&] {
@@ -141,11 +143,18 @@ void TFinishLog::GiveTimes() noexcept {
                 if (logDB_.Locate(FinishLog::IdNr, punch.IdNr)) logDB_.Delete();
             }
         });
+        areTimesGiven_ = true;
         for (const auto& [time, punch] : pairs) {
             rows_.erase(punch.IdNr);
             Guarded([&] { OnRowDeleted(punch.IdNr); });
-            ApplyNewRow(time);
-            if (IsSendable(*Row(time.IdNr))) Guarded([&] { OnCountsAgain(time.IdNr); });
+            const bool isApplied = ApplyNewRow(time).IsApplied;
+            const TLogRow* const now = Row(time.IdNr);
+            if (now && IsSendable(*now)) Guarded([&] { OnCountsAgain(time.IdNr); });
+            if (news) news->IsApplied &= isApplied;
+            if (news && (news->IdNr == time.IdNr || news->IdNr == punch.IdNr)) {
+                news->IdNr = time.IdNr;
+                news->IsToSend = false; // it has been told
+            }
             TellClockDifference(WayOf(time), LastTimes().ClockAhead(punch).value_or(0));
         }
     });

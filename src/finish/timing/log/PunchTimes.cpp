@@ -2,18 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <set>
 
 // What people do, in shares of one and in seconds.
 static constexpr double NeverPunches = .12; // of those who cross the line, with the spectators
 static constexpr double CrossesAgain = .5;  // an arm, and at once the body
-static constexpr double AtOnce = 1.5;
+static constexpr double AtOnce = 1;
 static constexpr double DucksBelowTheBeam = .1; // of those who would punch within a minute
+static constexpr double PunchTakes = 1;         // the next one waits as long
 static constexpr double Contactless = -1.5;     // the shortest way: cards are read before the line
 static constexpr double LongestWay = 100;
-// A wrong time costs more than a missing one. Whoever is less than a second off isn't wrong.
-static constexpr double Certain = .95;
-static constexpr double SameMoment = 1;
+static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than usual
+// A wrong time costs more than a missing one.
+static constexpr double Certain = .97;
+static constexpr double Likely = .8;    // enough where it is about less than a second
+static constexpr double SameMoment = 1; // of an arm and its body
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -68,43 +72,61 @@ TTable Table(std::size_t times, std::size_t punches) {
     return {times, std::vector<double>(punches)};
 }
 
+// What people have typed is certain.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     const auto isByHand = [](const TLogRow& row) {
-        constexpr int ByHand = LogFlag::Numbered | LogFlag::Typed | LogFlag::Corrected;
-        return row.IsAssigned() && row.ChipCnt & ByHand;
+        return row.IsAssigned() && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
     };
     return time.IdNr == punch.IdNr || !(isByHand(time) || isByHand(punch));
+}
+
+// Of a moment that is usually at the middle: the share of people who have had it by then.
+struct TUsual {
+    double Middle, Spread;
+    double Share(double at) const { return 1 / (1 + std::exp((Middle - at) / Spread)); }
+    double Density(double at) const { return Share(at) * (1 - Share(at)) / Spread; }
+};
+
+struct TWeights {
+    std::vector<double> Alone; // by time
+    TTable Pair;
+};
+
+TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches,
+               const TUsual& way) {
+    const std::size_t n = times.size(), m = punches.size();
+    const double now = std::max(times.back().At, punches.back().At);
+    const TUsual turn{PunchTakes, PunchTakes / 2};
+    TWeights weights{std::vector<double>(n), Table(n, m)};
+    for (std::size_t i = 0; i < n; ++i) {
+        const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
+        const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
+        weights.Alone[i] = 1 - punch * way.Share(now - times[i].At);
+        for (std::size_t j = 0; j < m; ++j) {
+            const double since = punches[j].At - times[i].At;
+            const bool isNear = std::abs(since - way.Middle) < 20 * (way.Spread + PunchTakes);
+            if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
+            // He punches as soon as he is there and the one before him has done so.
+            const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
+            const double density =
+                way.Density(since) * turn.Share(last) + way.Share(since) * turn.Density(last);
+            weights.Pair[i][j] = punch * 60 * density; // within a minute
+        }
+    }
+    return weights;
 }
 
 // How probable it is that they belong together. This is the forward-backward algorithm.
 TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches) {
     const std::size_t n = times.size(), m = punches.size();
-    const double now = std::max(times.back().At, punches.back().At);
-    std::vector<double> alone(n);
-    TTable pair = Table(n, m), sum = pair;
+    TTable sum = Table(n, m);
     TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
     double all = 0;
-    for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
-        spread = .2 + std::max(way, 0.) / 15;
-        const auto havePunched = [&](double since) { // share of those who do
-            return 1 / (1 + std::exp((way - since) / spread));
-        };
-        for (std::size_t i = 0; i < n; ++i) {
-            const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
-            const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
-            alone[i] = 1 - punch * havePunched(now - times[i].At);
-            for (std::size_t j = 0; j < m; ++j) {
-                const double since = punches[j].At - times[i].At;
-                const bool isNear = std::abs(since - way) < 20 * spread;
-                pair[i][j] = 0;
-                if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
-                const double share = havePunched(since);
-                pair[i][j] = punch * 60 * share * (1 - share) / spread; // within a minute
-            }
-        }
+    const auto add = [&](const TUsual& way, double share) {
+        const auto [alone, pair] = Weigh(times, punches, way);
         // Of those alone between two pairs the punches come first, so each order counts once.
         for (std::size_t i = 0; i <= n; ++i) {
-            double order = i == 0 ? 1 : 0;
+            double order = i == 0 ? share : 0;
             for (std::size_t j = 0; j <= m; ++j) {
                 if (j > 0) order *= DucksBelowTheBeam;
                 if (i > 0 && j > 0) order += before[i - 1][j - 1] * pair[i - 1][j - 1];
@@ -124,6 +146,13 @@ TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& 
             for (std::size_t j = 0; j < m; ++j) {
                 sum[i][j] += before[i][j] * pair[i][j] * after[i + 1][j + 1];
             }
+        }
+    };
+    for (const double crowd : Crowds) {
+        for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
+            spread = crowd * (.2 + std::max(way, 0.) / 15);
+            // The wider the spread, the fewer ways stand for all. Most stations are near the line.
+            add({way, spread}, crowd / (10 + way));
         }
     }
     for (std::vector<double>& row : sum) {
@@ -170,16 +199,19 @@ void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) co
         for (std::size_t i = 0; i < times.size(); ++i) {
             if (probable[i][j] > probable[best][j]) best = i;
         }
-        double probability = 0;
+        // An arm and its body are one. Of two people at that moment it has to be likely which.
+        double sameMoment = 0, others = 0;
         for (std::size_t i = 0; i < times.size(); ++i) {
-            const bool isSame = std::abs(times[i].At - times[best].At) < SameMoment;
-            if (isSame) probability += probable[i][j];
+            if (std::abs(times[i].At - times[best].At) >= SameMoment) continue;
+            sameMoment += probable[i][j];
+            others += std::accumulate(probable[i].begin(), probable[i].end(), -probable[i][j]);
         }
+        const bool isClear = others < .5 || probable[best][j] >= Likely;
         const TLogRow& time = *times[best].Row;
         const bool isTaken =
             time.IsAssigned() || std::ranges::any_of(pairs, [&](const TPair& pair) {
                 return pair.Time.IdNr == time.IdNr;
             });
-        if (!isTaken && probability >= Certain) pairs.push_back({time, *punches[j].Row});
+        if (!isTaken && isClear && sameMoment >= Certain) pairs.push_back({time, *punches[j].Row});
     }
 }

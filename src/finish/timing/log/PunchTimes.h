@@ -1,10 +1,10 @@
 // Whose time a finish punch takes. Times come without names, and punches a few seconds later. But
-// people keep their order, and need about the same time from the line to the station. So the last
-// times and punches are laid beside each other in every order-keeping way, for a station at every
-// distance. Any of them may stay alone: a spectator crosses the line, somebody ducks below the beam
-// or doesn't punch. All this together says how probable a pair is. One that is nearly certain is
-// made; until then the punch waits without a time, which people see, and each further time and
-// punch may make it clear.
+// people keep their order, need about the same time from the line to the station, and there wait
+// for their turn. So the last times and punches are laid beside each other in every order-keeping
+// way, for a station at every distance. Any of them may stay alone: a spectator crosses the line,
+// somebody ducks below the beam or doesn't punch. All this together says how probable a pair is.
+// One that is nearly certain is made; until then the punch waits without a time, which people see,
+// and each further time and punch may make it clear.
 //
 // Pairs made before are no evidence, so one mistake doesn't bring the next; what people say is.
 //

@@ -57,7 +57,8 @@ void TQVZielZeitnahmeBaseForm::SendingChanged(int idNr, const QByteArray& record
 
 void TQVZielZeitnahmeBaseForm::ShowWhatIsSent() {
     if (!isFilled_) return;
-    for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row);
+    const TFinishLog::TTimed timed = log_.TimedRunners();
+    for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
 }
 
 void TQVZielZeitnahmeBaseForm::SendDeleteExt(int chipNr) {
