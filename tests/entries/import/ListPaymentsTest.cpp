@@ -52,11 +52,12 @@ protected:
         return XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8());
     }
     // The team 1 in the layout of our own lists.
-    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate) {
+    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate,
+                   const char* clubNr = "1", const char* club = "Club 1") {
         QByteArrayList fields(31);
         const QByteArray fee = QByteArray::number(Fees.at(kat));
         for (const auto& [field, text] : std::map<int, QByteArray>{
-                 {3, "1"}, {14, "1"}, {16, "Club 1"}, {21, kat}, {30, fee}, {31, mark}}) {
+                 {3, "1"}, {14, clubNr}, {16, club}, {21, kat}, {30, fee}, {31, mark}}) {
             fields[field - 1] = text;
         }
         TImportHandler settings =
@@ -219,6 +220,20 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
+    Import(Entry(1, "H21", 10));
+    {
+        TStaffelTables staffeln(WK.Daten());
+        TKarteiTable kats = WK.Table("Kat");
+        kats.Open();
+        staffeln.Teiln.Locate("IdNr", 1);
+        SetVakant(staffeln, kats);
+    }
+    ImportOwn("H21", "0", iaAddUpdate, "0", "Vakant");
+    EXPECT_EQ(WK.Count("Teiln"), 1);
+    EXPECT_EQ(WK.Value("Club", 1, "SG1"), 10.0);
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
