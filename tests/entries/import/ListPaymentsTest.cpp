@@ -184,6 +184,24 @@ TEST_F(ListPayments, OurOwnListPaysNothing) {
     }
 }
 
+// They have one more amount, and no club for a team that is marked.
+TEST_F(ListPayments, ThoseThatAnOlderVersionHasStoredCount) {
+    Import(Entry(1, "H21", 10) + Entry(2, "D21", 30));
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 30));
+    TLastLines zahlungen = ReadZahlungen(WK.Daten());
+    zahlungen.Keep(1, {"1000;1000;1000;1;;"});
+    zahlungen.Keep(2, {"3000;3000;0;0;X;"});
+    zahlungen.Save();
+    for (const char* account : {"36 36 X", "36 10"}) {
+        ClickPaid(1);
+        EXPECT_EQ(Account(1), account);
+    }
+    for (int i = 0; i < 2; ++i) ClickPaid(2);
+    EXPECT_EQ(Account(2), "36 30 X");
+    Import(Entry(1, "H21", 36) + Entry(2, "H21", 36));
+    EXPECT_EQ(Account(1) + ", " + Account(2), "36 36 X, 36 36 X");
+}
+
 // The desk has given the team a dearer class, and taken the difference or not.
 TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     for (const bool isPaid : {true, false}) {
