@@ -4,7 +4,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/controls/look/ZNHint.h"
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/Memory.h"
+#include "platform/system/Memory.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWKDaten.h"
 #include "services/oresults/OResultsWKDaten.h"

@@ -1,7 +1,7 @@
 #include "imports/ImportFile.h"
 
 #include "framework/basics/ZNML.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QFile>
 

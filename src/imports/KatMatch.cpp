@@ -1,7 +1,7 @@
 #include "imports/KatMatch.h"
 
-#include "data/rules/NameKey.h"
-#include "data/rules/NamedRecords.h"
+#include "data/rules/names/NameKey.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "imports/NumberedRecords.h"
 

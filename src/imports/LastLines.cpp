@@ -1,7 +1,7 @@
 #include "imports/LastLines.h"
 
 #include "data/competition/WKFolders.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QFileInfo>
 

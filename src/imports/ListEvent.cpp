@@ -2,8 +2,8 @@
 
 #include "base/Abort.h"
 #include "imports/XMLImportIOF.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "imports/NumberedRecords.h"
 
-#include "data/rules/ArchivClub.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/NamedRecords.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/ArchivClub.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"

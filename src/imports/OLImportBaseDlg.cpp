@@ -5,7 +5,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "imports/ImportFile.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/output/FormatOptions.h"
 
 TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName)

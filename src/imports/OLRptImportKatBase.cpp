@@ -1,6 +1,6 @@
 #include "imports/OLRptImportKatBase.h"
 
-#include "data/rules/NamedRecords.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "tables/dataset/RecordReader.h"

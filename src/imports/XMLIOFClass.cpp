@@ -4,7 +4,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TReader = TXMLImportIOFClass;
 

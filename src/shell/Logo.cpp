@@ -3,7 +3,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/controls/ZNControlsBase.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 constexpr int NameHeight = 40;

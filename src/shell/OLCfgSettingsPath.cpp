@@ -9,7 +9,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "shell/Logo.h"
 
 namespace {

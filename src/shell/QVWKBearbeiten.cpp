@@ -3,9 +3,9 @@
 #include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
 #include "data/dialogs/NullzeitFrage.h"
-#include "data/rules/Nullzeit.h"
+#include "data/rules/times/Nullzeit.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 constexpr int SettingsImage = 5; // of imlMenuWK

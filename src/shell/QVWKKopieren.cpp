@@ -17,7 +17,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 
@@ -280,6 +280,16 @@ void TQVWKKopierenForm::ValidateData() {
     if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
+    AskRented();
+}
+
+void TQVWKKopierenForm::AskRented() {
+    const int count = CountKeptRentals(Chosen());
+    keepsRented_ = count == 0 ||
+                   FrageJaNein(this, FormCaption,
+                               MLText("Gemietete Chips: %1").arg(count) + '\n' +
+                                   MLText("Behalten die Laeufer sie? Sonst beginnen ihre Nummern "
+                                          "leer, damit niemand den Lauf eines anderen erhaelt."));
 }
 
 void TQVWKKopierenForm::CheckFolders() {
@@ -348,7 +358,8 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
             .Teiln = cb_Teiln->isChecked(),
             .KatClearStl = cb_KatClearStl->isChecked(),
             .TeilnClearZiel = cb_TeilnClearZiel->isChecked(),
-            .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked()};
+            .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked(),
+            .KeepsRented = keepsRented_};
 }
 
 void TQVWKKopierenForm::SaveData() {

@@ -4,7 +4,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 TQVWKNeuForm::TQVWKNeuForm(QWidget* owner)
     : TOLWKNeuBearbeitenBaseForm(owner, "QVWKNeuForm"),

@@ -4,7 +4,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/forms/Forms.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "shell/Logo.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/ChosenAgain.h"
 #include "framework/work/WindowRegistry.h"
-#include "platform/Files.h"
-#include "platform/Memory.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/Files.h"
+#include "platform/files/SilentFolder.h"
+#include "platform/system/Memory.h"
 #include "shell/WKMainFenster.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiSession.h"
@@ -222,9 +222,15 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
+// The system would activate this window, where people have chosen the closing one in the menu, and
+// their next Alt+F4 would end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
+    const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
+        return f->isVisible() && !f->isMinimized();
+    });
+    if (form->isActiveWindow() && next != forms_.rend()) Fenster->BringToFront(*next);
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 

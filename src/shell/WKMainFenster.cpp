@@ -1,8 +1,8 @@
 #include "shell/WKMainFenster.h"
 
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 namespace {
 

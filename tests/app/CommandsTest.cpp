@@ -11,7 +11,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/work/MenuToggle.h"
-#include "platform/Zip.h"
+#include "platform/files/Zip.h"
 #include "shell/MainMenu.h"
 #include "support/app/Looks.h"
 #include "tables/dataset/RecordReader.h"

@@ -1,6 +1,6 @@
 // The entry window in the real main window, used as organisers do.
 #include "entries/window/QVMldTeilnehmer.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/app/Looks.h"
 #include "support/app/Program.h"
 

@@ -1,7 +1,7 @@
 // The guide. That each window's help context has its section is checked on every walk through a
 // window too (support/app/Walk.h); here are the dialogs that no walk reaches.
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/app/Guide.h"
 #include "support/app/Program.h"
 

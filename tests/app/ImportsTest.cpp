@@ -8,7 +8,7 @@
 #include "framework/web/WebPortal.h"
 #include "imports/OLImportBaseDlg.h"
 #include "imports/OLRptImportBase.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/export/ExportFile.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWKDaten.h"

@@ -1,5 +1,5 @@
 // The layout editors are no registered windows: they open from the lists of the real program.
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/editors/fields/ZNLabelEditor.h"
 #include "reports/editors/lines/ZNReportEditor.h"
 #include "reports/window/BaseReport.h"

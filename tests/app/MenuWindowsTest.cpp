@@ -1,6 +1,6 @@
 // The shell names windows by text, so no compiler tells when one is missing.
 #include "framework/work/WindowRegistry.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/window/ReportOutputs.h"
 #include "shell/FollowUps.h"
 #include "shell/MainMenu.h"

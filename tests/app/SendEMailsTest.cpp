@@ -1,7 +1,7 @@
 // From a list by clubs to the mail server.
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/BaseDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/mail/OLRptSendEMails.h"
 #include "support/app/Program.h"
 #include "support/platform/SmtpServer.h"

@@ -1,7 +1,7 @@
 #include "SpecialWindows.h"
 
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/chips/SimPort.h"
 #include "support/online/FreePort.h"
 

@@ -1,7 +1,7 @@
 // The program as it is delivered, in a process of its own.
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "support/app/Program.h"
 
 class DeliveredProgram : public ProgramTest {};

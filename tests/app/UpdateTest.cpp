@@ -1,8 +1,8 @@
 // From the menu to the updater, for which a script stands in.
 #include "framework/config/CertificateFile.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "shell/update/ZNWebUpdate.h"
 #include "shell/update/ZNWebUpdateDlg.h"
 #include "support/app/Program.h"

@@ -1,9 +1,9 @@
 // For a test's fixture: builds courses and teams in its competition, and reads them back.
 #pragma once
 
-#include "data/rules/BahnKombi.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnKombi.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "support/data/Competition.h"
 

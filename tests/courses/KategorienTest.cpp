@@ -101,6 +101,19 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
+TEST_F(KatBahnen, ACourseThatIsGivenBackHasItsMaps) {
+    const int lang = AddBahn("Lang", 0, 3);
+    AddBahn("Kurz", 0, 2);
+    SetTeil(lang, "3A", {31});
+    AddStaffel(AddKat("H21", {lang}), {"#3"});
+    Open<TQVBahnKategorienForm>();
+    for (const char* bahn : {"Kurz", "Lang"}) {
+        Press(work, bahn, "Enter");
+        EXPECT_FALSE(ShownBoxes().join('|').contains("gedruckte Karte"));
+    }
+    EXPECT_EQ(wk.Value("Kat", 1, "BahnNr1"), lang);
+}
+
 using Ersatzposten = CoursesTest;
 
 TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/framework/Tables.h"
 #include "support/framework/Windows.h"
 

@@ -2,7 +2,7 @@
 #include "data/export/QVExportXMLV3.h"
 #include "data/export/QVLabels.h"
 #include "framework/basics/DatasetTexts.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/data/Exports.h"
 #include "support/data/RelayTables.h"
 #include "tables/memory/MemTable.h"

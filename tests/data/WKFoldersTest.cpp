@@ -1,7 +1,7 @@
 #include "data/competition/WKFolders.h"
 #include "base/Abort.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 #include "tables/engine/KarteiSession.h"

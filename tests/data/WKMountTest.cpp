@@ -1,7 +1,7 @@
 #include "base/Abort.h"
 #include "data/competition/WKFolders.h"
-#include "platform/Files.h"
-#include "platform/Mounts.h"
+#include "platform/files/Files.h"
+#include "platform/files/Mounts.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 

@@ -1,7 +1,7 @@
 // Runners, fees, panels and merged classes in the entry window.
 #include "data/rules/StaffelTables.h"
 #include "entries/window/OLMldStgCfg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/engine/FileCalls.h"
 #include "support/entries/EntryWindow.h"
 

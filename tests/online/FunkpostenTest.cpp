@@ -1,4 +1,4 @@
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "online/controls/QVRptSpFunkposten.h"
 #include "online/controls/QVSpFunkposten.h"
 #include "support/finish/LogWindow.h"

@@ -1,6 +1,6 @@
 #include "framework/config/CertificateFile.h"
 #include "online/web/QVSpMonOnlineClientIP.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/engine/FileCalls.h"
 #include "support/online/MonitorWindow.h"
 #include "support/platform/HttpServer.h"

@@ -3,8 +3,8 @@
 #include "online/web/IPClientROC.h"
 #include "online/web/IPClientSIC.h"
 #include "online/web/NoPunchClock.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Print.h"
 
 #include <QTemporaryDir>

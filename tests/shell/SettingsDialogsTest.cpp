@@ -1,7 +1,7 @@
 #include "DialogsFromMenu.h"
 #include "data/backup/LogCopy.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"

@@ -1,7 +1,7 @@
 #include "MainWindow.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
-#include "platform/Zip.h"
+#include "platform/files/Zip.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "support/framework/Dialogs.h"
 

@@ -1,7 +1,7 @@
 #include "RaceWindows.h"
 
 #include "base/Abort.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "speaker/display/QVSpDisplay.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
 

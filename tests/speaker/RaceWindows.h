@@ -3,8 +3,8 @@
 
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/IniFile.h"
-#include "platform/Library.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/Library.h"
 #include "speaker/board/OLSpDisplayDriv.h"
 #include "speaker/window/RaceForm.h"
 #include "support/data/RacePunches.h"

@@ -2,7 +2,7 @@
 
 #include "data/rules/TableChanges.h"
 #include "framework/basics/WKZeit.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 static int ToTime(const QString& text) {
     const QTime time = QTime::fromString(text, "H:mm:ss");

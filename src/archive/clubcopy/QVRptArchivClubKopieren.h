@@ -6,7 +6,7 @@
 
 #include "data/competition/ArchivDaten.h"
 #include "data/schema/FieldNames.h"
-#include "entries/import/QVRptImportClubs.h"
+#include "entries/import/clubs/QVRptImportClubs.h"
 
 class TQVRptArchivClubKopierenForm : public TQVRptImportClubsForm {
 public:

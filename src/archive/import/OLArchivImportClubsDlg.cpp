@@ -1,7 +1,7 @@
 #include "archive/import/OLArchivImportClubsDlg.h"
 
 #include "entries/import/QVMldImport.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TDialog = TOLArchivImportClubsForm;
 using MldImportKey::Section;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "archive/import/ArchivImport.h"
-#include "entries/import/QVImportClubs.h"
+#include "entries/import/clubs/QVImportClubs.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 
 class TOLArchivImportClubsForm : public TArchivImportDialog<TQVImportClubsForm> {

@@ -3,7 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/TeamChoices.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TDialog = TOLArchivImportTeilnehmerForm;
 using namespace MldImportKey;

@@ -3,7 +3,7 @@
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/QVMldImport.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TRun = TOLRptArchivImportClubsForm;
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "archive/import/ArchivImport.h"
-#include "entries/import/OLRptImportClubsBase.h"
+#include "entries/import/clubs/OLRptImportClubsBase.h"
 
 class TOLRptArchivImportClubsForm : public TArchivReport<TOLRptImportClubsBaseForm> {
 public:

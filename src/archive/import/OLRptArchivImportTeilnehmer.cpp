@@ -4,10 +4,10 @@
 #include "data/export/ArchivExport.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/ArchivTables.h"
-#include "entries/import/ClubAdressen.h"
 #include "entries/import/QVMldImport.h"
+#include "entries/import/clubs/ClubAdressen.h"
 #include "imports/NumberedRecords.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptArchivImportTeilnehmerForm;

@@ -3,7 +3,7 @@
 #include "data/export/ArchivExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/KatExport.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/formats/ReportValues.h"
 #include "reports/window/AuswahlColumns.h"
 

@@ -1,7 +1,7 @@
 #include "archive/lists/OLRptArchivTeilnBase.h"
 
 #include "data/export/ArchivExport.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/formats/ReportValues.h"
 
 using TBase = TOLRptArchivTeilnBaseForm;

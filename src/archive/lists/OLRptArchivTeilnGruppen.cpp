@@ -1,6 +1,6 @@
 #include "archive/lists/OLRptArchivTeilnGruppen.h"
 
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "reports/window/AuswahlColumns.h"
 
 #include <QScopeGuard>

@@ -4,7 +4,7 @@
 #include "data/competition/DatenVerz.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 TOLRptArchivReparierenForm::TOLRptArchivReparierenForm(QWidget* owner)
     : TOLRptWKReparierenBaseForm(owner, "OLRptArchivReparierenForm") {

@@ -11,7 +11,7 @@
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/grid/GridRoutines.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

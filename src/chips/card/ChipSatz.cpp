@@ -3,7 +3,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/export/XMLWriter.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/basics/ZNML.h"
 
 static constexpr int TageDerWoche = 7;

@@ -14,7 +14,7 @@
 
 #include "chips/card/ControlCard.h"
 #include "data/competition/ChipOptions.h"
-#include "data/rules/CardRun.h"
+#include "data/rules/cards/CardRun.h"
 #include "framework/basics/ReservePosten.h"
 
 #include <QList>

@@ -2,8 +2,8 @@
 // station punches, and 64 of the others.
 #include "chips/card/ChipSatz.h"
 #include "data/race/ReadCard.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/tabledb/DBKeys.h"

@@ -4,7 +4,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static constexpr int FieldWidth = 220;
 static constexpr int ClockTolerance = 1000; // ms

@@ -15,7 +15,7 @@
 #include "data/competition/ChipSystem.h"
 #include "framework/controls/forms/Event.h"
 #include "framework/controls/forms/Messages.h"
-#include "platform/SerialPort.h"
+#include "platform/devices/SerialPort.h"
 
 class QComboBox;
 class TZNCSLed;

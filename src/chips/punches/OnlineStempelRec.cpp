@@ -2,7 +2,7 @@
 
 #include "base/Cipher.h"
 #include "base/Text.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 #include <QtEndian>
 

@@ -4,7 +4,7 @@
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/dialogs/NullzeitFrage.h"
-#include "data/rules/Nullzeit.h"
+#include "data/rules/times/Nullzeit.h"
 #include "framework/basics/ZNML.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "chips/card/ChipSatz.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
-#include "data/rules/StempelZeiten.h"
+#include "data/rules/times/StempelZeiten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/dialogs/ZNWarteDlg.h"

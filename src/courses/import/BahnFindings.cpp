@@ -2,7 +2,7 @@
 
 #include "courses/rules/Kombis.h"
 #include "courses/rules/LeereTeile.h"
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
 

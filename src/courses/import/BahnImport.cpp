@@ -1,7 +1,7 @@
 #include "courses/import/BahnImport.h"
 
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
@@ -169,9 +169,11 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::TbNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::Var).AsString()});
+    const TBahnTeile::key_type key{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                                   teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+                                   teil.FieldByName(BahnTeil::Var).AsString()};
+    gelesen_.insert(key);
+    if (importVar) formerNames_[key] = Varianten.AsFormerlyStored(*importVar);
 }
 
 void TBahnImport::NoteVariante(int tbNr) {

@@ -2,8 +2,8 @@
 
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnDefs.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"

@@ -1,6 +1,6 @@
 #include "courses/import/BahnImportOCAD.h"
 
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/ZNML.h"
 
 namespace {

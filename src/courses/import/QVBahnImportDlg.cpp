@@ -1,8 +1,8 @@
 #include "courses/import/QVBahnImportDlg.h"
 
 #include "data/schema/FieldNames.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 static constexpr auto Section = "Import";
 

@@ -2,7 +2,7 @@
 
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/output/FormatOptions.h"
 
 static constexpr auto Section = "CSV";

@@ -1,7 +1,7 @@
 #include "courses/import/XMLCondes.h"
 
 #include "courses/import/BahnImportV3.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/AllgemeinText.h"
 
 using TReader = TXMLImportCondes;

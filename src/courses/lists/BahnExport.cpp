@@ -4,8 +4,8 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/QVExportCSV.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 

@@ -1,6 +1,6 @@
 #include "courses/lists/BahnListForm.h"
 
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "reports/window/WithoutLabels.h"
 
 TBahnListForm::TBahnListForm(QWidget* owner, const char* name, const QString& title, int reportId)

@@ -2,9 +2,9 @@
 
 #include "courses/lists/BahnExport.h"
 #include "courses/rules/PostenZeilen.h"
-#include "data/rules/BahnKombi.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnKombi.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/TextOrder.h"
 #include "framework/controls/AddControls.h"
 

@@ -1,7 +1,7 @@
 #include "courses/lists/QVRptBahnKategorien.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/OLTables.h"
 #include "framework/formats/ReportValues.h"
 

@@ -1,6 +1,6 @@
 #include "courses/lists/QVRptBahnPosten.h"
 
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "framework/formats/ReportValues.h"
 

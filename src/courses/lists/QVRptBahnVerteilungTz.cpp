@@ -1,6 +1,6 @@
 #include "courses/lists/QVRptBahnVerteilungTz.h"
 
-#include "data/rules/BahnKombi.h"
+#include "data/rules/courses/BahnKombi.h"
 #include "framework/formats/ReportValues.h"
 
 TQVRptBahnVerteilungTzForm::TQVRptBahnVerteilungTzForm(QWidget* owner)

@@ -1,7 +1,7 @@
 #include "courses/lists/VerteilungListForm.h"
 
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/OLTables.h"
 #include "framework/grid/GridCells.h"
 #include "tables/dataset/RecordReader.h"

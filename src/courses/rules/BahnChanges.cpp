@@ -1,7 +1,7 @@
 #include "courses/rules/BahnChanges.h"
 
-#include "data/rules/BahnTeile.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"

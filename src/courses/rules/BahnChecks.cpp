@@ -1,10 +1,10 @@
 #include "courses/rules/BahnChecks.h"
 
 #include "courses/rules/Karten.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/BahnTeile.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"

@@ -1,6 +1,6 @@
 #include "courses/rules/BahnDefs.h"
 
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"

@@ -48,16 +48,18 @@ QList<int> PostenOf(const TKarte& karte, const TBahnStand& stand) {
 }
 
 // His course has lost his combination, and a later file has one with the same name or number.
-bool HadVerloreneKombi(const TKarte& karte, const TBahnStand& before) {
-    const int bahnNr = before.BahnNr(karte.KatNr, karte.Laeufer.Leg());
+// A leg that gets back its course has the maps of before.
+bool HadVerloreneKombi(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
+    const int bahnNr = now.BahnNr(karte.KatNr, karte.Laeufer.Leg());
     const TKombi kombi = before.Kombis[karte.Laeufer.IdNr];
-    return kombi != TKombi() && bahnNr != KeineBahn && before.TeileOf(bahnNr, kombi).empty();
+    return kombi != TKombi() && bahnNr == before.BahnNr(karte.KatNr, karte.Laeufer.Leg()) &&
+           before.TeileOf(bahnNr, kombi).empty();
 }
 
 bool IsFalsch(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
     const QList<int> printed = PostenOf(karte, before), posten = PostenOf(karte, now);
     if (posten.isEmpty()) return false;
-    return printed.isEmpty() ? HadVerloreneKombi(karte, before) : printed != posten;
+    return printed.isEmpty() ? HadVerloreneKombi(karte, before, now) : printed != posten;
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "courses/rules/Kombis.h"
 
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/ZNML.h"
 #include "framework/work/EingabeCheck.h"
 

@@ -1,6 +1,6 @@
 #include "courses/rules/LeereTeile.h"
 
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
 

@@ -1,6 +1,6 @@
 #include "courses/rules/SimpleForking.h"
 
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 
 void TSimpleForking::Add(int stIdNr, const TLaeuferKombis& laeufer) {
     TTeam& team = teams_[stIdNr];

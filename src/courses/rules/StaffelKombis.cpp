@@ -1,8 +1,8 @@
 #include "courses/rules/StaffelKombis.h"
 
-#include "data/rules/BahnPosten.h"
 #include "data/rules/Strecken.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"

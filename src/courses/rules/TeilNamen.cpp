@@ -1,6 +1,6 @@
 #include "courses/rules/TeilNamen.h"
 
-#include "data/rules/BahnTeile.h"
+#include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
 

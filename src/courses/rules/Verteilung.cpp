@@ -1,8 +1,8 @@
 #include "courses/rules/Verteilung.h"
 
 #include "courses/rules/Kombis.h"
-#include "data/rules/FirstZiel.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "courses/rules/BahnDefs.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -11,7 +11,7 @@
 #include "framework/grid/GridCells.h"
 #include "framework/grid/ZNGrid.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

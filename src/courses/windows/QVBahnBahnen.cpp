@@ -3,9 +3,9 @@
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnChecks.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/BahnKombi.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/courses/BahnKombi.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -16,7 +16,7 @@
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 
@@ -320,7 +320,8 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     WorkDB.UpdateRecord(); // what is being typed in the course counts as its change
     ClearFehler();
     TSpaltenCheck check(*this, *tvBahnteil);
-    check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
+    // The length may follow its controls.
+    if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (ChangesKontrolle(BahnTeilDB)) {
         const QString karten = KartenHinweis(BahnTeilDB, *AktWK());

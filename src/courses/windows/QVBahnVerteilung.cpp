@@ -4,9 +4,9 @@
 #include "courses/rules/Kombis.h"
 #include "courses/rules/Verteilung.h"
 #include "courses/windows/QVKombiAuto.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -15,7 +15,7 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/FilterText.h"
 
 static constexpr int PruefenReportId = 3080002;

@@ -10,7 +10,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/EditNotes.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/engine/SharedFiles.h"
 
 static QFileInfoList FilesOf(const QString& verz) {

@@ -4,7 +4,7 @@
 #include "data/competition/LogUsers.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinText.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/engine/KarteiSession.h"
 #include "tables/engine/KarteiTable.h"
 

@@ -1,9 +1,9 @@
 #include "data/backup/MissingRecords.h"
 
 #include "data/backup/OpenedTable.h"
-#include "data/rules/NamedRecords.h"
 #include "data/rules/NextEvent.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"

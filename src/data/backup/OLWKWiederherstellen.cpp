@@ -17,8 +17,8 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Zip.h"
+#include "platform/files/Files.h"
+#include "platform/files/Zip.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "framework/basics/WKZeit.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
 

@@ -7,7 +7,7 @@
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 static void MakeVerz(const QString& verz) {
     if (!QDir().mkpath(FindPath(verz))) throw EFileError("Ordner kann nicht erstellt werden", verz);

@@ -10,13 +10,14 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/cards/OwnCards.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 #include "tables/engine/StillFolder.h"
 
@@ -46,28 +47,23 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-// The second card of a merged run was lent on that day. Whoever has it next time isn't him. It is on a
-// reserve place, also when it had no punches for him.
-void ForgetMergedCard(TDataSet& runners, const QSet<int>& reserveCards) {
-    TField& text = runners.FieldByName(TeilnSt::MergeText);
-    TField& card = runners.FieldByName(TeilnSt::ChipNrBck);
-    if (text.IsNull() && !reserveCards.contains(card.AsInteger())) return;
-    card.Clear();
-    text.Clear();
-}
-
 QDate DatumOf(const QString& verz) {
     return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
+}
+
+bool IsOtherEvent(const TWKKopie& kopie) {
+    const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
+    return datum.isValid() && datum != DatumOf(kopie.QuellVerz);
 }
 
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
     explicit TKopierer(const TWKKopie& kopie)
-        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {
-        const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
-        isOtherEvent_ = datum.isValid() && datum != DatumOf(kopie.QuellVerz);
-    }
+        : kopie_(kopie),
+          swap_(kopie.ZielVerz),
+          neuVerz_(swap_.Daten().NewVerz()),
+          isOtherEvent_(IsOtherEvent(kopie)) {}
 
     void Run();
 
@@ -85,7 +81,7 @@ private:
     void ClearKatData();
     void KeepBahnen();
     void ClearTeilnData();
-    QSet<int> DeleteReserve();
+    void DeleteReserve();
     void EmptySecondRecords();
     void ForgetEvent();
 
@@ -98,7 +94,7 @@ private:
     const TWKKopie& kopie_;
     TVerzSwap swap_;
     const QString neuVerz_;
-    bool isOtherEvent_;
+    const bool isOtherEvent_;
     int step_ = 0, steps_ = 0;
 };
 
@@ -322,10 +318,9 @@ void TKopierer::CopyTeiln() {
 
 void TKopierer::ClearTeilnData() {
     TValues team, runner;
-    QSet<int> reserveCards;
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
-        reserveCards = DeleteReserve();
+        DeleteReserve();
         EmptySecondRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
@@ -350,12 +345,18 @@ void TKopierer::ClearTeilnData() {
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
     if (!kopie_.TeilnClearZiel) return;
-    EditAll(TeilnSt::Table, [&](TDataSet& table) { ForgetMergedCard(table, reserveCards); });
+    TOpenedTable runners(neuVerz_, TeilnSt::Table);
+    const QSet<int> given = GivenCards(runners);
+    runners.Close();
+    EditAll(TeilnSt::Table, [&](TDataSet& table) {
+        TakeBackGivenCards(table, given, !isOtherEvent_ && kopie_.KeepsRented);
+        table.FieldByName(TeilnSt::MergeText).Clear();
+    });
 }
 
-// Their teams are there only for read cards, whose numbers it returns.
-QSet<int> TKopierer::DeleteReserve() {
-    QSet<int> teams, cards;
+// Their teams are there only for read cards.
+void TKopierer::DeleteReserve() {
+    QSet<int> teams;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {
         TOpenedTable table(neuVerz_, tableName, true);
         while (!table.Eof()) isReserve(table) ? table.Delete() : table.Next();
@@ -367,11 +368,8 @@ QSet<int> TKopierer::DeleteReserve() {
         return isReserve;
     });
     deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
-        const bool isReserve = teams.contains(runner.Int(TeilnSt::StIdNr));
-        if (isReserve) cards += runner.Int(TeilnSt::ChipNr);
-        return isReserve;
+        return teams.contains(runner.Int(TeilnSt::StIdNr));
     });
-    return cards;
 }
 
 // Whoever counted on a leg with extra runners has a second record, which kept his result. Without
@@ -482,6 +480,15 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
             countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
     }
     return verluste;
+}
+
+int CountKeptRentals(const TWKKopie& kopie) {
+    if (kopie.Alles || !kopie.Teiln || !kopie.TeilnClearZiel || IsOtherEvent(kopie)) return 0;
+    TOpenedTable runners(kopie.QuellVerz, TeilnSt::Table);
+    int count = 0;
+    TRecordReader runner(runners, QStringList{TeilnSt::MietChip, TeilnSt::ChipNr});
+    while (runner.Next()) count += runner.Value(0).toBool() && runner.Value(1).toInt() > 0;
+    return count;
 }
 
 void CopyWK(const TWKKopie& kopie) {

@@ -21,6 +21,7 @@ struct TWKKopie {
     bool Teiln = false;       // only together with clubs and classes
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
+    bool KeepsRented = true; // see CountKeptRentals
 
     // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
     // teams comes what they count by, the zero time and the settings of the cards, and with their
@@ -41,6 +42,11 @@ bool HasErgebnisse(const QString& verz);
 // What the target would lose by it: its control lists, and with its teams the clubs and classes
 // that the source doesn't have. Nothing when it is no competition yet.
 TVerluste KopieVerluste(const TWKKopie& kopie);
+
+// Runners who would still have the card that they rented for this day: only the user knows whether
+// it has come back since, and is lent to somebody else. None for another day, or when its times
+// come along.
+int CountKeptRentals(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are
 // raised.

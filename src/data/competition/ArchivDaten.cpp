@@ -7,7 +7,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 QString TArchivDaten::GetNichtGefundenText() const {
     return MLText("Archiv nicht gefunden") + ": " + ForPeople(aktWKVerz);

@@ -4,7 +4,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 void ChangeTables(const std::function<void()>& change) {
     const TWaitCursor wait;

@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinFiles.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 static QString damagedWKVerz;
 

@@ -10,7 +10,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/engine/KarteiSession.h"
 #include "tables/engine/KarteiTable.h"
 

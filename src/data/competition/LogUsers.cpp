@@ -2,7 +2,7 @@
 
 #include "base/FolderAnswer.h"
 #include "data/competition/WKFolders.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 #include <QFileInfo>

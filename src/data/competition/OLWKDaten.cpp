@@ -9,7 +9,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 QString TOLWKDaten::GetNichtGefundenText() const {
     return MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz);

@@ -1,6 +1,6 @@
 #include "data/competition/OpenMark.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/SharedFiles.h"
 

@@ -2,8 +2,8 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Mounts.h"
+#include "platform/files/Files.h"
+#include "platform/files/Mounts.h"
 
 #include <set>
 

@@ -1,7 +1,7 @@
 #include "data/competition/WKNames.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 

@@ -3,7 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridView.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/DatasetGuards.h"
 
 // The index that sorts by the field, by which the view is then sorted too.

@@ -1,7 +1,7 @@
 #include "data/dialogs/NeuVerz.h"
 
 #include "base/Abort.h"
-#include "engine/support/Locales.h"
+#include "engine/support/text/Locales.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -9,8 +9,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/tabledb/DBEngine.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 #include "tables/engine/KarteiSession.h"
 
 void TNeuVerz::Propose(const QString& bez) {

@@ -8,7 +8,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 constexpr int DeleteImage = 6;

@@ -3,7 +3,7 @@
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
 #include "data/export/KatExport.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"

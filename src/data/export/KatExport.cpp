@@ -1,6 +1,6 @@
 #include "data/export/KatExport.h"
 
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 

@@ -9,8 +9,8 @@
 
 #include "data/competition/ExtraFelder.h"
 #include "data/export/PersonExport.h"
-#include "data/rules/BahnKombi.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/courses/BahnKombi.h"
 #include "framework/basics/WKZeit.h"
 
 #include <functional>

@@ -2,7 +2,7 @@
 
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 

@@ -1,11 +1,11 @@
 #include "data/export/QVExportXML.h"
 
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/Wertung.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <cmath>
 

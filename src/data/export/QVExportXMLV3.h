@@ -3,7 +3,7 @@
 #pragma once
 
 #include "data/export/QVExportXML.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 
 // As exact as the list, but at least to the second: a finish has to fit the time that was run.
 TWKZeitFormat XMLZeitFormat(TWKZeitFormat format);

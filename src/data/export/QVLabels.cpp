@@ -1,6 +1,6 @@
 #include "data/export/QVLabels.h"
 
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"

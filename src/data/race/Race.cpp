@@ -1,11 +1,11 @@
 #include "data/race/Race.h"
 
 #include "data/race/RestartLeader.h"
-#include "data/rules/FirstPunch.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/cards/FirstPunch.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "framework/basics/AllgemeinText.h"
 
 #include <ranges>

@@ -1,7 +1,7 @@
 #include "data/rules/TableChanges.h"
 
 #include "data/rules/AfterCommit.h"
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
 

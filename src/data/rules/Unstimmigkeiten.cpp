@@ -2,10 +2,10 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/BahnPosten.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"

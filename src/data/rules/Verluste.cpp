@@ -1,9 +1,9 @@
 #include "data/rules/Verluste.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/FirstZiel.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"

@@ -1,10 +1,10 @@
 #include "data/rules/XtraWertung.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"

@@ -3,7 +3,7 @@
 // Between equals it is the earlier finish. The next leg starts at that of the one who counts.
 #pragma once
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 
 struct TLaeufer;
 

@@ -6,7 +6,7 @@
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 

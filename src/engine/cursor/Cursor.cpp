@@ -5,7 +5,7 @@
 #include "engine/files/PathNames.h"
 #include "engine/session/EngineManager.h"
 #include "engine/storage/OldFormats.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -5,8 +5,8 @@
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/cursor/TableStructure.h"
 #include "engine/expression/Evaluation.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

@@ -4,8 +4,8 @@
 
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

@@ -8,7 +8,7 @@
 #include "engine/cursor/TableStructure.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/Progress.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

@@ -11,7 +11,7 @@
 #include "engine/cursor/FieldRules.h"
 #include "engine/cursor/TextIndex.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

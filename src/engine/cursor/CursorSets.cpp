@@ -3,7 +3,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/session/EngineManager.h"
-#include "engine/support/TickCount.h"
+#include "engine/support/threads/TickCount.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,9 @@
 #include "engine/cursor/FieldRules.h"
 
 #include "engine/storage/TableFormats.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <cmath>
 #include <cstring>

@@ -2,7 +2,7 @@
 
 #include "engine/session/TableManager.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

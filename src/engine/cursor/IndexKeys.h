@@ -6,8 +6,8 @@
 // comes before all values, or after them where the field is descending.
 #pragma once
 
-#include "engine/support/LocaleText.h"
 #include "engine/support/Types.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <cstdint>
 #include <span>

@@ -1,7 +1,7 @@
 #include "engine/cursor/KeySorter.h"
 
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/session/TableDefinition.h"
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <vector>
 

@@ -3,7 +3,7 @@
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/FileErrors.h"
+#include "engine/support/errors/FileErrors.h"
 
 #include <algorithm>
 #include <numeric>

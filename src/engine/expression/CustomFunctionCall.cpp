@@ -2,7 +2,7 @@
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/expression/ParamRecord.h"
 #include "engine/expression/ValueConversions.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <algorithm>
 #include <string>

@@ -3,7 +3,7 @@
 
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/expression/FunctionKernels.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

@@ -3,7 +3,7 @@
 #include "engine/expression/ExprParser.h"
 #include "engine/expression/ExprTree.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <optional>

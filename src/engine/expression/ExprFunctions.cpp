@@ -1,7 +1,7 @@
 #include "engine/expression/ExprFunctions.h"
 
 #include "engine/expression/ExprTree.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "engine/expression/ExprPacking.h"
 
 #include "engine/expression/ExprFunctions.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <cstring>
 #include <string_view>

@@ -6,8 +6,8 @@
 #include "engine/expression/ExprTree.h"
 #include "engine/files/PathNames.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <algorithm>
 #include <utility>

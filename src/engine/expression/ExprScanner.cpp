@@ -1,9 +1,9 @@
 #include "engine/expression/ExprScanner.h"
 
 #include "engine/expression/QuotedText.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

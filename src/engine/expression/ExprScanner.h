@@ -5,7 +5,7 @@
 // up to the end of the line wherever a sign could stand.
 #pragma once
 
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,8 +1,8 @@
 #include "engine/expression/ExprToken.h"
 
 #include "engine/support/Decimals.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <new>
 #include <tuple>

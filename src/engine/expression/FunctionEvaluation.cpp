@@ -5,9 +5,9 @@
 #include "engine/expression/ValueConversions.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "engine/expression/FunctionKernels.h"
 
 #include "engine/support/DateTime.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/PatternMatch.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/PatternMatch.h"
 
 #include <algorithm>
 #include <array>

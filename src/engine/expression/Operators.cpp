@@ -4,8 +4,8 @@
 #include "engine/expression/ValueConversions.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "engine/expression/ParamRecord.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <span>
 

@@ -3,9 +3,9 @@
 #include "base/Errors.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
-#include "engine/support/LocaleSettings.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/LocaleSettings.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "engine/files/EngineFile.h"
 
 #include "base/Text.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,6 +1,6 @@
 #include "engine/files/File.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <algorithm>
 #include <cstring>

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "engine/files/SysFiles.h"
-#include "engine/support/CriticalSection.h"
+#include "engine/support/threads/CriticalSection.h"
 
 #include <atomic>
 #include <cstdint>

@@ -7,7 +7,7 @@
 
 #include "base/Digest.h"
 #include "engine/files/EngineFile.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <algorithm>
 #include <bit>

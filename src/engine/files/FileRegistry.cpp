@@ -1,8 +1,8 @@
 #include "engine/files/FileRegistry.h"
 
 #include "base/Text.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -1,6 +1,6 @@
 #include "engine/files/PathNames.h"
 
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <unicode/unistr.h>
 

@@ -2,8 +2,8 @@
 
 #include "engine/files/SysFileParts.h"
 
-#include "engine/support/EngineError.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -8,7 +8,7 @@
 
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <cerrno>
 #include <cstdio>

@@ -7,7 +7,7 @@
 #include "base/Text.h"
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <algorithm>
 #include <utility>

@@ -4,7 +4,7 @@
 #include "engine/filter/FilterPreparation.h"
 #include "engine/filter/KeyValues.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <algorithm>
 #include <cstring>

@@ -4,7 +4,7 @@
 
 #include "engine/fulltext/TextSettings.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

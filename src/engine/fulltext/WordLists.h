@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/session/EngineEvents.h"
-#include "engine/support/LocaleStringList.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleStringList.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -11,8 +11,8 @@
 #include "engine/maintenance/RecordConverter.h"
 #include "engine/maintenance/TableWork.h"
 #include "engine/remote/client/RemoteCursor.h"
-#include "engine/support/FileErrors.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/FileErrors.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <optional>

@@ -16,7 +16,7 @@
 #include "engine/session/SessionManager.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

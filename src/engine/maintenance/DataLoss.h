@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <string>
 #include <utility>

@@ -4,7 +4,7 @@
 #include "engine/expression/ValueConversions.h"
 #include "engine/maintenance/RecordCopier.h"
 #include "engine/support/Decimals.h"
-#include "engine/support/FileErrors.h"
+#include "engine/support/errors/FileErrors.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,8 +2,8 @@
 
 #include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/IndexCheck.h"
-#include "engine/support/FileErrors.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/FileErrors.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <cstring>

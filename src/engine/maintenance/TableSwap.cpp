@@ -5,8 +5,8 @@
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/SessionManager.h"
-#include "engine/support/LockWaitEnd.h"
 #include "engine/support/ScopeGuard.h"
+#include "engine/support/threads/LockWaitEnd.h"
 
 #include <algorithm>
 #include <array>

@@ -7,7 +7,7 @@
 #include "engine/session/LostSwap.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

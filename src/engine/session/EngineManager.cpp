@@ -2,9 +2,9 @@
 
 #include "engine/expression/ParamRecord.h"
 #include "engine/session/SessionManager.h"
-#include "engine/support/EngineError.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -2,11 +2,11 @@
 
 #include "base/Text.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/LockWaitEnd.h"
-#include "engine/support/LockWaitLimit.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/TickCount.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/threads/LockWaitEnd.h"
+#include "engine/support/threads/LockWaitLimit.h"
+#include "engine/support/threads/TickCount.h"
 
 #include <algorithm>
 #include <chrono>

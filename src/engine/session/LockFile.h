@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/files/EngineFile.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <cstdint>
 #include <functional>

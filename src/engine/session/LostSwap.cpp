@@ -3,7 +3,7 @@
 #include "engine/files/EngineFile.h"
 #include "engine/session/EngineManager.h"
 #include "engine/storage/TableFormats.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <array>
 #include <vector>

@@ -2,7 +2,7 @@
 // goes over the line is the client's business (remote/client/RemoteSession.h).
 #pragma once
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <string>
 #include <string_view>

@@ -4,8 +4,8 @@
 #include "engine/files/SysFiles.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TextRoutines.h"
 #include "engine/support/Types.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

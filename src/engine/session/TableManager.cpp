@@ -8,9 +8,9 @@
 #include "engine/session/LostSwap.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/WriteBatch.h"
-#include "engine/support/LockWaitEnd.h"
-#include "engine/support/LockWaitLimit.h"
 #include "engine/support/ScopeGuard.h"
+#include "engine/support/threads/LockWaitEnd.h"
+#include "engine/support/threads/LockWaitLimit.h"
 
 #include <algorithm>
 #include <chrono>

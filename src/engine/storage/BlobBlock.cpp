@@ -1,7 +1,7 @@
 #include "engine/storage/BlobBlock.h"
 
 #include "engine/storage/BlobFile.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <algorithm>
 

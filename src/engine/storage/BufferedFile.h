@@ -12,7 +12,7 @@
 #include "engine/storage/FilePieces.h"
 #include "engine/storage/TableContext.h"
 #include "engine/storage/TableFormats.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <cstdint>
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "engine/storage/EngineFiles.h"
 #include "engine/support/DateTime.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

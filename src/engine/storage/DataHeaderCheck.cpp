@@ -2,8 +2,8 @@
 #include "engine/storage/DataFile.h"
 #include "engine/storage/HeaderFindings.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

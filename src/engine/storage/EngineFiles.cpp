@@ -1,6 +1,6 @@
 #include "engine/storage/EngineFiles.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

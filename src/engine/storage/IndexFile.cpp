@@ -2,7 +2,7 @@
 
 #include "engine/storage/DataFile.h"
 #include "engine/storage/EngineFiles.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

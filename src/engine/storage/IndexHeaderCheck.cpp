@@ -5,7 +5,7 @@
 #include "engine/storage/HeaderFindings.h"
 #include "engine/storage/IndexFile.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "engine/storage/IndexPage.h"
 
 #include "engine/storage/IndexFile.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

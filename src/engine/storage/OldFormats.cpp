@@ -2,11 +2,11 @@
 
 #include "engine/files/EngineFile.h"
 #include "engine/storage/IndexFile.h"
-#include "engine/support/EngineError.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/FormattedTexts.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/FormattedTexts.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 namespace kartei {
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "engine/storage/TableFormats.h"
-#include "engine/support/LocaleSettings.h"
+#include "engine/support/text/LocaleSettings.h"
 
 #include <array>
 #include <span>

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/files/FileRegistry.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <string>
 #include <vector>

@@ -1,9 +1,9 @@
 #include "engine/support/FieldValues.h"
 
 #include "base/Errors.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 namespace kartei {
 

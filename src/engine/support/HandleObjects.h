@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/support/Bitmap.h"
-#include "engine/support/ReadWriteLock.h"
+#include "engine/support/threads/ReadWriteLock.h"
 
 #include <map>
 #include <memory>

@@ -1,7 +1,7 @@
 // The table's own errors, such as a duplicate key, don't know where the record came from.
 #pragma once
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

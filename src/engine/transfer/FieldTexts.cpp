@@ -3,9 +3,9 @@
 #include "base/Errors.h"
 #include "engine/expression/ValueConversions.h"
 #include "engine/storage/TableFormats.h"
-#include "engine/support/FormattedTexts.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/FormattedTexts.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <cmath>
 #include <utility>

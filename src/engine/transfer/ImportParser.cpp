@@ -1,7 +1,7 @@
 #include "engine/transfer/ImportParser.h"
 
 #include "engine/expression/QuotedText.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

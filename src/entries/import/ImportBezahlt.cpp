@@ -2,7 +2,7 @@
 
 #include "data/competition/OLWKDaten.h"
 #include "data/race/ListClub.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/import/TeamImport.h"

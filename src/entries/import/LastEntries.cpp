@@ -1,9 +1,9 @@
 #include "entries/import/LastEntries.h"
 
-#include "data/rules/NamedRecords.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "entries/import/RunnerPlaces.h"
+#include "entries/import/runners/RunnerPlaces.h"
 #include "tables/dataset/RecordReader.h"
 
 TLastEntries::TLastEntries(const QString& wkVerz, int command, bool isXML, TKarteiTable& teilnStDB)

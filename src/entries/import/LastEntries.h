@@ -5,8 +5,8 @@
 // kinds take turns, and the next one that has it again tells nothing new.
 #pragma once
 
-#include "entries/import/ClubLineImport.h"
 #include "entries/import/TeamFinder.h"
+#include "entries/import/clubs/ClubLineImport.h"
 
 #include <set>
 

@@ -2,7 +2,7 @@
 
 #include "entries/import/QVMldImport.h"
 #include "entries/import/TeamChoices.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using namespace MldImportKey;
 

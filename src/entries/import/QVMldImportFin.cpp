@@ -7,7 +7,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "imports/ImportFile.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using namespace MldImportKey;
 

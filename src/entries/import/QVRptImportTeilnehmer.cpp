@@ -9,7 +9,7 @@
 #include "framework/basics/DatasetTexts.h"
 #include "imports/NumberedRecords.h"
 #include "imports/StatedFields.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TRun = TQVRptImportTeilnehmerForm;
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "data/race/RaceLegs.h"
-#include "entries/import/KatErneuerung.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/ResultImport.h"
+#include "entries/import/classes/KatErneuerung.h"
 
 class TQVRptImportTeilnehmerForm : public TQVRptMldImportForm {
 public:

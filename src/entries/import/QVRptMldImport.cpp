@@ -3,9 +3,9 @@
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExportCSV.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/NamedRecords.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/Replaced.h"
@@ -17,7 +17,7 @@
 #include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 #include <QScopeGuard>
 

@@ -8,12 +8,12 @@
 
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
-#include "entries/import/ClubLineImport.h"
 #include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
-#include "entries/import/RunnerWriter.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
+#include "entries/import/clubs/ClubLineImport.h"
+#include "entries/import/runners/RunnerWriter.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>

@@ -1,6 +1,6 @@
 #include "entries/import/QVRptMldImportFin.h"
 
-#include "data/rules/NamedRecords.h"
+#include "data/rules/names/NamedRecords.h"
 
 using TRun = TQVRptMldImportFinForm;
 

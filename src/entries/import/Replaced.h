@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/rules/Verluste.h"
-#include "entries/import/RunnerPlaces.h"
+#include "entries/import/runners/RunnerPlaces.h"
 
 #include <set>
 

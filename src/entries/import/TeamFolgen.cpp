@@ -1,8 +1,8 @@
 #include "entries/import/TeamFolgen.h"
 
-#include "data/rules/FirstZiel.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/KatLaeufer.h"

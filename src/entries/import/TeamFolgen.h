@@ -7,9 +7,9 @@
 //     folgen.CheckCards();                   // behind it
 #pragma once
 
-#include "data/rules/LegResult.h"
-#include "data/rules/StartNrKombis.h"
 #include "data/rules/Unstimmigkeiten.h"
+#include "data/rules/courses/StartNrKombis.h"
+#include "data/rules/times/LegResult.h"
 
 class TTeamFolgen {
 public:

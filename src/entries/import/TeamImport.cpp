@@ -1,11 +1,11 @@
 #include "entries/import/TeamImport.h"
 
 #include "data/competition/ExtraFelder.h"
-#include "data/rules/NamedRecords.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/TeamSigns.h"

@@ -6,7 +6,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "imports/ImportLine.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 using TReader = TXMLImportIOFEntryRelay;
 

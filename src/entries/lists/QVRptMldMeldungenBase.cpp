@@ -7,8 +7,8 @@
 #include "data/export/QVExportCSV.h"
 #include "data/export/QVExportXMLV3.h"
 #include "data/export/QVLabels.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
 #include "entries/rules/Rechnung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
@@ -296,6 +296,7 @@ QString TBase::WriteXMLRecord(int idNr) {
 }
 
 void TBase::miExportLegsClick() {
+    if (!BuildSelected()) return; // which would allow XML again
     const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
     const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
     miExportClick();

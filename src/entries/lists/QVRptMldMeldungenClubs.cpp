@@ -2,7 +2,7 @@
 
 #include "data/export/ClubExport.h"
 #include "data/export/QVExportXML.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/OLTables.h"
 #include "reports/window/AuswahlColumns.h"
 #include "reports/window/MailItems.h"

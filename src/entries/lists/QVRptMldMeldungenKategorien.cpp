@@ -1,6 +1,6 @@
 #include "entries/lists/QVRptMldMeldungenKategorien.h"
 
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/OLTables.h"
 
 static constexpr auto KatTypName = "KatTypName";

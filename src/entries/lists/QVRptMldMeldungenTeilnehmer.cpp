@@ -1,6 +1,6 @@
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
 
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 
 // Fields of the selection.

@@ -1,7 +1,7 @@
 #include "entries/lists/QVRptMldStartgeld.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
 #include "reports/window/WithoutLabels.h"

@@ -2,7 +2,7 @@
 
 #include "data/competition/DamagedData.h"
 #include "data/dialogs/GridSearch.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -14,9 +14,9 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/work/WorkColumnChooser.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/KeyPart.h"
 
@@ -280,11 +280,20 @@ bool TArchivPanel::IsFocusedNamed() {
                    {ArTeilnDB.LocaleID(), true, static_cast<int>(typed.Text.size())}) == 0;
 }
 
+void TArchivPanel::ShowNotFound() {
+    QString text = MLText("Keine Teilnehmer gefunden");
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    if (!sorted.empty()) {
+        text += ". " + MLText("Gesucht wird in der Spalte %1.").arg(sorted.front()->Caption());
+    }
+    ShowEditFehler(fld_ArchivSuchen, text);
+}
+
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
     if (IsEnter(*e) && IsOpen() && !IsFocusedNamed()) {
         handled = true;
         SystemBeep();
-        ShowEditFehler(fld_ArchivSuchen, "Keine Teilnehmer gefunden");
+        ShowNotFound();
     } else if (TakeByKey(*e)) {
         handled = true;
     } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(

@@ -1,6 +1,6 @@
 #include "entries/panels/ClubPanel.h"
 
-#include "data/rules/NamedRecords.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/ClubDetails.h"

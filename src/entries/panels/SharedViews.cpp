@@ -1,6 +1,6 @@
 #include "entries/panels/SharedViews.h"
 
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"

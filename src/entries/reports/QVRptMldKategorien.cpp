@@ -4,7 +4,7 @@
 #include "data/export/CSVWriter.h"
 #include "data/export/KatExport.h"
 #include "data/export/QVExportCSV.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/QVTables.h"
 #include "framework/formats/ReportValues.h"
 #include "reports/window/AuswahlColumns.h"

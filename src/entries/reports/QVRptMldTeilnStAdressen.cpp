@@ -4,8 +4,8 @@
 #include "data/export/AdressExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/formats/ReportValues.h"
 
 static constexpr auto ClubText = "Club"; // a field of the selection

@@ -1,7 +1,7 @@
 #include "entries/rules/Bezahlt.h"
 
 #include "data/competition/OLWKDaten.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/Rechnung.h"

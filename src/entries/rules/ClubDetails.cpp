@@ -1,9 +1,9 @@
 #include "entries/rules/ClubDetails.h"
 
-#include "data/rules/ClubSearch.h"
+#include "data/rules/names/ClubSearch.h"
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <algorithm>
 

@@ -6,7 +6,7 @@
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 using TOwn = TOwnOfRunner;
 

@@ -1,8 +1,8 @@
 #include "entries/rules/Meldungen.h"
 
 #include "data/race/ListClub.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"

@@ -1,10 +1,10 @@
 #include "entries/rules/MldChecks.h"
 
-#include "data/rules/ClubSearch.h"
-#include "data/rules/FirstZiel.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/Unstimmigkeiten.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/ClubSearch.h"
+#include "data/rules/names/VakantClub.h"
+#include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "framework/basics/AllgemeinText.h"

@@ -1,6 +1,6 @@
 #include "entries/rules/Runners.h"
 
-#include "data/rules/NameKey.h"
+#include "data/rules/names/NameKey.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"

@@ -2,9 +2,9 @@
 
 #include "data/competition/ExtraFelder.h"
 #include "data/rules/AfterCommit.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/MldChecks.h"
@@ -40,8 +40,8 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
     }
     AfterCommit(*staffeln.Teiln.Database(), [team, runnersByLeg] {
         for (const auto& [leg, runner] : runnersByLeg) {
-            if (!TNextStart::NewCheck) return;
-            (void)RunUnattended(LockWait, [&] { TNextStart::NewCheck()(team, leg, {}); });
+            if (!TLaterStarts::NewCheck) return;
+            (void)RunUnattended(LockWait, [&] { TLaterStarts::NewCheck()(team, {{leg, {}}}); });
         }
     });
 }

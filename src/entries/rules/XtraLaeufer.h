@@ -7,7 +7,7 @@
 #pragma once
 
 #include "data/rules/StaffelTables.h"
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/VakantClub.h"
 #include "framework/work/EingabeCheck.h"
 
 constexpr int MaxXtraLeg = 9;   // extra runners of one leg

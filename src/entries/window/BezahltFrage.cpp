@@ -8,7 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <numeric>
 

@@ -1,10 +1,10 @@
 // Runners and clubs from the archive. ArchivPanel.h shows and searches it.
 #include "data/competition/ArchivSchnellOeffnen.h"
-#include "data/rules/ArchivClub.h"
-#include "data/rules/NamedRecords.h"
-#include "data/rules/NoName.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/ArchivClub.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/NoName.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
 #include "entries/rules/Runners.h"
@@ -12,7 +12,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 

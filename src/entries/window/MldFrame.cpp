@@ -1,7 +1,7 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
 #include "chips/driver/ChipTreiber.h"
-#include "data/rules/NamedRecords.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -9,7 +9,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridLookup.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

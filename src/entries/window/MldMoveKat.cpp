@@ -1,4 +1,4 @@
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/MoveKat.h"

@@ -1,13 +1,13 @@
 // How the entry window saves, makes and deletes teams, classes and clubs. MldChecks.h has the
 // rules.
 #include "base/Abort.h"
-#include "data/rules/ArchivClub.h"
-#include "data/rules/ClubSearch.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/NamedRecords.h"
 #include "data/rules/StaffelTables.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/names/ArchivClub.h"
+#include "data/rules/names/ClubSearch.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
@@ -216,10 +216,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
     if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
-        ShowMeldung(this, FormCaption,
-                    MLText("Startnummer %1 ist inzwischen vergeben. Diese Staffel hat jetzt %2.")
-                        .arg(startNr)
-                        .arg(WorkDB.FieldByName(Teiln::StartNr).AsInteger()));
+        ShowNotiz(this, MLText("Startnummer inzwischen vergeben"),
+                  MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecord()));
     }
 }
 

@@ -7,7 +7,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 // --- Runners ---
 

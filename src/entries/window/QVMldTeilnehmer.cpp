@@ -2,7 +2,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 
 #include "chips/driver/ChipTreiber.h"
-#include "data/rules/NoName.h"
+#include "data/rules/names/NoName.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"

@@ -2,9 +2,9 @@
 
 #include "data/race/RaceReader.h"
 #include "data/race/ReadCard.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 

@@ -1,9 +1,9 @@
 #include "finish/cards/CardOwner.h"
 
-#include "data/rules/HolderReader.h"
-#include "data/rules/RaceDay.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/cards/HolderReader.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"

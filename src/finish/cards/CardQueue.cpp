@@ -1,7 +1,7 @@
 #include "finish/cards/CardQueue.h"
 
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "framework/basics/ZNML.h"

@@ -6,10 +6,10 @@
 // card.
 #pragma once
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
 
 // All who have run the leg, within the caller's transaction over teams and runners.
 void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former);
 
-void InstallCardRecheck(); // for the handovers of the open competition: see TNextStart
+void InstallCardRecheck(); // for the handovers of the open competition: see TLaterStarts

@@ -1,9 +1,9 @@
 #include "finish/cards/CardTables.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/ReserveTeiln.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"

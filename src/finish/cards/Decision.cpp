@@ -1,8 +1,8 @@
 #include "finish/cards/Decision.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/RaceDay.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
 #include "framework/basics/AllgemeinText.h"

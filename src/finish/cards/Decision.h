@@ -11,7 +11,7 @@
 // hasn't started is none any more once there is a finish of his, or a card that shows his run.
 #pragma once
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
 
 struct TRaceTeam;

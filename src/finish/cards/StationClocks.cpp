@@ -3,12 +3,12 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/OpTyp.h"
 #include "data/race/RaceKat.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardIntake.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static constexpr int Drift = 5 * Zeit::Minute;     // of clocks that have been set
 static constexpr int SoonRead = 15 * Zeit::Minute; // behind the last control

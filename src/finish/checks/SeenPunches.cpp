@@ -3,9 +3,9 @@
 #include "chips/card/ChipSatz.h"
 #include "chips/sportident/PostenDaten.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 
 namespace {

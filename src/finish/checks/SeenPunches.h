@@ -6,7 +6,7 @@
 // that isn't may still mean that somebody is out.
 #pragma once
 
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/checks/ZielStand.h"
 #include "finish/stations/StationPunches.h"
 #include "finish/timing/log/LogRow.h"

@@ -3,8 +3,8 @@
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 
 #include <QRegularExpression>

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "data/race/Race.h"
-#include "data/rules/BahnKombi.h"
+#include "data/rules/courses/BahnKombi.h"
 
 #include <QHash>
 

@@ -2,8 +2,8 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceFelder.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardTables.h"
 #include "framework/formats/ReportValues.h"

@@ -3,8 +3,8 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
@@ -14,7 +14,7 @@
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static TRaceZeit ResultOf(const TRunnerTimes& times) {
     return {times.Ziel, times.Einzelzeit.ncKen};

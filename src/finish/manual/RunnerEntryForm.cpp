@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 

@@ -2,19 +2,19 @@
 
 #include "base/Abort.h"
 #include "data/export/QVExport.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 static const QString HeightKey = "SelectHeight";
 static constexpr int SaveImage = 3;

@@ -1,7 +1,7 @@
 #include "finish/protocol/CourseColumns.h"
 
 #include "data/export/LabelFields.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/formats/ReportValues.h"

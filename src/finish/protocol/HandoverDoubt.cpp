@@ -1,7 +1,7 @@
 #include "finish/protocol/HandoverDoubt.h"
 
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "framework/basics/ZNML.h"
 
 QString HandoverDoubt(const TRaceLegs& legs, int lNr, int ziel) {

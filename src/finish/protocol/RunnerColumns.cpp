@@ -2,9 +2,9 @@
 
 #include "data/export/ClubExport.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/DatasetTexts.h"

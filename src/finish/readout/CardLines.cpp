@@ -1,9 +1,9 @@
 #include "finish/readout/CardLines.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/DatasetTexts.h"

@@ -3,7 +3,7 @@
 #include "base/Errors.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
-#include "platform/Connections.h"
+#include "platform/network/Connections.h"
 
 #include <QCryptographicHash>
 #include <QRegularExpression>

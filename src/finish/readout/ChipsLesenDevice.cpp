@@ -6,7 +6,7 @@
 #include "finish/readout/QVZielChipsLesen.h"
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::Leser250, "Lesegeraet 250"},

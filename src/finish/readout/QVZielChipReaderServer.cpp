@@ -2,8 +2,8 @@
 
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
-#include "platform/Secrets.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/Secrets.h"
 
 static constexpr int MaxPort = 65535;
 static constexpr char Section[] = "Server", PasswordKey[] = "Password";

@@ -1,13 +1,13 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
-#include "data/rules/FormerCards.h"
+#include "data/rules/cards/FormerCards.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 
 using namespace std::chrono_literals;

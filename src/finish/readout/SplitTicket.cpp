@@ -2,7 +2,7 @@
 
 #include "finish/readout/CardLines.h"
 #include "framework/basics/ZNML.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/window/BaseReport.h"
 
 static constexpr char LabelLayoutKey[] = "LabelLayoutId";

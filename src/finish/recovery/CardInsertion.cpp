@@ -1,9 +1,9 @@
 #include "finish/recovery/CardInsertion.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/RaceDay.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"

@@ -11,7 +11,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
 static constexpr char OrtAbk[] = "OrtAbk";

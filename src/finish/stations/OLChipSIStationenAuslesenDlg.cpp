@@ -4,7 +4,7 @@
 #include "chips/driver/StationMessages.h"
 #include "chips/sportident/SICards.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/stations/StationPunches.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"

@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "finish/stations/PunchRows.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "reports/window/WithoutLabels.h"
 
 static QString HardwareText(const QVariant& boardVersion) {

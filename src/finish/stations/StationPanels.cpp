@@ -2,7 +2,7 @@
 
 #include "chips/sportident/SITreiber.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <QFormLayout>
 

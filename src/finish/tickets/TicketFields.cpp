@@ -3,7 +3,7 @@
 #include "data/export/ClubExport.h"
 #include "data/export/QVLabels.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/RunnerColumns.h"
 

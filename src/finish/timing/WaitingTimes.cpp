@@ -1,7 +1,7 @@
 #include "finish/timing/WaitingTimes.h"
 
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/OLTables.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBTables.h"

@@ -1,7 +1,7 @@
 #include "finish/transfer/RecordSender.h"
 
 #include "framework/controls/forms/Guard.h"
-#include "platform/Connections.h"
+#include "platform/network/Connections.h"
 
 #include <QNetworkProxy>
 #include <QTcpSocket>

@@ -4,8 +4,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 static const QString ServerSection = "Server";
 static const QString ServerListSection = "ServerList";

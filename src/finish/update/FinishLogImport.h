@@ -10,7 +10,7 @@
 // Failures are raised; nothing is shown, and no events are let through.
 #pragma once
 
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/LogTeams.h"
 #include "tables/engine/ChangeMark.h"
 

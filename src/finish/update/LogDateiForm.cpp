@@ -1,7 +1,7 @@
 #include "finish/update/LogDateiForm.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
@@ -11,8 +11,8 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/work/VerlustFrage.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 #include "reports/window/AuswahlSearch.h"
 #include "reports/window/WithoutLabels.h"
 

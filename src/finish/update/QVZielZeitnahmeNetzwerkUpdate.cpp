@@ -2,10 +2,10 @@
 
 #include "chips/card/ChipSatz.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/ReserveTeiln.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/grid/GridCells.h"

@@ -4,8 +4,8 @@
 #include "base/FolderAnswer.h"
 #include "framework/basics/ErrorBox.h"
 #include "framework/basics/ZNML.h"
-#include "platform/Files.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/Files.h"
+#include "platform/files/SilentFolder.h"
 
 #include <QDir>
 #include <QFile>

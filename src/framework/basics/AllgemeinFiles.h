@@ -1,7 +1,7 @@
 // Routines for files and folders. Failures raise EFileError where nothing else is said.
 #pragma once
 
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <QString>
 

@@ -2,8 +2,8 @@
 
 #include "framework/basics/ProgramLocale.h"
 #include "framework/basics/ZNML.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 #include <QDateTime>
 #include <QLocale>

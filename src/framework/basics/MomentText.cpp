@@ -1,7 +1,7 @@
 #include "framework/basics/MomentText.h"
 
 #include "framework/basics/ProgramLocale.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 QString MomentText(const QDateTime& moment) {
     const QLocale locale = ProgramLocale();

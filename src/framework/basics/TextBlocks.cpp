@@ -1,7 +1,7 @@
 #include "framework/basics/TextBlocks.h"
 
 #include "base/Text.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

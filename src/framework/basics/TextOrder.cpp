@@ -1,7 +1,7 @@
 #include "framework/basics/TextOrder.h"
 
-#include "engine/support/LocaleText.h"
-#include "platform/System.h"
+#include "engine/support/text/LocaleText.h"
+#include "platform/system/System.h"
 
 TTextOrder UserTextOrder() {
     constexpr int German = 1031;

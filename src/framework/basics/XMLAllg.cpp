@@ -6,8 +6,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/TextBlocks.h"
 #include "framework/basics/Wertung.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 #include <QFile>
 #include <QRegularExpression>

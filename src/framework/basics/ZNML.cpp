@@ -3,9 +3,9 @@
 #include "base/Text.h"
 #include "framework/basics/AllLanguages.h"
 #include "framework/basics/UnknownTexts.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 #include <QAction>
 #include <QLineEdit>

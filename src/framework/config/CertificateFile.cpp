@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 QString GetCertificateFile() {
     return AppCfg().AppSettingsVerz + "Certificates.pem";

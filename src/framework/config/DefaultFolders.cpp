@@ -2,8 +2,8 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 #include <QDir>
 #include <QStandardPaths>

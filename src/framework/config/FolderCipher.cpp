@@ -1,7 +1,7 @@
 #include "framework/config/FolderCipher.h"
 
 #include "base/Cipher.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 #include <QStringDecoder>
 

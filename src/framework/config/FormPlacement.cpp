@@ -1,6 +1,6 @@
 #include "framework/config/FormPlacement.h"
 
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 #include <QGuiApplication>
 #include <QScreen>

@@ -1,7 +1,7 @@
 #include "framework/config/ImportHandler.h"
 
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 bool TImportHandler::ReadFromIni() {
     const IniFile ini(IniFilename);

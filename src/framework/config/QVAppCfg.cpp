@@ -1,6 +1,6 @@
 #include "framework/config/QVAppCfg.h"
 
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -2,9 +2,9 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/FolderCipher.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/Secrets.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/Secrets.h"
 
 namespace {
 

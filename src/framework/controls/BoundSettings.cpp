@@ -5,7 +5,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 // --- Controls. Their values are texts when they come from a file, and may be anything ---
 

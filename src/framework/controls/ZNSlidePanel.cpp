@@ -1,6 +1,6 @@
 #include "framework/controls/ZNSlidePanel.h"
 
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/LeaveCheck.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/SavedTogether.h"
-#include "platform/SilentFolder.h"
-#include "platform/System.h"
+#include "platform/files/SavedTogether.h"
+#include "platform/files/SilentFolder.h"
+#include "platform/system/System.h"
 
 namespace {
 

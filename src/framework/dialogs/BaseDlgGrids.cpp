@@ -1,7 +1,7 @@
 // The layouts of a dialog's grids, in its settings file.
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/grid/GridLayout.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 // A dialog opens all the same when its settings file can't be written.
 void TBaseDlgForm::StoreOrgGridLayout(const TZNGrid& grid) {

@@ -3,8 +3,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Help.h"
+#include "platform/files/Files.h"
+#include "platform/system/Help.h"
 
 void ShowHelp(QWidget* owner, int helpContext) {
     try {

@@ -4,7 +4,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/dialogs/ZNFileDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 namespace {
 

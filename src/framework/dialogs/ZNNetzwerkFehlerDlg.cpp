@@ -3,8 +3,8 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNSimpleControls.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/EnterKey.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 

@@ -4,8 +4,8 @@
 #include "framework/config/DefaultFolders.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/look/ZNImageContainer.h"
-#include "platform/Files.h"
-#include "platform/Mounts.h"
+#include "platform/files/Files.h"
+#include "platform/files/Mounts.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNPlaces.h"
 #include "framework/dialogs/ZNVerzTree.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 constexpr int NewFolderImage = 3;

@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/dialogs/ZNVerzDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 constexpr int FolderImage = 1;

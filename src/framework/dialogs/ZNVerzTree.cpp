@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/controls/look/ZNImageContainer.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

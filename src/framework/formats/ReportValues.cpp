@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <cmath>
 

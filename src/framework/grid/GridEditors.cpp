@@ -6,7 +6,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridTyping.h"
 #include "framework/grid/ZNDXIntegerEdit.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 std::unique_ptr<TGridEditProperties> DefaultProperties(TFieldType type, int size) {
     switch (type) {

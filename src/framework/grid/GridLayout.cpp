@@ -1,6 +1,6 @@
 #include "framework/grid/GridLayout.h"
 
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 #include <QRegularExpression>
 

@@ -5,7 +5,7 @@
 #include "framework/grid/GridDropDown.h"
 #include "framework/grid/GridTyping.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

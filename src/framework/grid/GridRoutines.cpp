@@ -1,7 +1,7 @@
 #include "framework/grid/GridRoutines.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 void ScaleGridScrollbars(TZNGridView& view) {
     constexpr int size = 17;

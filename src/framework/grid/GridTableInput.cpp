@@ -7,7 +7,7 @@
 #include "framework/grid/GridRows.h"
 #include "framework/grid/GridTable.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "framework/grid/ZNAuswahlGrid.h"
 
 #include "framework/grid/GridLayout.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 TZNGridView* TZNAuswahlGrid::NewView(const QString& name) {
     return new TZNAuswahlView(this, name);

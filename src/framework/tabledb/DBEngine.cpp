@@ -1,10 +1,10 @@
 #include "framework/tabledb/DBEngine.h"
 
 #include "base/Abort.h"
-#include "engine/support/Locales.h"
+#include "engine/support/text/Locales.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 #include "tables/engine/KarteiSession.h"
 
 int DBLocaleId = 0;

@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 void SetIntFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text) {
     table.FieldByName(fieldName).SetValue(text.isEmpty() ? QVariant()

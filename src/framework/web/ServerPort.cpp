@@ -1,7 +1,7 @@
 #include "framework/web/ServerPort.h"
 
 #include "framework/controls/forms/Guard.h"
-#include "platform/OpenFiles.h"
+#include "platform/files/OpenFiles.h"
 
 #include <QNetworkProxy>
 #include <QTcpSocket>

@@ -5,8 +5,8 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "platform/Files.h"
-#include "platform/Worker.h"
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
 
 namespace {
 

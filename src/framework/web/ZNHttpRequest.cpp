@@ -3,8 +3,8 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/CertificateFile.h"
-#include "platform/FileReplacement.h"
-#include "platform/Files.h"
+#include "platform/files/FileReplacement.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 

@@ -5,7 +5,7 @@
 //     TWorker worker([&] { request.Execute(); }, [&] { request.Cancel(); });
 #pragma once
 
-#include "platform/HttpClient.h"
+#include "platform/network/HttpClient.h"
 
 #include <memory>
 

@@ -11,9 +11,9 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/tabledb/SessionRestart.h"
-#include "platform/IniFile.h"
-#include "platform/SavedTogether.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/IniFile.h"
+#include "platform/files/SavedTogether.h"
+#include "platform/files/SilentFolder.h"
 
 static const QString SettingsSection = "Settings";
 

@@ -5,7 +5,7 @@
 #include "framework/controls/EnterKey.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "tables/dataset/FilterText.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/work/WorkColumnChooser.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 // --- Views ---
 

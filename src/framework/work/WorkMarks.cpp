@@ -4,7 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/controls/forms/FormSteps.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

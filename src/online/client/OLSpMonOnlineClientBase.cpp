@@ -9,8 +9,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/controls/forms/Unattended.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
 static constexpr int MostUncounted = 5; // rows of other windows

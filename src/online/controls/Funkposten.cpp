@@ -1,8 +1,8 @@
 #include "online/controls/Funkposten.h"
 
 #include "chips/punches/OnlineStempel.h"
-#include "data/rules/BahnPosten.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"

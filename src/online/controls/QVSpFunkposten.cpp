@@ -7,7 +7,7 @@
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "online/controls/Funkposten.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "online/manual/ManualPunch.h"
 
 #include "chips/punches/OnlineStempel.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "online/controls/Funkposten.h"

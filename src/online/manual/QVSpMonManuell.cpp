@@ -2,9 +2,9 @@
 
 #include "chips/punches/OnlineStempel.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/RaceDay.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"

@@ -4,8 +4,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 TListenerGroup::TListenerGroup(const TKind& kind)
     : TZNGroupbox(kind.Caption), Listener(kind.IsEnciphered), kind_(kind) {

@@ -4,8 +4,8 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "reports/window/WithoutLabels.h"
 
 static constexpr int TickTime = 500; // milliseconds

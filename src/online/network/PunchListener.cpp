@@ -5,7 +5,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
-#include "platform/Connections.h"
+#include "platform/network/Connections.h"
 
 #include <QTcpSocket>
 

@@ -3,7 +3,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "online/server/PunchIntake.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
 // Files that were open when a network went don't come back with it.

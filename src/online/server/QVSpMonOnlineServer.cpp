@@ -5,7 +5,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
 #include "online/controls/Funkposten.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

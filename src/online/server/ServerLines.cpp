@@ -1,5 +1,5 @@
 // What the server of the online monitor writes into its log.
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"

@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/window/ListFields.h"
 #include "reports/window/ReportFelder.h"

@@ -4,7 +4,7 @@
 #include "chips/sportident/SITreiber.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "online/station/QVSpMonOnlineClientDaze.h"
 
 #include "chips/daze/DazeTreiber.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 static constexpr int CodeDigits = 5;
 

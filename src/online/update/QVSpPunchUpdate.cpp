@@ -2,8 +2,8 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/AddControls.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "reports/window/WithoutLabels.h"
 
 namespace {

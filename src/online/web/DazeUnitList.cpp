@@ -2,7 +2,7 @@
 
 #include "finish/ZielImages.h"
 #include "framework/controls/EnterKey.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static constexpr int Height = 90;
 static constexpr int InsertImage = 1;

@@ -2,13 +2,13 @@
 #include "online/web/QVSpMonOnlineClientIP.h"
 
 #include "base/Abort.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "online/web/IPClientDaze.h"
 #include "online/web/IPClientROC.h"
 #include "online/web/IPClientSIC.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";

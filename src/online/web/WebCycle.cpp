@@ -1,13 +1,13 @@
 // A cycle of the web client: from the requests to the punch log and the stored position.
 #include "chips/card/ControlCard.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/TextReader.h"
 #include "online/web/IPClientDaze.h"
 #include "online/web/QVSpMonOnlineClientIP.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

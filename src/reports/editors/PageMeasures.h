@@ -1,7 +1,7 @@
 // The page of a report as the editors show it, in whole millimetres.
 #pragma once
 
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 
 #include <QMargins>
 

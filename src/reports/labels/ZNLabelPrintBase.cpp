@@ -4,7 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <algorithm>
 #include <span>

@@ -1,6 +1,6 @@
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/model/ZNLabelLayout.h"
 #include "reports/output/OutputFiles.h"
 

@@ -1,8 +1,8 @@
 #include "reports/mail/MailFiles.h"
 
 #include "data/export/FeldIds.h"
-#include "platform/MailMessage.h"
-#include "platform/Zip.h"
+#include "platform/files/Zip.h"
+#include "platform/network/MailMessage.h"
 #include "reports/model/ZNReportWriter.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 #include "reports/mail/OLRptSendEMails.h"
 
 #include "base/Abort.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
@@ -10,8 +10,8 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
-#include "platform/Files.h"
-#include "platform/Worker.h"
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
 #include "reports/window/WithoutLabels.h"
 
 using TMails = TOLRptSendEMailsForm;

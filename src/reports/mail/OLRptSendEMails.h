@@ -3,7 +3,7 @@
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"
-#include "platform/SmtpClient.h"
+#include "platform/network/SmtpClient.h"
 #include "reports/mail/MailFiles.h"
 #include "reports/window/LogForm.h"
 

@@ -1,6 +1,6 @@
 #include "reports/model/GrafikFeld.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QRegularExpression>
 

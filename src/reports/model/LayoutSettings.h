@@ -2,7 +2,7 @@
 #pragma once
 
 #include "framework/config/Setting.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 inline TSetting LayoutSetting(const char* key, decltype(TSetting::Field) field,
                               const QVariant& standard = {}, TSettingForm form = sfPlain) {

@@ -2,8 +2,8 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "reports/model/LayoutSettings.h"
 
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #include "reports/model/WebServer.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 #include "reports/model/StoredParts.h"
 
 namespace {

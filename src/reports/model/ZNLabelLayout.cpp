@@ -1,7 +1,7 @@
 #include "reports/model/ZNLabelLayout.h"
 
-#include "platform/IniFile.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
+#include "platform/files/IniFile.h"
 #include "reports/model/LayoutSettings.h"
 #include "reports/model/Rounded.h"
 

@@ -8,8 +8,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "reports/window/BaseReport.h"
 
 namespace {

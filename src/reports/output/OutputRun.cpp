@@ -5,7 +5,7 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/window/BaseReport.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "reports/output/PrintDispatch.h"
 
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
+#include "platform/files/Files.h"
 #include "reports/labels/KombiLabels.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintPDF.h"

@@ -1,6 +1,6 @@
 #include "reports/output/ZNFilePrintBox.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 constexpr int LineWidth = 420;

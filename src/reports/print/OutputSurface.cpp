@@ -1,6 +1,6 @@
 #include "reports/print/OutputSurface.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <algorithm>
 

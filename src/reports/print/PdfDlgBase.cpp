@@ -3,7 +3,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/model/ReportLayouts.h"
 #include "reports/output/OutputFiles.h"
 

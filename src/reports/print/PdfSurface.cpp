@@ -3,7 +3,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/output/OutputFiles.h"
 
 #include <QBuffer>

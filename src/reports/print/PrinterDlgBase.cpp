@@ -2,7 +2,7 @@
 
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/print/PrinterPropertiesDlg.h"
 #include "reports/print/PrinterSurface.h"
 

@@ -1,7 +1,7 @@
 #include "reports/print/PrinterPropertiesDlg.h"
 
 #include "framework/controls/AddControls.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 
 static constexpr int ListWidth = 220;
 

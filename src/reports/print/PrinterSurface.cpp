@@ -7,8 +7,8 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/dialogs/ZNFileDlg.h"
-#include "platform/Files.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
+#include "platform/files/Files.h"
 #include "reports/output/OutputFiles.h"
 
 void UseLayoutPrinter(const TReportLayouts& layout) {

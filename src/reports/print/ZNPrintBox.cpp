@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/print/PrinterSurface.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/output/FormatOptions.h"
 #include "reports/output/OutputFiles.h"

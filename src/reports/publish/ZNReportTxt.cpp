@@ -6,7 +6,7 @@
 #include "framework/basics/TextWriter.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/model/PageControl.h"
 #include "reports/output/ZNFilePrintBox.h"
 #include "reports/publish/PublishedFields.h"

@@ -4,11 +4,11 @@
 #include "data/backup/DataFiles.h"
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
-#include "engine/support/Locales.h"
+#include "engine/support/text/Locales.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/window/LogForm.h"
 #include "reports/window/WithoutLabels.h"
 

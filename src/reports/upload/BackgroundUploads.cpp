@@ -2,8 +2,8 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/Unattended.h"
-#include "platform/Files.h"
-#include "platform/Worker.h"
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
 #include "reports/output/OutputRun.h"
 #include "reports/upload/FtpUpload.h"
 #include "reports/upload/SentFiles.h"

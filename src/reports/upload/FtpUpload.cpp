@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/config/CertificateFile.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/model/WebServer.h"
 
 #include <QFileInfo>

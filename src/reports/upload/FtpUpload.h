@@ -1,7 +1,7 @@
 // What uploads to a report's web server share, whether somebody watches them or not.
 #pragma once
 
-#include "platform/FtpClient.h"
+#include "platform/network/FtpClient.h"
 
 struct TWebServer;
 

@@ -1,6 +1,6 @@
 #include "reports/upload/SentFiles.h"
 
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/model/WebServer.h"
 #include "reports/output/OutputFiles.h"
 

@@ -5,8 +5,8 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Worker.h"
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
 #include "reports/upload/FtpUpload.h"
 
 namespace {

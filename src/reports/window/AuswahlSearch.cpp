@@ -2,7 +2,7 @@
 
 #include "framework/controls/AddControls.h"
 #include "framework/grid/GridRoutines.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "reports/window/BaseReport.h"
 
 static constexpr int SearchImage = 0, SearchWidth = 140;

@@ -4,7 +4,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/window/BaseReport.h"
 #include "reports/window/NewRows.h"
 #include "tables/engine/KarteiTable.h"

@@ -2,7 +2,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "reports/window/WithoutLabels.h"
 
 // --- Display formats and sort order ---

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 TReportLayoutBox::TReportLayoutBox(TReportLayouts& layouts, TZNCombobox& namen, const TTexts& texts)
     : layouts_(layouts), namen_(namen), texts_(texts) {}

@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "reports/window/WithoutLabels.h"
 #include "results/window/ErgListen.h"
 

@@ -9,7 +9,7 @@
 
 #include "data/export/QVExport.h"
 #include "data/race/Race.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 
 #include <QHash>
 

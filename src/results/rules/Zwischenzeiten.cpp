@@ -1,6 +1,6 @@
 #include "results/rules/Zwischenzeiten.h"
 
-#include "data/rules/BahnPosten.h"
+#include "data/rules/courses/BahnPosten.h"
 
 TZwischenzeiten::TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebnisse,
                                  TDataSet& chipDB, TDataSet& bahnTeilDB, TDataSet& posReservDB)

@@ -1,8 +1,8 @@
 #include "results/window/ErgFelder.h"
 
 #include "data/export/QVLabels.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
 

@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/AddControls.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "results/window/NotstartChoice.h"
 
 static constexpr auto Section = TBoundSettings::UsualSection;

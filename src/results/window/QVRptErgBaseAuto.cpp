@@ -1,8 +1,8 @@
 // The automatic report of result lists.
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "reports/upload/BackgroundUploads.h"
 #include "results/window/QVRptErgBase.h"
 

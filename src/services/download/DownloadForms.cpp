@@ -6,8 +6,8 @@
 #include "framework/basics/TextBlocks.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "services/link/EventGroup.h"
 #include "services/link/ReplyLines.h"
 

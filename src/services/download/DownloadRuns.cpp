@@ -3,7 +3,7 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/TeamImport.h"
 #include "framework/formats/RptFontStyle.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/download/DownloadForms.h"
 #include "services/link/EventPanel.h"
 

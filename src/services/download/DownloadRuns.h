@@ -4,9 +4,9 @@
 
 #include "archive/import/OLRptArchivImportClubs.h"
 #include "archive/import/OLRptArchivImportTeilnehmer.h"
-#include "entries/import/QVRptImportKategorien.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/classes/QVRptImportKategorien.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "services/download/DownloadLink.h"
 #include "services/link/DateRange.h"
 

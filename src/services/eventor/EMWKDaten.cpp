@@ -6,7 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/web/ZNHttpNeu.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "services/eventor/EventorGroup.h"
 #include "services/link/ReplyLines.h"
 #include "services/link/ServiceHosts.h"

@@ -1,6 +1,6 @@
 #include "services/eventor/OLEventorClubAssign.h"
 
-#include "entries/import/OLRptImportClubsBase.h"
+#include "entries/import/clubs/OLRptImportClubsBase.h"
 #include "services/eventor/EMKonst.h"
 
 #include <set>

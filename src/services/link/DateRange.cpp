@@ -1,7 +1,7 @@
 #include "services/link/DateRange.h"
 
 #include "framework/basics/ZNML.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static constexpr QColor NoEventColor(255, 221, 221);
 static constexpr int NameWidth = 300; // at least, where there is room

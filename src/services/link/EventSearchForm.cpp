@@ -1,6 +1,6 @@
 #include "services/link/EventSearchForm.h"
 
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/link/EventGroup.h"
 
 static constexpr int IdWidth = 90;

@@ -5,7 +5,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 QString XMLReaderFolder() {
     return AppCfg().GetAppSettingsSubVerz("Cfg");

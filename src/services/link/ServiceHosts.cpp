@@ -1,7 +1,7 @@
 #include "services/link/ServiceHosts.h"
 
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 static std::function<QString(const QString&)> testHosts;
 

@@ -11,8 +11,8 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/web/ZNHttpNeu.h"
-#include "platform/Files.h"
-#include "platform/Secrets.h"
+#include "platform/files/Files.h"
+#include "platform/system/Secrets.h"
 
 #include <QDir>
 #include <QThread>

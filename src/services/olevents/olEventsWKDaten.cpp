@@ -3,7 +3,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/web/ZNHttpRequest.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/key/Refusals.h"
 #include "services/link/ServiceHosts.h"
 

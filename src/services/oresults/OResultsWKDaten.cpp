@@ -4,7 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/web/ZNHttpRequest.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "services/key/Refusals.h"
 #include "services/link/ReplyLines.h"
 #include "services/link/ServiceHosts.h"

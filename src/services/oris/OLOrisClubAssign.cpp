@@ -1,6 +1,6 @@
 #include "services/oris/OLOrisClubAssign.h"
 
-#include "entries/import/OLRptImportClubsBase.h"
+#include "entries/import/clubs/OLRptImportClubsBase.h"
 #include "services/oris/OMWKDaten.h"
 
 TOLOrisClubAssignForm::TOLOrisClubAssignForm(QWidget* owner)

@@ -3,8 +3,8 @@
 #include "data/export/XMLWriter.h"
 #include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "tables/dataset/Dataset.h"
 
 #include <map>

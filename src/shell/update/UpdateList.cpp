@@ -5,8 +5,8 @@
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/web/ZNHttpNeu.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

@@ -3,11 +3,11 @@
 #include "base/Abort.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/OtherProgram.h"
-#include "platform/Signature.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/network/Signature.h"
+#include "platform/system/OtherProgram.h"
+#include "platform/system/System.h"
 #include "shell/update/ZNWebUpdate.h"
 
 #include <QVersionNumber>

@@ -6,8 +6,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/controls/look/ZNImageContainer.h"
 #include "framework/grid/GridLayout.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "shell/update/Updater.h"
 #include "shell/update/ZNWebUpdate.h"
 

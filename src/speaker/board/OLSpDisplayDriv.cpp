@@ -3,10 +3,10 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/Library.h"
-#include "platform/LoadedLibrary.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/Library.h"
+#include "platform/system/LoadedLibrary.h"
 #include "tables/dataset/AnsiText.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "tables/dataset/AnsiText.h"
 
 #include <QRegularExpression>

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "data/race/Race.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 
 // The points that can be chosen; the radio controls count on from the first.
 constexpr int FinishPoint = 0, StartPoint = 1, FirstControlPoint = 2;

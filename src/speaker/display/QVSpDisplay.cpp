@@ -5,10 +5,10 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/FileReplacement.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/FileReplacement.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "speaker/display/DisplayListFile.h"
 
 namespace {

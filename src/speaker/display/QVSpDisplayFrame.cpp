@@ -2,7 +2,7 @@
 #include "speaker/display/QVSpDisplay.h"
 
 #include "framework/formats/ReportValues.h"
-#include "platform/Library.h"
+#include "platform/system/Library.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "speaker/intermediate/Intermediate.h"
 
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 
 namespace {
 

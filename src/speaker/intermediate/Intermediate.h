@@ -3,7 +3,7 @@
 #pragma once
 
 #include "data/race/Race.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 #include "speaker/intermediate/RadioColumns.h"
 
 #include <optional>

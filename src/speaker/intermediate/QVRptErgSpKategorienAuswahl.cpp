@@ -1,8 +1,8 @@
 // The selection of the intermediate results: a row for each class and leg, with its columns.
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/controls/AddControls.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "speaker/intermediate/QVRptErgSpKategorien.h"
 #include "speaker/race/RaceTables.h"
 

@@ -1,7 +1,7 @@
 #include "speaker/intermediate/RadioColumns.h"
 
 #include "data/race/Race.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 
 static constexpr auto NoneWantedLabel = "-";
 

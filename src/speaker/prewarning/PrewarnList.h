@@ -8,7 +8,7 @@
 #pragma once
 
 #include "data/race/Race.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 #include "speaker/race/Marker.h"
 
 #include <optional>

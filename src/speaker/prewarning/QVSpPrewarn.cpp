@@ -1,10 +1,10 @@
 #include "speaker/prewarning/QVSpPrewarn.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/RaceDay.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/DatasetTexts.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/race/Race.h"
-#include "data/rules/Ranking.h"
+#include "data/rules/times/Ranking.h"
 
 struct TRaceTexts {
     TWKZeitFormat Format = SSMMSS;

@@ -2,8 +2,8 @@
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "results/window/NotstartChoice.h"
 
 TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)

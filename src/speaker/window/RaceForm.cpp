@@ -2,12 +2,12 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 constexpr int MarkersImage = 4, OptimizeImage = 4, LayoutImage = 5;

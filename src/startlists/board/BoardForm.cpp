@@ -8,7 +8,7 @@
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 constexpr auto BoxWidthKey = "BoxWidth";

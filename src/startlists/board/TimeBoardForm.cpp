@@ -2,9 +2,9 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -12,7 +12,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/ChangeWatch.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "startlists/rules/Neustart.h"
 
 namespace {

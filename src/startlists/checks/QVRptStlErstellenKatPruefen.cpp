@@ -1,8 +1,8 @@
 #include "startlists/checks/QVRptStlErstellenKatPruefen.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "reports/window/UnstimmigLines.h"
 
 namespace {

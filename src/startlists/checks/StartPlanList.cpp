@@ -1,7 +1,7 @@
 #include "startlists/checks/StartPlanList.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LookupTexts.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 #include "framework/tabledb/DBTables.h"
 #include "reports/window/WithoutLabels.h"

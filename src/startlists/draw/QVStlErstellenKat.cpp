@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"

@@ -1,7 +1,7 @@
 #include "startlists/lists/StartAuswahl.h"
 
-#include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 
 // Fields of the selections.

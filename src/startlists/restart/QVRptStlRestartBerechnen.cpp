@@ -1,7 +1,7 @@
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
 
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"

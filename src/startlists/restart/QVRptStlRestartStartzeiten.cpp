@@ -1,7 +1,7 @@
 #include "startlists/restart/QVRptStlRestartStartzeiten.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 

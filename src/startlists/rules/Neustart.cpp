@@ -1,7 +1,7 @@
 #include "startlists/rules/Neustart.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "startlists/rules/Notstart.h"

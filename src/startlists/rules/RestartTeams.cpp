@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RestartLeader.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/basics/Wertung.h"
 
 static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others

@@ -1,6 +1,6 @@
 #include "startlists/rules/StartField.h"
 
-#include "data/rules/FirstZiel.h"
+#include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"

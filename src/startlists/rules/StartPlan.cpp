@@ -1,7 +1,7 @@
 #include "startlists/rules/StartPlan.h"
 
-#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "startlists/rules/Neustart.h"
 #include "startlists/rules/Notstart.h"

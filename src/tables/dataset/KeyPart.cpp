@@ -1,7 +1,7 @@
 #include "tables/dataset/KeyPart.h"
 
 #include "base/Text.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <QDateTime>
 

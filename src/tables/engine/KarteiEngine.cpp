@@ -1,8 +1,8 @@
 #include "tables/engine/KarteiEngine.h"
 
 #include "engine/expression/ParamRecord.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/Locales.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/Locales.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"

@@ -12,7 +12,7 @@
 #pragma once
 
 #include "engine/session/EngineInstance.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "tables/admin/ServerCalls.h"
 #include "tables/engine/KarteiFunctions.h"
 

@@ -1,7 +1,7 @@
 // The engine's own texts of values, and its way of finding words, for the application.
 #include "engine/expression/QuotedText.h"
 #include "engine/fulltext/WordLists.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/ValueTexts.h"
 #include "tables/engine/EngineValues.h"
 #include "tables/engine/KarteiEngine.h"
 

@@ -1,6 +1,6 @@
 #include "tables/engine/KarteiIndexDefs.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "tables/dataset/AnsiText.h"
 
 using namespace kartei;

@@ -6,7 +6,7 @@
 
 #include "engine/remote/client/RemoteSettings.h"
 #include "engine/session/LockProtocol.h"
-#include "engine/support/CriticalSection.h"
+#include "engine/support/threads/CriticalSection.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiParams.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/files/PathNames.h"
 #include "engine/remote/client/RemoteCursor.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/DatabaseNames.h"
 #include "tables/engine/KarteiStore.h"

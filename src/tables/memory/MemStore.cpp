@@ -1,7 +1,7 @@
 #include "tables/memory/MemStore.h"
 
 #include "base/Errors.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/text/LocaleText.h"
 
 class TMemRecord : public TStoreRecord {
 public:

@@ -4,8 +4,8 @@
 // teams, QV_XTRA_SEED for others.
 #include "data/export/QVExportCSV.h"
 #include "data/race/RaceReader.h"
-#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "entries/import/QVRptImportTeilnehmer.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "finish/cards/CardIntake.h"

@@ -8,7 +8,7 @@
 #include "finish/readout/QVZielChipsLesen.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
 #include "speaker/standings/QVSpSpeaker.h"
 #include "support/app/Walk.h"

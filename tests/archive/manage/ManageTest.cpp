@@ -11,7 +11,7 @@
 #include "data/schema/TableLayout.h"
 #include "engine/storage/TableFormats.h"
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/archive/Archive.h"
 #include "support/framework/Dialogs.h"
 #include "support/framework/Has.h"

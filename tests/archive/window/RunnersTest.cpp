@@ -2,7 +2,7 @@
 #include "ArchiveWindow.h"
 #include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/engine/SecondProcess.h"
 
 namespace {

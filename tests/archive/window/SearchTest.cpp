@@ -1,6 +1,6 @@
 // Order, search and doublets of the archive's runners, also in the quick mode.
 #include "ArchiveWindow.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

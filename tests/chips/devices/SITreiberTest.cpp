@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/controls/ZNButtons.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/chips/Devices.h"
 
 #include <gmock/gmock.h>

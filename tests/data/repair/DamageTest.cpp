@@ -6,8 +6,8 @@
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
 #include "engine/storage/TableFormats.h"
-#include "platform/Files.h"
-#include "platform/Zip.h"
+#include "platform/files/Files.h"
+#include "platform/files/Zip.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 

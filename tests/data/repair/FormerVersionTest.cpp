@@ -1,8 +1,8 @@
 // Damaged data of an older program version keep their layout until somebody opens them.
 #include "data/backup/Reparatur.h"
 #include "data/competition/DamagedData.h"
-#include "platform/Files.h"
-#include "platform/Secrets.h"
+#include "platform/files/Files.h"
+#include "platform/system/Secrets.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 

@@ -5,7 +5,7 @@
 
 #include "engine/expression/Evaluation.h"
 #include "engine/expression/ValueConversions.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <string>
 #include <string_view>

@@ -1,6 +1,6 @@
 #include "Expressions.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/expression/ExprTree.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "engine/files/EngineFile.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "support/engine/EngineErrorOf.h"
 #include "support/engine/SecondProcess.h"
 #include "support/engine/TempFolder.h"

@@ -1,5 +1,5 @@
 #include "engine/files/EngineFile.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "support/engine/EngineErrorOf.h"
 
 #include <gmock/gmock.h>

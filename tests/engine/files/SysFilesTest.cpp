@@ -1,6 +1,6 @@
 #include "engine/files/SysFiles.h"
 
-#include "engine/support/ErrorCodes.h"
+#include "engine/support/errors/ErrorCodes.h"
 #include "support/engine/SecondProcess.h"
 #include "support/engine/TempFolder.h"
 

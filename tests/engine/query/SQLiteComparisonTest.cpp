@@ -3,8 +3,8 @@
 
 #include "QueryFixture.h"
 #include "RandomQueries.h"
-#include "engine/support/TextRoutines.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/TextRoutines.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <sqlite3.h>
 

@@ -1,4 +1,4 @@
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "support/engine/EngineFixture.h"
 
 using namespace kartei;

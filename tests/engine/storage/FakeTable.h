@@ -3,7 +3,7 @@
 
 #include "base/Cipher.h"
 #include "engine/storage/TableContext.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "support/engine/EngineErrorOf.h"
 
 namespace kartei {

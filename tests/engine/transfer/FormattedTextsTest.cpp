@@ -1,7 +1,7 @@
-#include "engine/support/FormattedTexts.h"
+#include "engine/support/text/FormattedTexts.h"
 
 #include "base/Errors.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/ValueTexts.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // A morning at the entry desk: what each customer does, and what his club owes and has paid then.
-#include "data/rules/VakantClub.h"
+#include "data/rules/names/VakantClub.h"
 #include "entries/rules/Rechnung.h"
 #include "entries/rules/Zahlungen.h"
 #include "entries/window/OLMldStgCfg.h"

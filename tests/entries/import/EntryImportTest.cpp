@@ -1,7 +1,7 @@
 #include "data/export/QVExportCSV.h"
 #include "data/schema/ArchivTables.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "support/imports/ImportRun.h"
 
 using testing::Contains;

@@ -1,6 +1,6 @@
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/import/RoundTrip.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "framework/basics/TextReader.h"
 
 using EntryRoundTrip = RoundTripTest;

@@ -1,8 +1,8 @@
 // What the desk has changed meets what a list from elsewhere has changed since its last import.
 #include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/import/TeamSigns.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "support/imports/ImportRun.h"
 

@@ -1,7 +1,7 @@
 // What a portal has as paid comes with its list again each day, and the desk takes money meanwhile.
 #include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "entries/rules/Rechnung.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "support/imports/ImportRun.h"

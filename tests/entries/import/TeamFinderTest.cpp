@@ -1,7 +1,7 @@
 // Which team a line means. There are four, with ids from 1 on; the last one has no runners yet.
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/QVRptMldImportStrecken.h"
-#include "entries/import/RunnerPlaces.h"
+#include "entries/import/runners/QVRptMldImportStrecken.h"
+#include "entries/import/runners/RunnerPlaces.h"
 #include "support/imports/ImportRun.h"
 
 using testing::Contains;

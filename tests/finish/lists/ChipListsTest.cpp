@@ -4,7 +4,7 @@
 #include "finish/lists/QVRptZielChipsFehlstempel.h"
 #include "finish/lists/QVRptZielChipsPruefstempel.h"
 #include "finish/lists/QVRptZielChipsSchnellwertungAuswahl.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/output/PrintDispatch.h"
 #include "reports/print/Sheets.h"

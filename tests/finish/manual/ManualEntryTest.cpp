@@ -1,7 +1,7 @@
-#include "data/rules/LegResult.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/print/Sheets.h"
 #include "support/engine/FileCalls.h"
@@ -167,6 +167,14 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
 }
 
+TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
+    Wk.Set("Kat", 1, {{Kat::StartZ1, Zeit::Keine}});
+    OpenWith(TTicketMode::Keine);
+    Enter(11, 1, "30");
+    EXPECT_EQ(NewLines(Window).last(), "Keine Startzeit definiert (Startlisten-Organisation)");
+}
+
 // Those who can't start without him, and no others.
 TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
@@ -194,12 +202,12 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
 TEST_F(ManualEntry, OnlyWhoWasSaidNotToStartIsNamedAsPresent) {
     AddRace(Wk, "H21 AnzL=2\nA 30 60 StartNr=11");
     OpenWith(TTicketMode::Keine);
-    TNextStart::NewCheck = [&] {
-        return [&](int, int lNr, const TFormerLeg&) {
-            Wk.Set("Teiln", 1, {{Teiln::NCKen(lNr), Wertung::Fehlstempel}});
+    TLaterStarts::NewCheck = [&] {
+        return [&](int, const TFormerLegs& legs) {
+            Wk.Set("Teiln", 1, {{Teiln::NCKen(legs.begin()->first), Wertung::Fehlstempel}});
         };
     };
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
     Enter(11, 1, "40");
     EXPECT_EQ(Legs(1, 2), "40 60/3");
     EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:40:00 40:00",

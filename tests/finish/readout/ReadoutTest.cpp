@@ -1,6 +1,6 @@
 #include "finish/readout/QVZielChipReaderServer.h"
 #include "finish/readout/SplitTicket.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/print/Sheets.h"
 #include "support/engine/FileCalls.h"

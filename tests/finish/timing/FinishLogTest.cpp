@@ -1,6 +1,6 @@
 #include "finish/timing/log/FinishLog.h"
 
-#include "data/rules/LegResult.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/chips/Devices.h"
@@ -267,6 +267,10 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     for (const char* leg : {"NCKen1", "NCKen2", "NCKen3"}) {
         EXPECT_EQ(Wk.Value("Teiln", 3, leg), 1) << leg;
     }
+    Wk.Set("Teiln", 3, {{"NCKen1", 0}}); // he runs after all
+    Log.Assign(Seen(row), 3, 1);
+    Log.Assign(Seen(row), 2, 1);
+    EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
 }
 
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {

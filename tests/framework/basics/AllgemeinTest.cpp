@@ -5,8 +5,8 @@
 #include "framework/basics/FontText.h"
 #include "framework/basics/ReservePosten.h"
 #include "framework/basics/TextReader.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QDir>
 #include <QTemporaryDir>

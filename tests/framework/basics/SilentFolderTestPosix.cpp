@@ -4,8 +4,8 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/TextWriter.h"
 #include "framework/controls/forms/Guard.h"
-#include "platform/IniFile.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/IniFile.h"
+#include "platform/files/SilentFolder.h"
 #include "support/engine/SilentFolder.h"
 
 #include <QElapsedTimer>

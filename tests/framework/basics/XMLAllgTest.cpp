@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/TextReader.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 #include <QTemporaryDir>

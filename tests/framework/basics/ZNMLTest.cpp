@@ -1,8 +1,8 @@
 #include "framework/basics/ZNML.h"
 
 #include "base/Text.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QAction>
 #include <QDialog>

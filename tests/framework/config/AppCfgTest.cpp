@@ -1,9 +1,9 @@
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "framework/config/FormPlacement.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QGuiApplication>
 #include <QScreen>

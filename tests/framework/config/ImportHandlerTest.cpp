@@ -1,6 +1,6 @@
 #include "framework/config/ImportHandler.h"
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

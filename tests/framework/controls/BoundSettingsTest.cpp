@@ -2,7 +2,7 @@
 
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Windows.h"
 
 #include <QTemporaryDir>

@@ -2,9 +2,9 @@
 #include "framework/controls/GraphicButton.h"
 #include "framework/controls/look/StyledPanel.h"
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "support/framework/Windows.h"
 
 namespace {

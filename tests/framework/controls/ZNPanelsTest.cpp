@@ -2,7 +2,7 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/ZNSlidePanel.h"
 #include "framework/controls/ZNToolBar.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Windows.h"
 
 namespace {

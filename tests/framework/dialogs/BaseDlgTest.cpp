@@ -7,8 +7,8 @@
 #include "framework/controls/ZNPageControl.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/ZNGrid.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 #include "support/framework/Windows.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "framework/dialogs/ZNFileList.h"
 #include "framework/dialogs/ZNPlaces.h"
 #include "framework/dialogs/ZNVerzTree.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Eventually.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 #include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNDateiEdit.h"
 #include "framework/dialogs/ZNFileDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/framework/Windows.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "framework/controls/forms/FehlerHintPanel.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNPathBar.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/SilentFolder.h"
 #include "support/engine/SilentFolder.h"
 #include "support/framework/Eventually.h"
 

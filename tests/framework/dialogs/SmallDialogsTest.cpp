@@ -5,7 +5,7 @@
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Windows.h"
 
 #include "SampleDlg.h"

@@ -1,6 +1,6 @@
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <gtest/gtest.h>
 

@@ -8,7 +8,7 @@
 #include "framework/grid/ZNDXIntegerEdit.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/grid/ZNGrid.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/framework/Windows.h"
 #include "tables/memory/MemTable.h"
 

@@ -1,7 +1,7 @@
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/ZNAuswahlGrid.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "support/framework/Windows.h"
 #include "tables/memory/MemTable.h"
 

@@ -2,7 +2,7 @@
 #include "framework/grid/ZNGrid.h"
 
 #include "framework/controls/look/ZNStyle.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/engine/TempFolder.h"
 #include "support/framework/Windows.h"
 #include "tables/engine/KarteiTable.h"

@@ -1,7 +1,7 @@
 // Whoever types values one below the other means the rows as they stand there.
 #include "GridFixture.h"
 
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
 #include "GridFixture.h"
 
 #include "framework/grid/GridRoutines.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <gmock/gmock.h>
 

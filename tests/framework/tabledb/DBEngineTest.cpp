@@ -1,7 +1,7 @@
 #include "framework/tabledb/DBEngine.h"
 
-#include "engine/support/Locales.h"
-#include "platform/System.h"
+#include "engine/support/text/Locales.h"
+#include "platform/system/System.h"
 #include "support/framework/Tables.h"
 
 using DBEngine = TableTest;

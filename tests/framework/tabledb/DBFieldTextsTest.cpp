@@ -1,6 +1,6 @@
 #include "framework/tabledb/DBFieldTexts.h"
 
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/framework/Print.h"
 #include "tables/memory/MemTable.h"
 

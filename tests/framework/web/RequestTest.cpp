@@ -1,7 +1,7 @@
 #include "framework/config/CertificateFile.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/web/ZNHttpNeu.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "support/framework/Windows.h"
 #include "support/platform/HttpServer.h"
 

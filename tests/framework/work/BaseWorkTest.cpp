@@ -4,7 +4,7 @@
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

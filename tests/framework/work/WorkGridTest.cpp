@@ -1,7 +1,7 @@
 // The grid of a work window: layouts, order, filter, search and tabs.
 #include "WorkGridFixture.h"
 #include "framework/grid/GridFilterPopup.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 // --- Layouts ---
 

@@ -2,7 +2,7 @@
 #include "SampleWork.h"
 #include "base/Abort.h"
 #include "framework/controls/edits/InputControl.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/engine/DiskLimit.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "Editors.h"
 
 #include "framework/dialogs/ZNFileDlg.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/editors/ZNFontDlg.h"
 #include "reports/editors/ZNLayoutTextDlg.h"
 #include "reports/labels/ZNLabelPrintDlg.h"

@@ -1,4 +1,4 @@
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/model/ZNLabelLayout.h"
 #include "support/reports/LayoutFolders.h"
 

@@ -1,9 +1,9 @@
 // The layout files that ship beside the program: a report whose file can't be read doesn't open.
 
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "reports/model/ZNLabelLayout.h"
 #include "reports/model/ZNReportWriter.h"
 

@@ -1,4 +1,4 @@
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 #include "reports/model/GrafikFeld.h"
 #include "reports/model/LabelFeld.h"
 #include "reports/model/RptLabelListe.h"

@@ -1,7 +1,7 @@
 // The commands of a report window, down to the files that they write.
 #include "Sheets.h"
 
-#include "platform/Printers.h"
+#include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 #include "reports/output/PrintDispatch.h"
@@ -186,6 +186,26 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     });
     Click(window->miPdf);
     EXPECT_EQ(Files(), "Liste.pdf " + written);
+}
+
+TEST_F(Outputs, OldFilesStayWhenTheNewOnesCannotBeWritten) {
+    Open();
+    WriteGroups({1, 1});
+    QDir().mkpath(File("Liste_0001.pdf/full")); // in its place nothing can be written
+    for (const char* name : {"0002", "0003"}) {
+        ReplaceFile(File(QString("Liste_%1.pdf").arg(name)), "old");
+    }
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) {
+        Click(dialog.fld_DateienTrennen);
+        Click(dialog.btn_OK);
+    });
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Click(window->miPdf);
+    EXPECT_FALSE(window->LastPdfOK);
+    for (const char* name : {"0002", "0003"}) {
+        EXPECT_EQ(ReadWholeFile(File(QString("Liste_%1.pdf").arg(name))), "old");
+    }
 }
 
 TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
@@ -503,8 +523,10 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
     EXPECT_EQ(PdfPages(File("E_0002.pdf")), QStringList("Nr0 Nr1"));
 
     window->EMailTyp = emPDF;
-    Agree();
+    ReplaceFile(File("Liste.pdf"), "stays"); // so nobody is asked
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { Click(dialog.btn_OK); });
     window->SendEMails();
+    EXPECT_EQ(ReadWholeFile(File("Liste.pdf")), "stays");
     EXPECT_TRUE(window->LastPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);

@@ -1,7 +1,7 @@
 #include "Sheets.h"
 
 #include "base/Abort.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/print/ZNReportPrintBase.h"
 #include "support/framework/Windows.h"
 

@@ -1,5 +1,5 @@
 #include "base/Abort.h"
-#include "platform/Library.h"
+#include "platform/system/Library.h"
 #include "reports/export/ExportDll.h"
 #include "reports/publish/WebOutputs.h"
 #include "support/engine/DiskLimit.h"

@@ -1,7 +1,7 @@
 // A folder for a test's outputs to write into, and what they have left there.
 #pragma once
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,5 +1,5 @@
 // Finding and linking an event by its token or key, and what is downloaded with the token.
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/olevents/OLolEventsCfg.h"
 #include "services/olevents/olEventsWindows.h"
 #include "services/oresults/OLOResultsCfg.h"

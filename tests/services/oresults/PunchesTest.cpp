@@ -1,6 +1,6 @@
 #include "data/competition/LogUsers.h"
 #include "engine/session/LockManager.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/oresults/QVRptOResultsUploadPunches.h"
 #include "support/online/FreePort.h"
 #include "support/online/Peer.h"

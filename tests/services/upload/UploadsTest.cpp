@@ -1,6 +1,6 @@
 // Uploads by hand.
 #include "data/competition/LogUsers.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWindows.h"
 #include "services/oresults/OResultsUploads.h"

@@ -1,5 +1,5 @@
 #include "FilledCompetition.h"
-#include "platform/Mounts.h"
+#include "platform/files/Mounts.h"
 #include "support/engine/DiskLimit.h"
 
 namespace {
@@ -10,21 +10,22 @@ class Copy : public FilledCompetition {
 protected:
     // From the filled competition into a new one, "Herbst". The boxes are clicked in their order.
     void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes,
-                   const QString& datum = "12.05.2024") {
-        In<TForm>("miWKKopieren",
-                  [&](TForm* form) {
-                      Click(form->fld_WKBez);
-                      Press(form, "Ctrl+A", "Herbst");
-                      form->fld_aktWKVerz->setText("Herbst"); // also where there is one
-                      for (const auto box : boxes) Click(form->*box);
-                      if (form->fld_nzDatum->IsNull()) {
-                          Click(form->btn_OK);
-                          EXPECT_EQ(Marked(form), "Eingabe fehlt");
-                          Press(form, datum);
-                      }
-                      Click(form->btn_OK);
-                  },
-                  {"OK"});
+                   const QStringList& answers = {"OK"}) {
+        In<TForm>(
+            "miWKKopieren",
+            [&](TForm* form) {
+                Click(form->fld_WKBez);
+                Press(form, "Ctrl+A", "Herbst");
+                form->fld_aktWKVerz->setText("Herbst"); // also where there is one
+                for (const auto box : boxes) Click(form->*box);
+                if (form->fld_nzDatum->IsNull()) {
+                    Click(form->btn_OK);
+                    EXPECT_EQ(Marked(form), "Eingabe fehlt");
+                    Press(form, "12.05.2024");
+                }
+                Click(form->btn_OK);
+            },
+            answers);
     }
 };
 
@@ -77,6 +78,16 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 1);
     EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Bern");
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
+}
+
+// On Sunday somebody else may have it.
+TEST_F(Copy, ARentedCardStaysOnlyWithWhoeverKeepsIt) {
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 5001}, {"MietChip", true}});
+    CopyToNew(
+        {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel},
+        {"Nein", "OK"});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("Gemietete Chips: 1")));
+    EXPECT_TRUE(Wk.Value("TeilnSt", 1, "ChipNr").isNull());
 }
 
 // On a leg with extra runners who counted has two records, of which one only keeps his result.
@@ -266,6 +277,19 @@ TEST_F(Copy, NotOntoItself) {
         Click(form->btn_OK);
         EXPECT_EQ(Marked(form), "Die beiden Ordner muessen unterschiedlich sein.");
     });
+}
+
+// No list would show the names that it has left.
+TEST_F(Copy, AKilledOneIsRemovedByTheNextList) {
+    for (const QString& verz : {Root + "Tot", GetLogVerzName(Root + "Tot")}) {
+        ASSERT_TRUE(QDir().mkpath(verz + "/Temp.upgrade"));
+        ReplaceFile(verz + "/Temp.upgrade/Adress.dat", "x");
+        ReplaceFile(verz + "/upgrade.lck", "");
+    }
+    ASSERT_TRUE(QDir().mkpath(Root + "Leer"));
+    In<TForm>("miWKKopieren", [](TForm*) {});
+    EXPECT_THAT(SubFolders(Root), ElementsAre("Leer", "Pokal"));
+    EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(Root + "Tot")));
 }
 
 TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {

@@ -2,7 +2,7 @@
 
 #include "FilledCompetition.h"
 #include "base/FolderAnswer.h"
-#include "platform/SilentFolder.h"
+#include "platform/files/SilentFolder.h"
 #include "support/engine/SilentFolder.h"
 
 namespace {

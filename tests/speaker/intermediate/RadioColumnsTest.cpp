@@ -1,6 +1,6 @@
 #include "speaker/intermediate/RadioColumns.h"
 
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 // planned, moved, removed and calculated, and results are corrected. QV_RESTART_SEEDS=500 makes a
 // long run.
 #include "data/race/RaceReader.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/StaffelTexte.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/LegResult.h"
 #include "startlists/rules/Neustart.h"
 #include "startlists/rules/Notstart.h"
 #include "support/data/Race.h"

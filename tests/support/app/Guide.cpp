@@ -1,7 +1,7 @@
 #include "support/app/Guide.h"
 
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 QString GuideText(int language) {
     return QString::fromUtf8(ReadWholeFile(GetHelpDateiName(language)));

@@ -7,8 +7,8 @@
 #include "framework/controls/ZNSlidePanel.h"
 #include "framework/controls/ZNToolBar.h"
 #include "framework/grid/GridHeader.h"
-#include "platform/Files.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
 
 #include <gtest/gtest.h>
 

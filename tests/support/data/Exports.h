@@ -3,7 +3,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 #include "support/framework/Print.h"
 
 #include <QCoreApplication>

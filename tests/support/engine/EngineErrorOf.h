@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

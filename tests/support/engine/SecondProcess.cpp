@@ -1,6 +1,6 @@
 #include "support/engine/SecondProcess.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 #include "support/engine/Peer.h"
 
 #include <gtest/gtest.h>

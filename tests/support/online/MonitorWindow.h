@@ -2,7 +2,7 @@
 #pragma once
 
 #include "online/network/OnlineMonitorForm.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 #include "support/finish/LogWindow.h"
 #include "support/finish/Receiver.h"
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -8,7 +8,7 @@
 
 #include "framework/config/CertificateFile.h"
 #include "framework/config/QVAppCfg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "services/link/ServiceHosts.h"
 #include "support/platform/HttpServer.h"
 

@@ -1,7 +1,7 @@
 // The events of the engine's component, its functions and its texts.
 #include "EngineTables.h"
 #include "base/Abort.h"
-#include "engine/support/LocaleStringList.h"
+#include "engine/support/text/LocaleStringList.h"
 #include "tables/engine/KarteiRecord.h"
 #include "tables/query/KarteiQuery.h"
 

@@ -3,7 +3,7 @@
 #include "engine/remote/client/RemoteSession.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/SessionManager.h"
-#include "engine/support/FormattedTexts.h"
+#include "engine/support/text/FormattedTexts.h"
 
 namespace kartei {
 

@@ -12,10 +12,10 @@
 #include "engine/remote/protocol/Callbacks.h"
 #include "engine/remote/protocol/Handshake.h"
 #include "engine/session/ServerLink.h"
-#include "engine/support/CriticalSection.h"
-#include "engine/support/EngineError.h"
 #include "engine/support/RequestCodes.h"
-#include "engine/support/ThreadTimer.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/threads/CriticalSection.h"
+#include "engine/support/threads/ThreadTimer.h"
 
 #include <deque>
 #include <map>

@@ -4,7 +4,7 @@
 #include "base/Text.h"
 #include "engine/fulltext/TextSettings.h"
 #include "engine/remote/client/RemoteCursor.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

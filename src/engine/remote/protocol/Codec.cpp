@@ -1,8 +1,8 @@
 #include "engine/remote/protocol/Codec.h"
 
 #include "engine/session/EngineManager.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

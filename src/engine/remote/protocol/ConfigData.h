@@ -4,9 +4,9 @@
 
 #include "engine/remote/protocol/Items.h"
 #include "engine/support/DateTime.h"
-#include "engine/support/LocaleText.h"
 #include "engine/support/Rights.h"
 #include "engine/support/Types.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <array>
 #include <map>

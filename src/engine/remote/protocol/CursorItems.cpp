@@ -2,8 +2,8 @@
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/session/TableManager.h"
-#include "engine/support/EngineError.h"
 #include "engine/support/FieldValues.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

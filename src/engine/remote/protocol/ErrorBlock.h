@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 #include <exception>
 

@@ -1,6 +1,6 @@
 #include "engine/remote/protocol/Parameters.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

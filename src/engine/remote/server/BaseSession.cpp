@@ -2,7 +2,7 @@
 
 #include "engine/remote/server/ServerManager.h"
 #include "engine/remote/server/ServerThread.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -9,7 +9,7 @@
 #include "engine/remote/protocol/LogRecord.h"
 #include "engine/remote/protocol/SessionInfo.h"
 #include "engine/remote/server/Ports.h"
-#include "engine/support/Semaphore.h"
+#include "engine/support/threads/Semaphore.h"
 
 #include <atomic>
 #include <chrono>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"
-#include "engine/support/ThreadTimer.h"
+#include "engine/support/threads/ThreadTimer.h"
 
 #include <future>
 #include <list>

@@ -4,7 +4,7 @@
 #include "engine/remote/server/ServerManager.h"
 #include "engine/remote/server/ServerSession.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <filesystem>
 

@@ -14,7 +14,7 @@
 #include "engine/remote/server/config/ServerConfiguration.h"
 #include "engine/remote/sockets/ServerSocket.h"
 #include "engine/session/EngineServer.h"
-#include "engine/support/ThreadTimer.h"
+#include "engine/support/threads/ThreadTimer.h"
 
 #include <optional>
 

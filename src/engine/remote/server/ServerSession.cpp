@@ -6,7 +6,7 @@
 #include "engine/remote/server/ServerThread.h"
 #include "engine/session/EngineManager.h"
 #include "engine/sql/StatementManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -5,8 +5,8 @@
 #include "engine/remote/protocol/Transport.h"
 #include "engine/remote/server/requests/Request.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/LockWaitEnd.h"
 #include "engine/support/ScopeGuard.h"
+#include "engine/support/threads/LockWaitEnd.h"
 
 namespace kartei {
 

@@ -1,6 +1,6 @@
 #include "engine/remote/server/SessionTable.h"
 
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

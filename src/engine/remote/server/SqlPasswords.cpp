@@ -1,8 +1,8 @@
 #include "engine/remote/server/SqlPasswords.h"
 
 #include "engine/expression/ExprScanner.h"
-#include "engine/support/EngineError.h"
-#include "engine/support/LocaleText.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/text/LocaleText.h"
 
 #include <optional>
 #include <utility>

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "engine/remote/sockets/SocketWrapper.h"
-#include "engine/support/Semaphore.h"
-#include "engine/support/Thread.h"
+#include "engine/support/threads/Semaphore.h"
+#include "engine/support/threads/Thread.h"
 
 #include <functional>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "engine/remote/sockets/SocketWrapper.h"
 
-#include "engine/support/EngineError.h"
 #include "engine/support/ScopeGuard.h"
-#include "engine/support/TickCount.h"
+#include "engine/support/errors/EngineError.h"
+#include "engine/support/threads/TickCount.h"
 
 #include <arpa/inet.h>
 #include <cerrno>

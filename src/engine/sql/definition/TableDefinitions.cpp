@@ -3,7 +3,7 @@
 #include "engine/expression/ExprVerifier.h"
 #include "engine/maintenance/NewTable.h"
 #include "engine/sql/model/QueryManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <set>

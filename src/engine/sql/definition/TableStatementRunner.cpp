@@ -5,7 +5,7 @@
 #include "engine/maintenance/TableWork.h"
 #include "engine/sql/definition/TableDefinitions.h"
 #include "engine/sql/statement/LocalStatement.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 #include "engine/transfer/TextFiles.h"
 
 #include <numeric>

@@ -3,8 +3,8 @@
 #include "engine/files/PathNames.h"
 #include "engine/sql/parser/StatementParser.h"
 #include "engine/sql/statement/LocalStatement.h"
-#include "engine/support/TickCount.h"
-#include "engine/support/ValueTexts.h"
+#include "engine/support/text/ValueTexts.h"
+#include "engine/support/threads/TickCount.h"
 
 namespace kartei {
 

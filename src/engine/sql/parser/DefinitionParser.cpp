@@ -4,7 +4,7 @@
 #include "engine/sql/parser/StatementParser.h"
 
 #include "engine/expression/ExprTree.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -1,7 +1,7 @@
 // What SELECT, UPDATE and DELETE share: their tables, the joins between these, and WHERE.
 #include "engine/sql/parser/StatementParser.h"
 
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

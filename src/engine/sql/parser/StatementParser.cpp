@@ -3,9 +3,9 @@
 
 #include "engine/expression/Evaluation.h"
 #include "engine/files/PathNames.h"
-#include "engine/support/LocaleText.h"
-#include "engine/support/Locales.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/LocaleText.h"
+#include "engine/support/text/Locales.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "engine/sql/query/ColumnValues.h"
 #include "engine/sql/query/PlanTexts.h"
 #include "engine/sql/statement/LocalStatement.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -3,7 +3,7 @@
 #include "engine/expression/ExprTree.h"
 #include "engine/expression/ExprVerifier.h"
 #include "engine/sql/query/ColumnValues.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 

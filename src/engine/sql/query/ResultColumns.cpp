@@ -4,7 +4,7 @@
 #include "engine/expression/ExprVerifier.h"
 #include "engine/sql/query/ColumnValues.h"
 #include "engine/support/FieldValues.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <set>

@@ -3,7 +3,7 @@
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/sql/query/ResultStructure.h"
 #include "engine/sql/query/RowSet.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 #include <algorithm>
 #include <span>

@@ -3,7 +3,7 @@
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -1,17 +1,17 @@
 #include "finish/timing/log/FinishLog.h"
 
-#include "data/rules/LegResult.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QElapsedTimer>
 

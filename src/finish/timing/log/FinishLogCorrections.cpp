@@ -1,7 +1,7 @@
 // How rows change, and the teams' finishes with them.
-#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
 

@@ -1,8 +1,8 @@
 // How the finish punch of a card finds its runner and his row.
 #include "chips/card/ChipSatz.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
 

@@ -6,7 +6,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/Race.h"
-#include "data/rules/CardHolder.h"
+#include "data/rules/cards/CardHolder.h"
 #include "data/schema/FieldNames.h"
 #include "finish/timing/log/LogRow.h"
 #include "tables/engine/ChangeMark.h"

@@ -1,7 +1,7 @@
 #include "finish/timing/window/DazeGroup.h"
 
 #include "chips/daze/DazeTreiber.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     setObjectName("gb_Daze");

@@ -3,7 +3,7 @@
 
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
-#include "data/rules/FormerCards.h"
+#include "data/rules/cards/FormerCards.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -11,9 +11,9 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 static constexpr QSize FirstSize{1340, 680};
 static constexpr int RetryInterval = 2000; // ms

@@ -3,7 +3,7 @@
 #include "chips/daze/DazeTreiber.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
+#include "platform/files/IniFile.h"
 
 static constexpr int ETRInterval = 1000; // ms between the questions for its times
 

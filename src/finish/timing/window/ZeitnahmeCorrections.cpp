@@ -1,12 +1,12 @@
 // What people do by hand: start numbers for the next times, typed times, and corrections.
 #include "base/Abort.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 #include <QScopedValueRollback>
 

@@ -6,7 +6,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static const QString ManualOnly = "Nur manuelle Eingabe moeglich";
 

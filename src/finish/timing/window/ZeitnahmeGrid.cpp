@@ -4,7 +4,7 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 // On such a leg people choose the runner instead of typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {

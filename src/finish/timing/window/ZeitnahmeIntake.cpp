@@ -1,11 +1,11 @@
 // How times and punches get from their sources into the log.
 #include "chips/daze/DazeTreiber.h"
-#include "data/rules/LegResult.h"
-#include "data/rules/RaceDay.h"
+#include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 // --- Into the waiting list ---
 

@@ -2,7 +2,7 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/race/OpTyp.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
     return TOnlineStempelRec{ComputerName(), OpTyp::Finish, ZielCodeNr, chipNr, codeTag, codeZeit}

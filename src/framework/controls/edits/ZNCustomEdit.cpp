@@ -1,7 +1,7 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 
 #include "framework/basics/ZNML.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

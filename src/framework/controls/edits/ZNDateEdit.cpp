@@ -1,7 +1,7 @@
 #include "framework/controls/edits/ZNDateEdit.h"
 
 #include "framework/basics/ProgramLocale.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "framework/controls/edits/ZNMemo.h"
 
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 TZNMemo::TZNMemo(QWidget* parent) : TGuardedArea(parent) {
     setFont(GetStdFont());

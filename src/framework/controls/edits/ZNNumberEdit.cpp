@@ -1,7 +1,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 std::optional<double> ReadNumber(const QString& text) {
     static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)\s*$)");

@@ -1,7 +1,7 @@
 #include "framework/controls/edits/ZNSpinEdit.h"
 
 #include "framework/controls/edits/ZNNumberEdit.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 TZNSpinEdit::TZNSpinEdit(QWidget* parent) : TZNCustomEdit(parent) {
     const auto prepare = [this](TZNEditButton* button, int step, const TEvent<>& event) {

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/controls/ZNPanels.h"
 #include "framework/controls/edits/InputControl.h"
-#include "platform/System.h"
+#include "platform/system/System.h"
 
 void RunQuietly(const QObject* form, const std::function<void()>& step) {
     const QString name = form->objectName(); // the step may end the form

@@ -4,7 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBErrors.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <QDebug>
 #include <QScopedValueRollback>

@@ -15,7 +15,7 @@
 // Report windows have it as RefreshUnattended.
 #pragma once
 
-#include "engine/support/LockWaitLimit.h"
+#include "engine/support/threads/LockWaitLimit.h"
 
 #include <QString>
 

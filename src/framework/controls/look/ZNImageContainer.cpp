@@ -1,8 +1,8 @@
 #include "framework/controls/look/ZNImageContainer.h"
 
 #include "framework/controls/ZNControlsBase.h"
-#include "platform/IniFile.h"
-#include "platform/System.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
 
 #include <QIconEngine>
 #include <QPixmapCache>

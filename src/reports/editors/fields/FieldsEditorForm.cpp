@@ -5,7 +5,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNFileDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

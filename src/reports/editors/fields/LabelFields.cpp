@@ -1,7 +1,7 @@
 #include "reports/editors/fields/LabelFields.h"
 
 #include "framework/basics/ZNML.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/editors/LayoutZoom.h"
 #include "reports/print/OutputSurface.h"
 

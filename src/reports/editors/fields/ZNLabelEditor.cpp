@@ -2,7 +2,7 @@
 
 #include "framework/basics/TextOrder.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintout.h"
 #include "reports/output/OutputRun.h"

@@ -1,8 +1,8 @@
 #include "reports/editors/files/LayoutFiles.h"
 
 #include "framework/basics/AllgemeinFiles.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QDir>
 

@@ -4,8 +4,8 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/IniFile.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 

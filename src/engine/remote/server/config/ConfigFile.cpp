@@ -3,8 +3,8 @@
 #include "base/Errors.h"
 #include "base/Text.h"
 #include "engine/files/PrivateFile.h"
-#include "engine/support/ErrorCodes.h"
 #include "engine/support/ScopeGuard.h"
+#include "engine/support/errors/ErrorCodes.h"
 
 #include <filesystem>
 #include <system_error>

@@ -3,7 +3,7 @@
 #include "engine/remote/protocol/Versions.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/Password.h"
-#include "engine/support/EngineError.h"
+#include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 

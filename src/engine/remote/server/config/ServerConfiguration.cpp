@@ -4,7 +4,7 @@
 #include "engine/files/SysFiles.h"
 #include "engine/remote/server/config/ConfigFormat.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

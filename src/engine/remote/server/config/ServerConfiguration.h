@@ -7,7 +7,7 @@
 
 #include "engine/remote/protocol/ConfigData.h"
 #include "engine/remote/server/config/ConfigFile.h"
-#include "engine/support/CriticalSection.h"
+#include "engine/support/threads/CriticalSection.h"
 
 #include <functional>
 #include <optional>

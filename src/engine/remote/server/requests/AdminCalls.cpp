@@ -4,7 +4,7 @@
 #include "engine/files/PathNames.h"
 #include "engine/remote/server/requests/Request.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/TextRoutines.h"
+#include "engine/support/text/TextRoutines.h"
 
 namespace kartei {
 

@@ -1,0 +1,49 @@
+#include "data/rules/cards/HolderReader.h"
+
+#include "data/race/RaceReader.h"
+#include "data/rules/XtraLNr.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+TCardHolder ReadHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+    const TRaceLauf lauf = ReadLauf(teilnStDB, teilnDB, katDB);
+    return {.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(),
+            .KatStart = ReadKatOfTeam(teilnDB, katDB).StartZ1,
+            .Start = lauf.Start,
+            .Ziel = lauf.Ziel.Wert,
+            .IsOut = SendsNobodyOff(lauf.Ziel)};
+}
+
+namespace {
+
+struct THolderRecord {
+    int LNrSort, IdNr, Team;
+    auto operator<=>(const THolderRecord&) const = default;
+};
+
+std::vector<THolderRecord> FindHolders(TDataSet& teilnStDB, int chipNr, const char* field) {
+    const TFilterGuard filter(teilnStDB);
+    teilnStDB.SetFilter(FilterText(field, chipNr));
+    teilnStDB.SetFiltered(true);
+    std::vector<THolderRecord> found;
+    for (TRecordReader runner(teilnStDB, {TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::StIdNr});
+         runner.Next();) {
+        found.push_back(
+            {SortLNr(runner.Value(0).toInt()), runner.Value(1).toInt(), runner.Value(2).toInt()});
+    }
+    std::ranges::sort(found);
+    return found;
+}
+
+} // namespace
+
+void ForEachHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
+                   const std::function<void()>& atHolder, const char* field) {
+    for (const THolderRecord& holder : FindHolders(teilnStDB, chipNr, field)) {
+        if (!teilnDB.Locate(Teiln::IdNr, holder.Team)) continue;
+        const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+        if (katNr == ReserveKatNr || !katDB.Locate(Kat::KatNr, katNr)) continue;
+        if (teilnStDB.Locate(TeilnSt::IdNr, holder.IdNr)) atHolder();
+    }
+}

@@ -1,0 +1,71 @@
+#include "data/rules/courses/BahnKombi.h"
+
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/BahnTeile.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "framework/formats/ReportValues.h"
+
+// --- Combinations ---
+
+int RechneKombi(int anzTb, int anzVar) {
+    int count = 1;
+    for (int tbNr = 1; tbNr <= anzTb && count <= MaxKombi; ++tbNr) count *= anzVar;
+    return std::min(count, MaxKombi);
+}
+
+int RechneKombiDB(const TDataSet& bahnenDB) {
+    const QVariant anzTb = bahnenDB.FieldByName(Bahnen::AnzTb).Value();
+    const QVariant anzVar = bahnenDB.FieldByName(Bahnen::AnzVar).Value();
+    if (anzTb.isNull() || anzVar.isNull()) return 0;
+    return std::max(0, RechneKombi(anzTb.toInt(), anzVar.toInt()));
+}
+
+// --- Length ---
+
+static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
+    laenge.Km += std::max(0.0, bahnTeilDB.FieldByName(BahnTeil::BahnKm).AsFloat());
+    laenge.Hm += std::max(0, bahnTeilDB.FieldByName(BahnTeil::BahnHm).AsInteger());
+    laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
+}
+
+TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
+                             int simpleTbNr) {
+    const bool isSimple = simpleTbNr >= 1;
+    const QString name = isSimple ? "#" + QString::number(simpleTbNr) : kombi;
+    TKombiLaenge laenge{.Kombi = name};
+    try {
+        if (isSimple) {
+            if (!LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
+            AddTeil(bahnTeilDB, laenge);
+            const QString importVar = bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString();
+            if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
+            return laenge;
+        }
+        TLaufTeile teile;
+        for (int i = 0; i < kombi.size(); ++i) teile.emplace_back(i + 1, kombi[i]);
+        if (teile.isEmpty()) teile = LaufTeileOf(bahnNr, kombi, -1, bahnTeilDB);
+        for (const auto& [tbNr, var] : teile) {
+            if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) AddTeil(bahnTeilDB, laenge);
+        }
+        return laenge;
+    } catch (const std::exception&) {
+        return {.Kombi = name};
+    }
+}
+
+static QString LaengeStr(const QVariant& km, const QVariant& hm) {
+    QStringList parts;
+    if (!km.isNull()) parts += FloatFeldToRptStr(km, 3) + " " + MLText("km_Kilometer");
+    if (!hm.isNull()) parts += IntFeldToRptStrNull(hm) + " " + MLText("Hm_Climbmeter");
+    return parts.join(' ');
+}
+
+QString GetTeilBahnLaengeStr(const TDataSet& bahnTeilDB) {
+    return LaengeStr(bahnTeilDB.FieldByName(BahnTeil::BahnKm).Value(),
+                     bahnTeilDB.FieldByName(BahnTeil::BahnHm).Value());
+}
+
+QString GetBahnLaengeStr(double km, int hm) {
+    return LaengeStr(km, hm > 0 ? QVariant(hm) : QVariant());
+}

@@ -1,0 +1,91 @@
+#include "data/rules/courses/BahnPosten.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+
+bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
+    return bahnTeilDB.Locate(Keys(BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var),
+                             QVariantList{bahnNr, tbNr, var}, loCaseInsensitive);
+}
+
+QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB) {
+    QList<int> posten;
+    for (int i = 1; i <= MaxTeilPosten; ++i) {
+        const TField& codeNr = bahnTeilDB.FieldByName(BahnTeil::CodeNr(i));
+        if (codeNr.IsNull()) break;
+        posten += codeNr.AsInteger();
+    }
+    return posten;
+}
+
+void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten) {
+    for (int i = 1; i <= MaxTeilPosten; ++i) {
+        bahnTeilDB.FieldByName(BahnTeil::CodeNr(i))
+            .SetValue(i <= posten.size() ? QVariant(posten[i - 1]) : QVariant());
+    }
+}
+
+void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
+    bahnTeilDB.Edit();
+    try {
+        SetQVBahnPosten(bahnTeilDB, posten);
+        bahnTeilDB.Post();
+    } catch (...) {
+        bahnTeilDB.Cancel();
+        throw;
+    }
+}
+
+// Parts with a single variant each are the courses of simple mode, or follow one another.
+static bool IsSimpleModus(int bahnNr, bool assumed) {
+    if (!AktWK()) return assumed;
+    TOwnTable bahnen(AktWK()->CreateWKTable(Bahnen::Table));
+    return bahnen.Locate(Bahnen::BahnNr, bahnNr)
+               ? bahnen.FieldByName(Bahnen::SimpleModus).AsBoolean()
+               : assumed;
+}
+
+TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB) {
+    return LaufTeileOf(kombi, simpleTbNr,
+                       {.HasTeil =
+                            [&](int tbNr, const QString& var) {
+                                return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
+                            },
+                        .IsSimpleModus = [&] { return IsSimpleModus(bahnNr, simpleTbNr >= 0); }});
+}
+
+TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn) {
+    const auto& has = bahn.HasTeil;
+    const QString first = "A";
+    const bool isForked = has(1, "B"), hasMore = has(2, first), isSimple = simpleTbNr >= 0;
+    if (!isForked && hasMore && bahn.IsSimpleModus()) {
+        return isSimple && has(simpleTbNr, first) ? TLaufTeile{{simpleTbNr, first}} : TLaufTeile();
+    }
+    QString letters = kombi;
+    if (isSimple) {
+        if (isForked || hasMore || simpleTbNr != 1) return {};
+        letters = first;
+    } else if (kombi.isEmpty() && !isForked) {
+        while (has(static_cast<int>(letters.size()) + 1, first)) letters += first;
+    }
+    TLaufTeile teile;
+    for (const QChar letter : letters) {
+        const int tbNr = static_cast<int>(teile.size()) + 1;
+        if (!has(tbNr, letter)) return {};
+        teile.emplace_back(tbNr, letter);
+    }
+    const bool isWhole = !has(static_cast<int>(teile.size()) + 1, first);
+    return isWhole ? teile : TLaufTeile();
+}
+
+QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
+                                TDataSet& bahnTeilDB) {
+    QList<int> posten;
+    for (const auto& [tbNr, var] : LaufTeileOf(bahnNr, kombi, simpleTbNr, bahnTeilDB)) {
+        if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) {
+            posten += ReadQVBahnPostenFromDB(bahnTeilDB);
+        }
+    }
+    return posten;
+}

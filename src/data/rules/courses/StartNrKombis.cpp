@@ -1,0 +1,162 @@
+#include "data/rules/courses/StartNrKombis.h"
+
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <algorithm>
+#include <ranges>
+
+// --- The teams as they are stored ---
+
+const TStartNrKombis::TLaeufer* TStartNrKombis::TStaffel::Runner(int lNr) const {
+    const auto runner = std::ranges::find(Laeufer, lNr, &TLaeufer::LNr);
+    return runner == Laeufer.end() ? nullptr : &*runner;
+}
+
+bool TStartNrKombis::TStaffel::HasKombis() const {
+    return std::ranges::any_of(
+        Laeufer, [](const TLaeufer& runner) { return !runner.Var.isEmpty() || runner.TbNr > 0; });
+}
+
+bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
+    if (!HasKombis() && !other.HasKombis()) return true;
+    return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeufer& runner) {
+               const TLaeufer* const his = other.Runner(runner.LNr);
+               return his ? his->Var == runner.Var && his->TbNr == runner.TbNr
+                          : runner.LNr > MaxLegs;
+           });
+}
+
+std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
+    std::vector<TStaffel> staffeln;
+    QHash<int, std::size_t> places;
+    TRecordReader team(staffeln_.Teiln, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::StartNr});
+    while (team.Next()) {
+        if (team.Value(1) == ReserveKatNr) continue;
+        places[team.Value(0).toInt()] = staffeln.size();
+        staffeln.push_back(
+            {team.Value(0).toInt(), VarToInt(team.Value(1)), std::max(0, team.Value(2).toInt())});
+    }
+    TRecordReader runner(staffeln_.TeilnSt, QStringList{TeilnSt::StIdNr, TeilnSt::IdNr,
+                                                        TeilnSt::LNr, TeilnSt::Var, TeilnSt::TbNr});
+    while (runner.Next()) {
+        const auto place = places.constFind(runner.Value(0).toInt());
+        if (place == places.cend()) continue;
+        staffeln[*place].Laeufer.push_back({runner.Value(1).toInt(), runner.Value(2).toInt(),
+                                            runner.Value(3).toString(), VarToInt(runner.Value(4))});
+    }
+    return staffeln;
+}
+
+TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), before_(Read()) {
+    QSet<int> read;
+    for (TRecordReader card(staffeln_.Chip, QStringList{Chip::IdNr}); card.Next();) {
+        read += card.Value(0).toInt();
+    }
+    if (read.isEmpty()) return;
+    for (const TStaffel& staffel : before_) {
+        for (const TLaeufer& runner : staffel.Laeufer) {
+            if (read.contains(runner.IdNr)) readKats_.insert(staffel.KatNr);
+        }
+    }
+}
+
+// --- Who gets what ---
+
+// Those without a number come last.
+std::map<int, TStartNrKombis::TStaffeln>
+TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
+    std::map<int, TStaffeln> kats;
+    for (const TStaffel& staffel : staffeln) kats[staffel.KatNr].push_back(&staffel);
+    for (TStaffeln& kat : kats | std::views::values) {
+        std::ranges::stable_sort(kat, {}, [](const TStaffel* staffel) {
+            return std::pair(staffel->StartNr == 0, staffel->StartNr);
+        });
+    }
+    return kats;
+}
+
+std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffeln now,
+                                                                         TStaffeln before) {
+    std::map<int, const TStaffel*> sources;
+    const auto take = [&](const std::function<bool(const TStaffel&, const TStaffel&)>& fits) {
+        std::erase_if(now, [&](const TStaffel* staffel) {
+            const auto source = std::ranges::find_if(
+                before, [&](const TStaffel* former) { return fits(*staffel, *former); });
+            if (source == before.end()) return false;
+            sources[staffel->IdNr] = *source;
+            before.erase(source);
+            return true;
+        });
+    };
+    const auto isSameNr = [](const TStaffel& staffel, const TStaffel& former) {
+        return staffel.StartNr > 0 && staffel.StartNr == former.StartNr;
+    };
+    const auto isSame = [](const TStaffel& staffel, const TStaffel& former) {
+        return staffel.IdNr == former.IdNr;
+    };
+    // Two teams may have had one number.
+    take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
+    take(isSameNr);
+    take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
+    take(isSame);
+    take([](const auto&, const auto&) { return true; }); // nothing that was distributed gets lost
+    return sources;
+}
+
+// An extra runner whom the other team hasn't gets the combination of his leg.
+void TStartNrKombis::Write(const TStaffel& staffel, const TStaffel* source) {
+    TOwnTable& runners = staffeln_.TeilnSt;
+    for (const TLaeufer& runner : staffel.Laeufer) {
+        const TLaeufer* from = source ? source->Runner(runner.LNr) : nullptr;
+        if (source && !from) from = source->Runner(SplitLNr(runner.LNr).Leg);
+        const QString var = from ? from->Var : QString();
+        const int tbNr = from ? from->TbNr : -1;
+        if ((runner.Var == var && runner.TbNr == tbNr) ||
+            !runners.Locate(TeilnSt::IdNr, runner.IdNr)) {
+            continue;
+        }
+        runners.SetValues(runners.FieldList(Keys(TeilnSt::Var, TeilnSt::TbNr)),
+                          {var, tbNr < 0 ? QVariant() : tbNr});
+    }
+}
+
+void TStartNrKombis::Follow() {
+    const std::vector<TStaffel> now = Read();
+    std::map<int, TStaffeln> before = ByKat(before_);
+    for (const auto& [katNr, staffeln] : ByKat(now)) {
+        const TStaffeln& former = before[katNr];
+        // The first one has a number if any of them has.
+        if (former.empty() || former.front()->StartNr == 0 || readKats_.contains(katNr)) continue;
+        const std::map<int, const TStaffel*> sources = SourcesOf(staffeln, former);
+        for (const TStaffel* staffel : staffeln) {
+            const auto source = sources.find(staffel->IdNr);
+            const bool wasHere = std::ranges::any_of(
+                former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
+            if (source != sources.end()) {
+                Write(*staffel, source->second);
+            } else if (wasHere) {
+                Write(*staffel, nullptr); // its map is somebody else's now
+            }
+        }
+    }
+}
+
+int TStartNrKombis::CountNeue() {
+    std::multimap<int, const TStaffel*> before;
+    std::set<int> numbered; // classes: others have no maps by numbers yet
+    for (const TStaffel& staffel : before_) {
+        before.emplace(staffel.StartNr, &staffel);
+        if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);
+    }
+    return static_cast<int>(std::ranges::count_if(Read(), [&](const TStaffel& staffel) {
+        if (staffel.StartNr == 0) return false;
+        const auto [first, last] = before.equal_range(staffel.StartNr);
+        if (first == last) return staffel.HasKombis() && numbered.contains(staffel.KatNr);
+        return std::none_of(
+            first, last, [&](const auto& former) { return staffel.HasSameKarten(*former.second); });
+    }));
+}

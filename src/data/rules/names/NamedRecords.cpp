@@ -1,0 +1,137 @@
+#include "data/rules/names/NamedRecords.h"
+
+#include "data/rules/TableChanges.h"
+#include "data/rules/names/ClubSearch.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NameKey.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "tables/dataset/FieldText.h"
+#include "tables/dataset/RecordReader.h"
+
+static bool IsSame(const QString& a, const QString& b) {
+    return !a.isEmpty() && NameKey(a) == NameKey(b);
+}
+
+// --- Clubs ---
+
+bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort) {
+    const TField& ortField = clubDB.FieldByName(Club::Ort);
+    const TField& abkField = clubDB.FieldByName(Club::Abk);
+    const QString itsOrt = ortField.AsString(), itsAbk = abkField.AsString();
+    const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
+    const QString name = FormatClubAbkOrt(ort, abk);
+    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSame(abk, itsAbk);
+    // Both together may have been cut as one.
+    return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) ||
+           IsSame(AsStored(ortField, name), AsStored(ortField, itsName)) ||
+           IsSame(AsStored(ortField, name), itsOrt);
+}
+
+// By a name that was cut somewhere, so that it can't be taken apart.
+static std::optional<int> FindCutClub(TDataSet& clubDB, const QString& abk, const QString& ort) {
+    if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
+    for (clubDB.First(); !clubDB.Eof(); clubDB.Next()) {
+        if (IsClubCalled(clubDB, abk, ort)) return clubDB.FieldByName(Club::ClubNr).AsInteger();
+    }
+    return {};
+}
+
+std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
+                                 const QString& ort) {
+    const bool hasName = !abk.isEmpty() || !ort.isEmpty();
+    if (clubNr >= 0 && clubDB.Locate(Club::ClubNr, clubNr) &&
+        (!hasName || IsClubCalled(clubDB, abk, ort))) {
+        return clubNr;
+    }
+    if (!hasName) return {};
+    for (const QString& name : SpellingsOf(ort)) {
+        if (LocateClubByOrtAbk(AsStored(clubDB.FieldByName(Club::Ort), name), abk, clubDB)) {
+            return clubDB.FieldByName(Club::ClubNr).AsInteger();
+        }
+    }
+    return FindCutClub(clubDB, abk, ort);
+}
+
+int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
+    const auto isFree = [&](int clubNr) { return !clubDB.Locate(Club::ClubNr, clubNr); };
+    if (wanted > 0 && wanted < BckClubNr && isFree(wanted)) return wanted;
+    int clubNr = GetNextClubNr(clubDB);
+    while (reserved.contains(clubNr) || !isFree(clubNr)) ++clubNr;
+    return clubNr;
+}
+
+// --- Classes ---
+
+// A name that was cut when it was stored is compared only with the field that it went into.
+bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
+    const TField& kurz = katDB.FieldByName(Kat::KatKurz);
+    const TField& lang = katDB.FieldByName(Kat::KatLang);
+    return IsSame(AsStored(kurz, katKurz), kurz.AsString()) ||
+           IsSame(AsStored(lang, katLang), lang.AsString()) || IsSame(katKurz, lang.AsString()) ||
+           IsSame(katLang, kurz.AsString());
+}
+
+// Several classes may have the same long name; it is one's own then no longer.
+static std::optional<int> FindKatLang(TDataSet& katDB, const QString& katLang) {
+    std::optional<int> found;
+    TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
+    while (kat.Next()) {
+        if (!IsSame(katLang, kat.Value(1).toString())) continue;
+        if (found) return {};
+        found = kat.Value(0).toInt();
+    }
+    return found;
+}
+
+std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
+                                const QString& katLang) {
+    const bool hasName = !katKurz.isEmpty() || !katLang.isEmpty();
+    if (katNr > 0 && katDB.Locate(Kat::KatNr, katNr) &&
+        (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
+        return katNr;
+    }
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
+        if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
+            return katDB.FieldByName(Kat::KatNr).AsInteger();
+        }
+    }
+    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatLang), katLang), katKurz}) {
+        const std::optional<int> found = FindKatLang(katDB, name);
+        if (found && katDB.Locate(Kat::KatNr, *found)) return found;
+    }
+    return {};
+}
+
+bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
+    const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
+    return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
+}
+
+// The reserve class stands far behind the others.
+int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
+    if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
+    QSet<int> taken = reserved;
+    int highest = 0;
+    for (TRecordReader kat(katDB, QStringList{Kat::KatNr}); kat.Next();) {
+        const int katNr = kat.Value(0).toInt();
+        taken += katNr;
+        if (katNr < ReserveKatNr) highest = std::max(highest, katNr);
+    }
+    int katNr = highest + 1;
+    while (katNr == ReserveKatNr || taken.contains(katNr)) ++katNr;
+    return katNr;
+}
+
+QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames) {
+    const QString stored = AsStored(katTypDB.FieldByName(KatTyp::Name), name);
+    if (stored.isEmpty()) return {};
+    if (!katTypDB.Locate(KatTyp::Name, stored, loCaseInsensitive)) {
+        katTypDB.Append();
+        katTypDB.FieldByName(KatTyp::Name).SetValue(stored);
+        PostNumbered(katTypDB);
+        newNames += stored;
+    }
+    return katTypDB.FieldByName(KatTyp::IdNr).Value();
+}

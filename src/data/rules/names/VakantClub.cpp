@@ -1,0 +1,28 @@
+#include "data/rules/names/VakantClub.h"
+
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/AllLanguages.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/RecordReader.h"
+
+bool IsVakantName(const QString& name) {
+    return MLTextAll("Vakant").contains(name, Qt::CaseInsensitive);
+}
+
+void CheckVakantClub(TDataSet& clubDB) {
+    if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
+    clubDB.Append();
+    InitClubRec(clubDB);
+    clubDB.FieldByName(Club::ClubNr).SetValue(VakantClubNr);
+    clubDB.FieldByName(Club::Ort).SetValue(MLText("Vakant"));
+    clubDB.Post();
+}
+
+QSet<int> ReadVakantplaetze(TDataSet& teilnDB) {
+    QSet<int> teams;
+    for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr, Teiln::IdNr}); team.Next();) {
+        if (team.Value(0) == VakantClubNr) teams += team.Value(1).toInt();
+    }
+    return teams;
+}

@@ -1,0 +1,125 @@
+// The one way in which a finish or a result code gets to a team, whatever its source: a read card,
+// the time taking, a radio control, the keyboard.
+//
+//     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
+//
+// The finish of a leg is the handover: it is the start of the next leg too, and taking it back
+// (Zeit::Keine) takes that start back. Leg 10 has no next one, a restart leg keeps its calculated
+// start, and a runner who is marked for the mass start stays so.
+//
+// Who gets a finish has started: without another code it takes "N Ang" back. With that of a leg
+// goes that of the legs behind it that waited for him.
+//
+// teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
+#pragma once
+
+#include "data/race/RaceLegs.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <set>
+
+// What isn't given stays as it is stored.
+struct TLegResult {
+    std::optional<int> Ziel = {};
+    std::optional<int> NCKen = {};
+    bool IsHandover = true; // false: nobody runs after him, and the next start stays in any case
+};
+
+// A leg of that team has a finish or a result code: somebody has run it, or never will.
+bool HasResult(const TDataSet& teilnDB, int lNr);
+
+// What somebody with that result has then.
+TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result);
+
+// A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.
+int CutZeit(int zeit, TWKZeitFormat calcFormat);
+
+// For leg 1 to 10. It only sets the fields, for a caller who changes more of the team and posts it;
+// the team is in edit state afterwards if anything differs.
+void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
+
+// The later legs that can't start without that one: up to a mass start or restart, or somebody who
+// has run or has given up. katDB is moved to the class of the team that teilnDB stands on.
+std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
+
+// The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
+// runner has his own, and one who is both (Strecken.h) gets it in both places. Where a class allows
+// extra runners another one may count then: whoever stores nothing else calls StoreRunnerResult
+// (XtraWertung.h) instead.
+//
+// It is on the disk afterwards, or a part of the caller's transaction over Teiln and TeilnSt; when
+// it raises, nothing has changed. What other PCs have changed in the team meanwhile stays. Both
+// tables are in browse state, and show the new values afterwards.
+void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                       const TLegResult& result);
+
+// What the cards of a leg were checked with before.
+struct TFormerLeg {
+    TFormerLeg(int start = Zeit::Keine, std::optional<QList<int>> sollposten = {})
+        : Start(start), Sollposten(std::move(sollposten)) {}
+    bool operator==(const TFormerLeg&) const = default;
+
+    int Start;
+    std::optional<QList<int>> Sollposten; // none: they are the same
+};
+using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
+
+// Runners aren't read out in the order of their legs, and a card is checked with the start of its
+// leg. So when a handover gives a start to somebody who has a result already, or moves one by more
+// than a minute, his card is looked at again (CardRecheck.h), within the same transaction. Whoever
+// posts what SetLegResult has changed says so:
+//
+//     const TLaterStarts before(teilnDB, katDB, lNr);
+//     SetLegResult(teilnDB, katDB, lNr, result);
+//     teilnDB.Post();
+//     before.TellChange(teilnDB, katDB);
+//
+// It minds all legs behind that one: who doesn't start keeps those from starting who wait for him.
+class TLaterStarts {
+public:
+    TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
+    void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
+
+    // The program puts the check of the cards here, for legs of one team. Each keeps its tables
+    // open: whoever has many runners to check takes one for all.
+    using TCheck = std::function<void(int team, const TFormerLegs& legs)>;
+    static std::function<TCheck()> NewCheck;
+
+private:
+    struct TStart {
+        int LNr;
+        bool HasResult;
+        int Start;
+    };
+    std::vector<TStart> starts_;
+};
+
+// The same for a class whose start, mass starts or restart are corrected during the race. Its cards
+// are checked once the new start is on the disk. That one holds, whatever becomes of them: those of
+// teams that another PC is storing just then are tried again until they can be.
+class TKatStartChange {
+public:
+    explicit TKatStartChange(const TKarteiTable& katDB); // which stands on the class
+    // For teams that get another class, or other combinations.
+    TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams);
+    void Tell() const;
+
+    // Then the program gives teams their times that were refused for the former start.
+    static std::function<void()> OnStarts;
+
+private:
+    using TStarts = std::map<int, TFormerLegs>; // by team
+    TStarts ReadStarts() const;
+    TStarts ReadTeams() const;
+    void CheckCards();
+    void LeaveChanged();
+
+    TKarteiDatabase* const database_;
+    const QString verz_;
+    const QVariant katNr_;
+    const std::set<int> teams_; // instead of the class
+    TStarts before_;            // of those that are still to be checked
+};

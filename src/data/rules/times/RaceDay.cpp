@@ -1,0 +1,113 @@
+#include "data/rules/times/RaceDay.h"
+
+#include "data/competition/QVWKDaten.h"
+
+static constexpr int HalfDay = 12 * 3600;       // seconds
+static constexpr int ClockTolerance = 3 * 3600; // when a race begins soon after midnight
+static constexpr int DaysOfWeek = 7;
+static constexpr int Evening = 17 * Zeit::Stunde; // whoever begins later runs in the dark
+
+TRaceDay::TRaceDay(const TQVWKDaten& wk)
+    : TRaceDay(wk.NzDatum.date(), wk.NullZeit, wk.ChipOptions.WKDauerSI == WKDauerUeber24h) {}
+
+TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
+    : day_(day), nullzeit_(nullzeit >= 0 && nullzeit < Zeit::Tag ? nullzeit : 0), isLong_(isLong) {
+    if (!day.isValid()) return;
+    null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
+    dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
+    // A night race may have the date of its morning by mistake: at midnight it is under way, and
+    // its zero time still far ahead.
+    raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
+    end_ = null_.addDays(isLong ? DaysOfWeek : 1);
+    runsThroughChange_ =
+        !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
+}
+
+int TRaceDay::StationsAhead(const QDateTime& moment) const {
+    if (!runsThroughChange_ || !IsRaceTime(moment)) return 0;
+    return null_.offsetFromUtc() - moment.offsetFromUtc();
+}
+
+int TRaceDay::PunchedAt(const QDateTime& moment) const {
+    return TWKZeit().Init(moment, SSMMSSHH, day_, nullzeit_).Wert;
+}
+
+int TRaceDay::RealZeitAt(const QDateTime& moment) const {
+    return AddWKZeit(PunchedAt(moment), StationsAhead(moment) * Zeit::Sekunde);
+}
+
+int TRaceDay::ZeitAt(const QDateTime& moment) const {
+    if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
+    const int zeit = RealZeitAt(moment);
+    return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
+}
+
+QDateTime TRaceDay::MomentAt(int zeit) const {
+    const qint64 since = qint64(zeit) * 10;
+    if (runsThroughChange_) return null_.addMSecs(since);
+    const QDateTime shown = QDateTime(null_.date(), null_.time(), Qt::UTC).addMSecs(since);
+    return {shown.date(), shown.time()};
+}
+
+int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
+    if (!isLong_ || zeit >= Zeit::Keine) return zeit;
+    const auto behind = [](int first, int time) {
+        return first + ((time - first) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    };
+    if (start < Zeit::Keine) return behind(start + 1, zeit);
+    return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
+}
+
+int TRaceDay::InPlaceOf(int zeit, int former) const {
+    if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
+    constexpr int AroundMidnight = 18 * Zeit::Stunde; // apart, had they the same date
+    const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
+    int same = zeit + (day(former) - day(zeit)) * Zeit::Tag;
+    if (same - former > AroundMidnight) same -= Zeit::Tag;
+    if (former - same > AroundMidnight) same += Zeit::Tag;
+    return same < 0 ? same + Zeit::Tag : same;
+}
+
+bool TRaceDay::IsRaceTime(const QDateTime& read) const {
+    return day_.isValid() && read >= raceBegin_ && read < end_;
+}
+
+bool TRaceDay::IsOver(const QDateTime& now) const {
+    if (!day_.isValid() || now < null_) return false;
+    return !IsRaceTime(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
+}
+
+// On another day nobody knows when the race began, and it may have run over midnight.
+QDateTime TRaceDay::Begin(const QDateTime& read) const {
+    if (IsRaceTime(read)) return dayBegin_;
+    return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
+}
+
+// Clocks are up to an hour ahead. What was punched in the hour before the zero time was early, and
+// not half a day late. A long race has both half days.
+QDateTime TRaceDay::EndOfHalfDay(const QDateTime& read) const {
+    constexpr int Hour = 3600;
+    const QDateTime latest = read.addSecs(Hour);
+    return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour)) : latest;
+}
+
+bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
+    if (!taken.isValid() || !read.isValid() || taken >= Begin(read)) return true;
+    return day_.isValid() && taken >= dayBegin_ && taken < end_;
+}
+
+bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
+    if (IsOfRace(MomentOf(weekday, timeOfDay, read), read)) return true;
+    // Weeks later a weekday may be that of the race itself.
+    return day_.isValid() && read >= end_ && IsOfRace(MomentOf(weekday, timeOfDay, end_), read);
+}
+
+QDateTime MomentOf(int weekday, int timeOfDay, const QDateTime& read) {
+    if (weekday < 0 || timeOfDay < 0 || timeOfDay >= Zeit::Tag || !read.isValid()) return {};
+    const QDateTime latest = read.addSecs(HalfDay);
+    const int daysAgo =
+        (latest.date().dayOfWeek() - weekday % DaysOfWeek + DaysOfWeek) % DaysOfWeek;
+    const QDateTime moment(latest.date().addDays(-daysAgo),
+                           QTime::fromMSecsSinceStartOfDay(timeOfDay * 10));
+    return moment > latest ? moment.addDays(-DaysOfWeek) : moment;
+}

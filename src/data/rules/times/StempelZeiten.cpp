@@ -1,0 +1,183 @@
+#include "data/rules/times/StempelZeiten.h"
+
+#include "data/race/RaceReader.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "tables/dataset/RecordReader.h"
+
+TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
+                               const std::optional<TChipOptions>& former)
+    : options_(wk.ChipOptions),
+      former_(former),
+      race_(wk),
+      readCard_(std::move(readCard)),
+      teilnDB_(wk.CreateWKTable(Teiln::Table)),
+      chipDB_(wk.CreateWKTable(Chip::Table)),
+      runnersDB_(wk.CreateWKTable(TeilnSt::Table)),
+      teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
+      katDB_(wk.aktWKVerz, Kat::Table),
+      spPunchDB_(wk.aktWKVerz, SpPunch::Table),
+      finishLogDB_(wk.aktWKVerz, FinishLog::Table) {
+    spPunchDB_.SetIndexName(SpPunch::ByStLNr);
+    for (TKarteiTable* table : {&teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
+        table->Open();
+    }
+    if (!options_.PunchZielzeit || (former_ && !former_->PunchZielzeit)) ReadFinishLog();
+}
+
+// The first row of this race with a time counts.
+void TStempelZeiten::ReadFinishLog() {
+    enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit, fLesezeit };
+    TRecordReader row(
+        finishLogDB_,
+        finishLogDB_.FieldList(Keys(FinishLog::ChipNr, FinishLog::StartNr, FinishLog::LNr,
+                                    FinishLog::ZTyp, FinishLog::Zeit, FinishLog::ChipLesezeit)));
+    while (row.Next()) {
+        const int chipNr = row.Value(fChipNr).toInt();
+        const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
+        if (chipNr <= 0 || row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine)
+            continue;
+        if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
+        const int startNr = std::max(0, row.Value(fStartNr).toInt());
+        // Who counts before extra runners has the LNr of one in the log.
+        const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
+        finishLog_.insert({{chipNr, startNr, leg}, zeit});
+    }
+}
+
+// One card may run several legs, so a row that names another leg or team isn't this runner's.
+int TStempelZeiten::FinishLogZiel(int lNr) const {
+    const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    auto found = finishLog_.find({chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr});
+    if (found == finishLog_.end()) found = finishLog_.find({chipNr, 0, 0});
+    return found == finishLog_.end() ? Zeit::Keine : found->second;
+}
+
+int TStempelZeiten::StepCount() {
+    return teilnStDB_.RecordCount() + 1;
+}
+
+bool TStempelZeiten::HasDifference() {
+    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
+        const bool differs = DoTeam(false);
+        TellSteps();
+        if (differs) return true;
+    }
+    return false;
+}
+
+void TStempelZeiten::Correct() {
+    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
+        TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
+        teilnDB_.Refresh();
+        if (teilnDB_.IsEmpty()) return;
+        const TLaterStarts starts(teilnDB_, katDB_, 1);
+        DoTeam(true);
+        if (teilnDB_.State() == dsEdit) {
+            teilnDB_.Post();
+            starts.TellChange(teilnDB_, katDB_);
+        }
+        transaction.Commit();
+        TellSteps();
+    }
+}
+
+// Between the teams: OnStep may let events through.
+void TStempelZeiten::TellSteps() {
+    for (; steps_ > 0; --steps_) {
+        if (OnStep) OnStep();
+    }
+}
+
+bool TStempelZeiten::DoTeam(bool correct) {
+    if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
+    const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
+    const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
+    bool differs = false;
+    for (int lNr = 1; lNr <= anzL; ++lNr) {
+        if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
+            continue;
+        if (DoLeg(lNr, correct)) differs = true;
+        ++steps_;
+    }
+    return differs;
+}
+
+// teilnStDB stands on the runner.
+bool TStempelZeiten::DoLeg(int lNr, bool correct) {
+    const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
+    const auto stored = [&] {
+        const TField& ziel = teilnDB_.FieldByName(Teiln::Ziel(lNr));
+        return ziel.IsNull() ? Zeit::Keine : ziel.AsInteger();
+    };
+    const auto readCard = [&](int ziel, bool store) {
+        return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
+    };
+    const int ziel = stored();
+    const bool maybeTyped = former_ && ziel < Zeit::Keine;
+    std::optional<TCard> card;
+    if (maybeTyped) card = readCard(ziel, false);
+    if (maybeTyped && IsTyped(lNr, start, ziel, card)) {
+        return CutZeit(ziel, options_.WKCalcZeitFormat) != ziel && TakeZiel(lNr, ziel, correct);
+    }
+    const int source = SourceZiel(lNr, start, options_);
+    bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : ziel, correct);
+    const bool isToStore = correct && card && card->IsChanged;
+    if (!maybeTyped || isToStore || stored() != ziel) card = readCard(stored(), correct);
+    if (!card) return differs;
+    if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
+    return differs || card->IsChanged;
+}
+
+bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card) {
+    const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
+    const int source = SourceZiel(lNr, start, *former_);
+    const int former = fromCard && card ? card->FormerZiel : source;
+    const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
+    // One that is off by whole days is from the time when date or zero time were wrong.
+    return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
+}
+
+// From radio control or finish log, else none. Who waits for his handover may have crossed the
+// line, and that is no finish.
+int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) {
+    const auto isFinish = [start](int zeit) {
+        return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
+    };
+    int ziel = Zeit::Keine;
+    if (!options.PunchZielzeit) {
+        ziel = FinishLogZiel(lNr);
+    } else if (options.ZielpostenTyp == 1) {
+        const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
+        // Beside extra runners it has to be his own.
+        const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
+        const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+        spPunchDB_.SetRange(leg, leg);
+        for (TRecordReader punch(spPunchDB_, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
+             punch.Next();) {
+            if (isXtraLeg && punch.Value(1).toInt() != chipNr) continue;
+            const int zeit = punch.Value(0).isNull() ? Zeit::Keine : punch.Value(0).toInt();
+            if (isFinish(zeit)) ziel = std::min(ziel, zeit);
+        }
+    }
+    return isFinish(ziel) ? ziel : Zeit::Keine;
+}
+
+// True when the leg has another finish.
+bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
+    ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
+    if (ziel >= Zeit::Keine) return false;
+    const bool differs = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value() != QVariant(ziel);
+    if (!correct) return differs;
+    SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
+    // A runner who counts before extra runners has his result in two records.
+    if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
+        runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
+        LocateOtherRecord(runnersDB_)) {
+        runnersDB_.SetValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {ziel});
+    }
+    return differs;
+}

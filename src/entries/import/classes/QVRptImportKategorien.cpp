@@ -1,0 +1,226 @@
+#include "entries/import/classes/QVRptImportKategorien.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/export/QVExportCSV.h"
+#include "data/rules/StaffelTables.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "imports/FeeTexts.h"
+#include "imports/XMLIOFClass.h"
+#include "tables/dataset/RecordReader.h"
+
+using TRun = TQVRptImportKategorienForm;
+
+namespace {
+
+enum TKatFeld {
+    fAnzL = 5,
+    fXtra, // of each leg
+    fStartgeld = fXtra + MaxLegs,
+    fStartgeldXtra,
+    fStartgeld2,
+    fKatTyp,
+    fKatTx
+};
+
+constexpr int MinLegs = 2;
+constexpr int UsualLegs = 3;
+constexpr int NamesPerLine = 7;
+
+} // namespace
+
+TRun::TQVRptImportKategorienForm(QWidget* owner)
+    : TQVRptImportKategorienForm(owner, "QVRptImportKategorienForm",
+                                 {"Kategorien importieren", 7020001, 7020}) {}
+
+TRun::TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info)
+    : TOLRptImportKatBaseForm(owner, name, info,
+                              {Kat::Table, KatTyp::Table, Teiln::Table, InitKatRec, fKatTyp}) {}
+
+// --- Legs. The tables stand on the class or the team ---
+
+TRun::TLegs TRun::LegsOfKat() const {
+    TLegs legs;
+    legs.AnzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
+    for (int leg = 1; leg <= std::min(legs.AnzL, MaxLegs); ++leg) {
+        if (KatDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) legs.Xtra.insert(leg);
+    }
+    return legs;
+}
+
+TRun::TLegs TRun::LegsOfTeam() const {
+    const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
+    TeilnStDB.SetRange({team}, {team});
+    TLegs legs;
+    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::LNr}); runner.Next();) {
+        const auto [leg, xtraNr] = SplitLNr(runner.Value(0).toInt());
+        legs.AnzL = std::max(legs.AnzL, leg);
+        if (xtraNr > 0) legs.Xtra.insert(leg);
+    }
+    return legs;
+}
+
+TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
+    const auto isGiven = [&](int field) { return line.States(field); };
+    TLegs legs;
+    legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const int field = fXtra + leg - 1;
+        if (isGiven(field) ? line.Text(field) == "X"
+                           : leg <= legs.AnzL && former.Xtra.contains(leg)) {
+            legs.Xtra.insert(leg);
+        }
+    }
+    return legs;
+}
+
+// --- Before the lines ---
+
+void TRun::InitImport() {
+    TOLRptImportKatBaseForm::InitImport();
+    formerLegs_.clear();
+    kats_.emplace(KatDB, SpKatDB);
+    KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
+    TeilnNeuAnzL = 0;
+}
+
+QString TRun::GetCSVColumns() const {
+    return LoadExportCSVLabelKat();
+}
+
+std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+    auto reader = std::make_unique<TXMLImportIOFClass>(XMLFolder());
+    reader->IsRelay = true;
+    return reader;
+}
+
+void TRun::BeforeImport() {
+    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
+        formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
+    }
+    bezahlt_.Begin(*AktWK());
+    TOLRptImportKatBaseForm::BeforeImport();
+}
+
+void TRun::DeleteKat() {
+    kats_->Delete();
+}
+
+// --- The lines ---
+
+void TRun::CheckKat(const TImportLine& line) const {
+    if (line.IsOwn() && line.Int(2) == ReserveKatNr) Reject("Kategoriennummer schon vorhanden");
+    if (!IsInRange(LegsOfLine(line, {}).AnzL, MinLegs, MaxLegs)) {
+        Reject("Maximal 10 Laeufer pro Staffel erlaubt");
+    }
+}
+
+// Nobody loses his place by a list: where runners are entered the class keeps its legs.
+TRun::TLegs TRun::WithPeople(TLegs legs) {
+    const TLegs former = LegsOfKat();
+    if (legs == former) return legs;
+    QSet<int> teams;
+    const int katNr = KatDB.FieldByName(Kat::KatNr).OldValue().toInt();
+    TeilnDB.SetRange({katNr}, {katNr});
+    for (TRecordReader team(TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
+        teams += team.Value(0).toInt();
+    }
+    TeilnDB.CancelRange();
+    const TVerluste verluste = LaeuferVerluste(Daten(), [&](int team, int lNr) {
+        const auto [leg, xtraNr] = SplitLNr(lNr);
+        const bool stays = leg <= legs.AnzL && (xtraNr == 0 || legs.Xtra.contains(leg));
+        return !stays && teams.contains(team);
+    });
+    if (verluste.IsEmpty()) return legs;
+    StreckenBleibenList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " + verluste.Text();
+    legs.AnzL = std::max(legs.AnzL, former.AnzL);
+    legs.Xtra.insert(former.Xtra.begin(), former.Xtra.end());
+    return legs;
+}
+
+// A fee that the class has may have been corrected by hand, and a list from outside doesn't know.
+// One of our own counts, but not in silence.
+void TRun::SetFee(const char* name, const TImportLine& line, int field) {
+    const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
+    const double own = KatDB.FieldByName(name).AsFloat();
+    SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
+    const double stated = KatDB.FieldByName(name).AsFloat();
+    if (own == 0 || own == stated) return;
+    if (line.IsOwn()) {
+        StartgeldNeuList += NewFeeText(katKurz, own, stated);
+        return;
+    }
+    KatDB.FieldByName(name).SetValue(own);
+    StartgeldBleibtList += KeptFeeText(katKurz, own, stated);
+}
+
+void TRun::SetKatFields(const TImportLine& line) {
+    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+    const bool isNew = KatDB.State() == dsInsert;
+    const TLegs legs =
+        isNew ? LegsOfLine(line, formerLegs_[katNr]) : WithPeople(LegsOfLine(line, LegsOfKat()));
+    KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
+    }
+    static constexpr std::pair<const char*, int> fees[]{{Kat::Startgeld, fStartgeld},
+                                                        {Kat::StartgeldXtra, fStartgeldXtra},
+                                                        {Kat::Startgeld2, fStartgeld2}};
+    for (const auto& [name, field] : fees) {
+        if (IsStated(line, field)) SetFee(name, line, field);
+    }
+    if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
+}
+
+void TRun::MoveMembers(int from, int to) {
+    TOLRptImportKatBaseForm::MoveMembers(from, to);
+    Renumber(SpKatDB, from, to);
+}
+
+// --- Afterwards ---
+
+// A class's first team stands for all. Teams of additional chips are in the reserve class, but have
+// the runners of the team that they belong to.
+void TRun::AfterImport() {
+    RunSteps(1, [this](int) { kats_->BringBack(); });
+    TOLRptImportKatBaseForm::AfterImport();
+    TStaffelTables staffeln(Daten());
+    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
+        const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+        TeilnDB.SetRange({katNr}, {katNr});
+        if (katNr == ReserveKatNr || TeilnDB.IsEmpty() || LegsOfTeam() == LegsOfKat()) continue;
+        const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
+        Wartebox->WriteStatus(katKurz);
+        TTableTransaction transaction = staffeln.Begin();
+        staffeln.AdjustKategorie(KatDB);
+        transaction.Commit();
+        KatNrAnzL += katKurz;
+        TeilnNeuAnzL += TeilnDB.RecordCount();
+    }
+    TeilnDB.CancelRange();
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this); });
+    SaveLastLines(bezahlt_.Zahlungen());
+}
+
+void TRun::WriteWarnings() {
+    TOLRptImportKatBaseForm::WriteWarnings();
+    ReportWriter.WriteLeer();
+    WriteItems("Kategorien, bei denen die Anzahl Strecken geaendert wurde", KatNrAnzL, NamesPerLine,
+               AllItems);
+    WriteCountLine("     " + MLText("Anzahl Staffeln, die angepasst wurden"), TeilnNeuAnzL);
+    if (!StreckenBleibenList.isEmpty()) {
+        WriteTextList("Kategorien, deren Strecken bleiben, weil Laeufer darauf gemeldet sind",
+                      StreckenBleibenList, AllItems);
+    }
+    if (!StartgeldNeuList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld geaendert", StartgeldNeuList, AllItems);
+    }
+    if (!StartgeldBleibtList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld bleibt, die Datei hat ein anderes",
+                      StartgeldBleibtList, AllItems);
+    }
+}

@@ -1,0 +1,57 @@
+#include "entries/import/clubs/AdressWechsel.h"
+
+#include "data/schema/FieldNames.h"
+#include "tables/dataset/RecordReader.h"
+
+void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
+    arrived_.emplace(teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger(),
+                     teilnStDB.FieldByName(TeilnSt::LNr).AsInteger());
+    TField& link = teilnStDB.FieldByName(TeilnSt::AdressIdNr);
+    const TRunnerSigns former(teilnStDB);
+    // One that stands with nobody was entered for whoever comes.
+    if (link.IsNull() || former.IsNobody()) return;
+    if (!HasOtherAdressat(teilnStDB)) {
+        left_.push_back({former, link.Value(), teilnStDB.FieldByName(TeilnSt::IdNr).Value()});
+    }
+    link.Clear();
+}
+
+void TAdressWechsel::Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln,
+                            IImportProtokoll& protokoll) {
+    const auto arrived = std::exchange(arrived_, {});
+    if (left_.empty()) return;
+    std::vector<std::pair<QVariant, TRunnerSigns>> others; // without an address, by IdNr
+    TRecordReader record(teilnStDB,
+                         TRunnerSigns::Fields +
+                             QStringList{TeilnSt::IdNr, TeilnSt::AdressIdNr, TeilnSt::StIdNr});
+    const int idNr = static_cast<int>(TRunnerSigns::Fields.size());
+    while (record.Next()) {
+        if (!record.Value(idNr + 1).isNull()) continue;
+        const TRunnerSigns other(record);
+        const auto hasHisId = [&](const TLeft& left) { return HaveSameId(left.Runner, other); };
+        // Whoever was there before may have no more than his name.
+        if (arrived.contains({record.Value(idNr + 2).toInt(), other.LNr}) ||
+            std::ranges::any_of(left_, hasHisId)) {
+            others.emplace_back(record.Value(idNr), other);
+        }
+    }
+    for (const auto& [runner, adressIdNr, place] : std::exchange(left_, {})) {
+        // He is still there if the other one couldn't be stored.
+        if (teilnStDB.Locate(TeilnSt::AdressIdNr, adressIdNr)) continue;
+        // Whoever has replaced him may have got his rented card.
+        const auto his = std::ranges::find_if(others, [&](const auto& other) {
+            return other.first != place && Compare(runner, other.second) >= lkKnown;
+        });
+        if (his != others.end() && teilnStDB.Locate(TeilnSt::IdNr, his->first)) {
+            teilnStDB.Edit();
+            teilnStDB.FieldByName(TeilnSt::AdressIdNr).SetValue(adressIdNr);
+            teilnStDB.Post();
+            UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, nullptr);
+            others.erase(his);
+        } else if (staffeln.Adress.Locate(Adress::IdNr, adressIdNr)) {
+            staffeln.Adress.Delete();
+            protokoll.TellLoss("Teilnehmer-Adressen",
+                               (runner.Name + ' ' + runner.Vorname).trimmed());
+        }
+    }
+}

@@ -1,0 +1,157 @@
+#include "entries/import/clubs/ClubAdressen.h"
+
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "entries/rules/Runners.h"
+#include "imports/StatedFields.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+constexpr std::array<const char*, AdressFieldCount> AdressFields{
+    Adress::Name, Adress::Vorname, Adress::Strasse, Adress::Zus, Adress::PLZ,
+    Adress::Ort,  Adress::Tel,     Adress::Mobil,   Adress::Fax, Adress::EMail};
+
+QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
+    QVariantList idNrs;
+    for (TRecordReader record(table, fields); record.Next();) {
+        for (int i = 0; i < fields.size(); ++i) {
+            if (record.Value(i).toInt() > 0) idNrs += record.Value(i);
+        }
+    }
+    return idNrs;
+}
+
+bool IsEmpty(const TImportLine& line, int first) {
+    return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
+}
+
+// The person of an address, as it is compared; empty without one.
+QString PersonOf(TKarteiTable& adressDB) {
+    return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
+                     adressDB.FieldByName(Adress::Vorname).AsString());
+}
+
+QString PersonOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
+    return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
+                     AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
+}
+
+// The table stands on it afterwards; true for a new one.
+bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
+                  int first) {
+    const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
+    if (isNew) {
+        adressDB.Append();
+        InitAdressRec(adressDB);
+    } else {
+        adressDB.Edit();
+    }
+    // XML has the whole name in one element: it doesn't replace the surname of the same person.
+    const bool isWholeName = !isNew && !line.States(first + 1) &&
+                             !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
+                             PersonOf(adressDB) == PersonOf(adressDB, line, first);
+    const TStatedFields stated(adressDB, line);
+    for (int i = isWholeName ? 2 : 0; i < AdressFieldCount; ++i) {
+        stated.Text(AdressFields[i], first + i);
+    }
+    if (isNew) {
+        PostNumbered(adressDB);
+    } else {
+        adressDB.Post();
+    }
+    return isNew;
+}
+
+} // namespace
+
+void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
+                   TImportCounts& counts, IImportProtokoll& protokoll) {
+    if (IsEmpty(line, first)) return;
+    TDataSet& owner = link.DataSet();
+    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
+        if (!StoreAdresse(adressDB, link.Value(), line, first)) {
+            ++counts.Updates;
+            return;
+        }
+        owner.Edit();
+        link.SetValue(adressDB.FieldByName(Adress::IdNr).Value());
+        owner.Post();
+        ++counts.Inserts;
+    });
+    if (failure.isEmpty()) return;
+    adressDB.Cancel();
+    owner.Cancel();
+    ++counts.Fehler;
+    protokoll.WriteErrorLine(line.Raw(), failure);
+}
+
+// --- Clubs ---
+
+namespace {
+
+// Which of the club's three places an address of a foreign file belongs in; 0 when there is no
+// room.
+class TAdressPlaces {
+public:
+    TAdressPlaces(TDataSet& clubDB, TKarteiTable& adressDB) {
+        for (int place = 1; place <= AdressenPerClub; ++place) {
+            const QVariant idNr = clubDB.FieldByName(Club::AdressIdNr(place)).Value();
+            if (idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr)) continue;
+            persons_[place] = PersonOf(adressDB);
+        }
+    }
+
+    int Take(const QString& person, int usual) {
+        int place = person.isEmpty() ? usual : 0;
+        for (const auto& [its, name] : persons_) {
+            if (!person.isEmpty() && name == person) place = its;
+        }
+        if (place == 0 && IsOpen(usual)) place = usual;
+        for (int free = 1; place == 0 && free <= AdressenPerClub; ++free) {
+            if (!persons_.contains(free)) place = free;
+        }
+        if (place > 0 && !person.isEmpty()) persons_[place] = person;
+        return place;
+    }
+
+private:
+    bool IsOpen(int place) const {
+        const auto its = persons_.find(place);
+        return its == persons_.end() || its->second.isEmpty();
+    }
+
+    std::map<int, QString> persons_; // of the addresses that are there
+};
+
+} // namespace
+
+void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
+                        TKarteiTable& adressDB, TImportCounts& counts,
+                        IImportProtokoll& protokoll) {
+    TAdressPlaces places(clubDB, adressDB);
+    for (int number = 1; number <= AdressenPerClub; ++number) {
+        const int field = first + (number - 1) * AdressFieldCount;
+        if (IsEmpty(line, field)) continue;
+        const int place =
+            line.IsOwn() ? number : places.Take(PersonOf(adressDB, line, field), number);
+        if (place == 0) {
+            ++counts.Fehler;
+            protokoll.WriteErrorLine(line.Raw(), "Adresse wurde nicht importiert");
+            continue;
+        }
+        ImportAdresse(line, field, clubDB.FieldByName(Club::AdressIdNr(place)), adressDB, counts,
+                      protokoll);
+    }
+}
+
+// --- All of them ---
+
+QVariantList ClubAdressIdNrs(TDataSet& clubDB) {
+    return AdressIdNrs(clubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+}
+
+QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB) {
+    return AdressIdNrs(teilnStDB, {TeilnSt::AdressIdNr});
+}

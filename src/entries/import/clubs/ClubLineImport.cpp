@@ -1,0 +1,242 @@
+#include "entries/import/clubs/ClubLineImport.h"
+
+#include "data/rules/names/ArchivClub.h"
+#include "data/rules/names/ClubSearch.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NameKey.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/VakantClub.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "entries/import/TeamImport.h"
+#include "framework/basics/ZNML.h"
+
+namespace {
+
+constexpr int FirstAdresse = 8;
+
+const QStringList ClubFields{Club::Abk, Club::Ort, Club::Nat, Club::ClubOrt, Club::Region};
+
+int ClubNrOf(const TDataSet& clubDB) {
+    return clubDB.FieldByName(Club::ClubNr).AsInteger();
+}
+
+QStringList TextsOf(const TDataSet& clubDB) {
+    QStringList texts;
+    for (const QString& field : ClubFields) texts += clubDB.FieldByName(field).AsString();
+    return texts;
+}
+
+} // namespace
+
+// --- A line ---
+
+QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
+    return line.Texts(first, 3).join(';');
+}
+
+// Without what the former one has said already. An address is new as a whole: people find it by its
+// name.
+static TImportLine NewsOfClub(const TImportLine& line, const TImportLine& former) {
+    QStringList fields = line.NewsSince(former).Texts(1, line.Count());
+    for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
+        if (line.Texts(first, AdressFieldCount) == former.Texts(first, AdressFieldCount)) continue;
+        for (int i = first; i < std::min(first + AdressFieldCount, line.Count() + 1); ++i) {
+            fields[i - 1] = line.Text(i);
+        }
+    }
+    return TImportLine::Of(line.Raw(), fields);
+}
+
+bool TClubLineImport::ImportClubName(const QString& name) {
+    const QString quoted = '"' + QString(name).replace('"', "\"\"") + '"';
+    return ImportClubFields(TImportLine(";;;" + quoted), NrField);
+}
+
+bool TClubLineImport::ImportClubLine(const TImportLine& line) {
+    if (!ImportClubFields(line, NrField)) return false;
+    if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
+    const auto former = Former.constFind(KeyOf(line, NrField));
+    const bool isOld = match_ == mtExisting && former != Former.constEnd();
+    ImportClubAdressen(isOld ? NewsOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
+                       adressDB_, Adressen, protokoll_);
+    return true;
+}
+
+bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
+    const int lineClubNr = aktClubNr = line.Int(first);
+    for (int i = 0; i < ClubFields.size(); ++i) {
+        texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+    }
+    if (aktClubNr <= 0 && !HasName()) {
+        aktClubNr = -1;
+        return true;
+    }
+    const QString refusal =
+        "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
+    const auto found = Former.constFind(KeyOf(line, first));
+    const TFormer* const former = found == Former.constEnd() ? nullptr : &*found;
+    hasNewName_ = former && KeyOf(former->Line, first) != KeyOf(line, first);
+    const QString failure = TryImport(refusal, [&] {
+        match_ = Match(lineClubNr, former);
+        if (match_ == mtExisting && former) {
+            const TImportLine news = line.NewsSince(former->Line);
+            for (int i = 0; i < texts_.size(); ++i) {
+                if (news.Text(first + 1 + i).isEmpty()) texts_[i].clear();
+            }
+        }
+        if (match_ == mtExisting) KeepTexts(line, first);
+        Check(match_);
+        Write(match_, lineClubNr);
+    });
+    if (failure.isEmpty()) return true;
+    clubDB_.Cancel();
+    ++Clubs.Fehler;
+    Tell(refusal);
+    return false;
+}
+
+QString TClubLineImport::ClubProtokollText() const {
+    return (aktClubNr < 0 ? "$$" : QString::number(aktClubNr)) + ' ' +
+           FormatClubOrtAbk(texts_[1], texts_[0]);
+}
+
+// --- Which club it is. The archive's table stands on the one to take from there ---
+
+TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* former) {
+    if (IsVakantName(Ort())) {
+        CheckVakantClub(clubDB_); // a new competition lacks it
+        aktClubNr = VakantClubNr;
+        return mtExisting;
+    }
+    if (const std::optional<int> found = FindNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
+        aktClubNr = *found;
+        return mtExisting;
+    }
+    if (former && clubDB_.Locate(Club::ClubNr, former->ClubNr)) {
+        aktClubNr = former->ClubNr;
+        if (!hasNewName_) TellRenamed();
+        return mtExisting;
+    }
+    const bool isInArchiv =
+        ArchivClubDB && FindNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
+    aktClubNr = NumberFor(lineClubNr, isInArchiv);
+    return isInArchiv ? mtFromArchiv : mtNew;
+}
+
+void TClubLineImport::TellRenamed() {
+    if (renamed_.contains(aktClubNr)) return;
+    renamed_.insert(aktClubNr);
+    const QStringList stored = TextsOf(clubDB_);
+    protokoll_.TellChange("Vereine", StaysHere,
+                          FormatClubAbkOrt(stored[1], stored[0]) + " (" +
+                              FormatClubAbkOrt(Ort(), Abk()) + ')');
+}
+
+int TClubLineImport::NumberFor(int lineClubNr, bool isInArchiv) {
+    if (isInArchiv && UsearchivClubNr) {
+        return FreeClubNr(clubDB_, ClubNrOf(*ArchivClubDB), reserved_);
+    }
+    if (lineClubNr <= 0 && ArchivClubDB && UsearchivClubNr) {
+        int clubNr = FirstOwnClubNr;
+        while (reserved_.contains(clubNr) || clubDB_.Locate(Club::ClubNr, clubNr)) ++clubNr;
+        return clubNr;
+    }
+    return FreeClubNr(clubDB_, lineClubNr, reserved_);
+}
+
+// What the line doesn't state stays. Where it isn't the program's own, or names the club without
+// its number, the whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
+    clubDB_.Locate(Club::ClubNr, aktClubNr);
+    const QStringList stored = TextsOf(clubDB_);
+    if (aktClubNr == VakantClubNr) { // whose name is only in another language
+        for (int i = 0; i < texts_.size(); ++i) texts_[i] = stored[i];
+        return;
+    }
+    const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
+    const bool isSameName = !isOwn && IsSpeltOtherwise(FormatClubAbkOrt(Ort(), Abk()),
+                                                       FormatClubAbkOrt(stored[1], stored[0]));
+    const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
+    if (!HasName() || isSameName || (hasWholeName && !hasNewName_)) {
+        Abk() = stored[0];
+        Ort() = stored[1];
+    }
+    for (int i = 0; i < texts_.size(); ++i) {
+        const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
+        if (!isStated) texts_[i] = stored[i];
+    }
+    if (!hasWholeName || !hasNewName_ || isSameName) return;
+    if (Ort().startsWith(Abk() + ' ')) {
+        Ort().remove(0, Abk().size() + 1);
+    } else {
+        Abk().clear();
+    }
+}
+
+void TClubLineImport::Refuse(const QString& reason) {
+    Tell(reason);
+    Reject(reason);
+}
+
+void TClubLineImport::Check(TMatch match) {
+    if (match == mtFromArchiv) {
+        Abk() = ArchivClubDB->FieldByName(Club::Abk).AsString();
+        Ort() = ArchivClubDB->FieldByName(Club::Ort).AsString();
+    }
+    if (match == mtNew && ArchivClubDB && Ort().isEmpty()) {
+        Refuse("Verein nicht gefunden im Archiv");
+    }
+    const bool isTaken = LocateClubByOrtAbk(Ort(), Abk(), clubDB_) &&
+                         (match != mtExisting || ClubNrOf(clubDB_) != aktClubNr);
+    if (isTaken || Ort().isEmpty()) Refuse("Verein (Ort/Abk) doppelt/fehlt");
+}
+
+// --- Writing. The table stands on the club afterwards ---
+
+void TClubLineImport::SetTexts() {
+    for (int i = 0; i < ClubFields.size(); ++i) {
+        clubDB_.FieldByName(ClubFields[i]).SetValue(texts_[i]);
+    }
+}
+
+void TClubLineImport::Write(TMatch match, int lineClubNr) {
+    if (match == mtExisting) {
+        clubDB_.Locate(Club::ClubNr, aktClubNr);
+        const QStringList stored = TextsOf(clubDB_);
+        ++Clubs.Updates;
+        if (stored == texts_) return;
+        clubDB_.Edit();
+        SetTexts();
+        clubDB_.Post();
+        const QString former = FormatClubOrtAbk(stored[1], stored[0]);
+        const QString name = FormatClubOrtAbk(texts_[1], texts_[0]);
+        if (former != name) protokoll_.TellRenaming("Vereine", former, name);
+        return Tell("Verein geaendert");
+    }
+    if (aktClubNr != lineClubNr) {
+        Tell("Club-Nr. geaendert");
+        ++ClubNrFehler;
+    }
+    if (match == mtFromArchiv) return WriteFromArchiv();
+    clubDB_.Append();
+    InitClubRec(clubDB_);
+    clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
+    SetTexts();
+    clubDB_.Post();
+    Tell("Verein neu eingefuegt");
+    ++Clubs.Inserts;
+}
+
+void TClubLineImport::WriteFromArchiv() {
+    const bool keepsNr = UsearchivClubNr && ClubNrOf(*ArchivClubDB) == aktClubNr;
+    InsertClubFromArchiv(keepsNr, clubDB_, adressDB_, *ArchivClubDB, *ArchivAdressDB);
+    if (ClubNrOf(clubDB_) != aktClubNr) {
+        clubDB_.Edit();
+        clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
+        clubDB_.Post();
+    }
+    Tell("Verein aus dem Archiv eingefuegt");
+    ++Clubs.Inserts;
+    ++ClubArchivInserts;
+}

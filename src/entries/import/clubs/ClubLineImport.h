@@ -1,0 +1,80 @@
+// The clubs that imported entries name: found in the competition (NamedRecords.h), taken from the
+// archive, or made.
+//
+// A club line has an empty field, the number, Abk, Ort, Nat, ClubOrt, Region, and three addresses
+// of ten fields each. One object serves one run.
+#pragma once
+
+#include "entries/import/clubs/ClubAdressen.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <optional>
+
+class TClubLineImport {
+public:
+    TClubLineImport(TKarteiTable& clubDB, TKarteiTable& adressDB, IImportProtokoll& protokoll)
+        : clubDB_(clubDB), adressDB_(adressDB), protokoll_(protokoll) {}
+
+    static constexpr int NrField = 2; // of a line
+
+    // With these tables clubs may come from the archive.
+    TDataSet* ArchivClubDB = nullptr;
+    TDataSet* ArchivAdressDB = nullptr;
+    bool UsearchivClubNr = false;
+
+    // What a list from elsewhere has said of a club before, and which it is here by now: the desk
+    // may have called it otherwise. Under a new key it gets the new name of the list.
+    struct TFormer {
+        int ClubNr = -1;
+        TImportLine Line{QString()};
+    };
+    QHash<QString, TFormer> Former;                           // by KeyOf
+    static QString KeyOf(const TImportLine& line, int first); // its number and names there
+
+    // A club that comes without a number never gets one of these: the file gives it to another.
+    void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
+
+    // False when the club is refused; the protocol says why. A line that names none is accepted.
+    bool ImportClubLine(const TImportLine& line);
+    // The same for a line that has the club's number and texts from another field on.
+    bool ImportClubFields(const TImportLine& line, int first);
+    bool ImportClubName(const QString& name); // all that some formats know
+    QString ClubProtokollText() const;        // "12 Altdorf, OLG"
+
+    int aktClubNr = -1; // of the last line; -1: it names no club
+    QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
+
+    TImportCounts Clubs; // Updates: found, changed or not
+    TImportCounts Adressen;
+    int ClubArchivInserts = 0;
+    int ClubNrFehler = 0; // new clubs with another number than in their line
+
+private:
+    enum TMatch { mtExisting, mtNew, mtFromArchiv };
+
+    TMatch Match(int lineClubNr, const TFormer* former);
+    void TellRenamed();
+    int NumberFor(int lineClubNr, bool isInArchiv);
+    void KeepTexts(const TImportLine& line, int first);
+    void Check(TMatch match);
+    [[noreturn]] void Refuse(const QString& reason);
+    void Write(TMatch match, int lineClubNr);
+    void WriteFromArchiv();
+    void SetTexts();
+
+    QString& Abk() { return texts_[0]; }
+    QString& Ort() { return texts_[1]; }
+    bool HasName() { return !Ort().isEmpty() || !Abk().isEmpty(); }
+    void Tell(const QString& what) { protokoll_.WriteErrorLine(ClubProtokollText(), what); }
+
+    TKarteiTable& clubDB_;
+    TKarteiTable& adressDB_;
+    IImportProtokoll& protokoll_;
+    QStringList texts_ = QStringList(5); // of the club, as its table would hold them
+    TMatch match_ = mtNew;               // of the last line
+    bool hasNewName_ = false;            // in the list
+    QSet<int> reserved_;
+    QSet<int> renamed_; // clubs that the desk calls otherwise, as the protocol has told
+};

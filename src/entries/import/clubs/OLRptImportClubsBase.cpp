@@ -1,0 +1,220 @@
+#include "entries/import/clubs/OLRptImportClubsBase.h"
+
+#include "data/export/ClubExport.h"
+#include "data/rules/names/ClubSearch.h"
+#include "data/rules/names/LookupTexts.h"
+#include "data/rules/names/NameKey.h"
+#include "data/rules/names/NamedRecords.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "entries/import/clubs/ClubAdressen.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "imports/StatedFields.h"
+#include "imports/XMLIOFClub.h"
+#include "tables/dataset/RecordReader.h"
+
+using TRun = TOLRptImportClubsBaseForm;
+
+static constexpr auto NotImported = "Verein wurde nicht importiert";
+
+TRun::TOLRptImportClubsBaseForm(QWidget* owner, const char* name, const TImportInfo& info,
+                                const TClubTables& tables)
+    : TOLRptImportBaseForm(owner, name, info),
+      ClubDB(Tables.Add(tables.Clubs, tuLocked)),
+      AdressDB(Tables.Add(tables.Adressen, tuLocked)),
+      TeilnDB(Tables.Add(tables.Members, tuLocked, Teiln::ByClubNr)),
+      initClub_(tables.InitClub) {
+    txImportResult = "Vereine";
+    HasFixedColumns = true;
+}
+
+// --- Before the lines ---
+
+void TRun::InitImport() {
+    ClubAdrCounts = {};
+    ClubOrtFehlerList = ClubNrLost = {};
+}
+
+TVerluste TRun::CountDeletion() {
+    TVerluste verluste;
+    verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
+    return verluste;
+}
+
+QString TRun::GetCSVColumns() const {
+    return ClubCSVLabel(true);
+}
+
+std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+    return std::make_unique<TXMLImportIOFClub>(XMLFolder());
+}
+
+bool TRun::AcceptFile() {
+    return ImportHandler.ImportAction != iaNeu ||
+           HasImportableLine(NotImported, [this](const TImportLine& line) { KeyOf(line); });
+}
+
+void TRun::BeforeImport() {
+    reserved_.clear();
+    for (const QString& line : Zeilen) reserved_ += Split(line).Int(ClubFeld::ClubNr);
+    if (ImportHandler.ImportAction == iaNeu) DeleteUnusedClubs();
+}
+
+QVariantList TRun::UnusedClubs() {
+    QVariantList unused;
+    for (TRecordReader club(ClubDB, QStringList{Club::ClubNr}); club.Next();) {
+        const QVariant clubNr = club.Value(0);
+        if (clubNr == VakantClubNr || clubNr == BckClubNr || TeilnDB.FindKey({clubNr})) continue;
+        unused += clubNr;
+    }
+    return unused;
+}
+
+void TRun::DeleteUnusedClubs() {
+    Wartebox->WriteLabel("Import: Loesche alte Daten ...");
+    const QVariantList before = ClubAdressIdNrs(ClubDB), unused = UnusedClubs();
+    RunSteps(static_cast<int>(unused.size()), [&](int index) {
+        if (!ClubDB.Locate(Club::ClubNr, unused[index])) return;
+        TellLoss("Vereine", ClubText());
+        ClubDB.Delete();
+    });
+    QVariantList adressen;
+    const QVariantList after = ClubAdressIdNrs(ClubDB);
+    std::ranges::copy_if(before, std::back_inserter(adressen),
+                         [&](const QVariant& idNr) { return !after.contains(idNr); });
+    DeleteRecords(AdressDB, adressen);
+}
+
+// --- The lines ---
+
+TRun::TClubKey TRun::KeyOf(const TImportLine& line) const {
+    const TClubKey club{line.Int(ClubFeld::ClubNr),
+                        AsStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort)),
+                        AsStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk))};
+    if (club.ClubNr < 0 && club.Ort.isEmpty() && club.Abk.isEmpty()) Reject("Clubnummer fehlt");
+    return club;
+}
+
+void TRun::ImportLine(const TImportLine& line) {
+    bool isStored = false;
+    TryLine(line.Raw(), NotImported, [&] {
+        TClubKey club = KeyOf(line);
+        if (!AcceptClub(line)) return;
+        const std::optional<int> formerNr = FindClub(line, club);
+        const QString formerText = formerNr ? ClubText() : QString();
+        WriteClub(line, club, !formerNr);
+        if (formerNr) Renumber(TeilnDB, *formerNr, club.ClubNr);
+        ++(formerNr ? ImportUpdates : ImportInserts);
+        isStored = true;
+        if (formerNr && ClubText() != formerText) TellRenaming("Vereine", formerText, ClubText());
+    });
+    if (!isStored) return;
+    ImportClubAdressen(line, ClubFeld::Adressen, ClubDB, AdressDB, ClubAdrCounts, *this);
+}
+
+// In the program's own lists the number is sign enough: people correct names there in a
+// spreadsheet.
+std::optional<int> TRun::FindClub(const TImportLine& line, TClubKey& club) {
+    const int action = ImportHandler.ImportAction;
+    if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
+    const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
+    std::optional<int> found;
+    if (isByName || !line.IsOwn() || club.ClubNr < 0) {
+        found = FindNamedClub(ClubDB, isByName ? -1 : club.ClubNr, club.Abk, club.Ort);
+    } else if (ClubDB.Locate(Club::ClubNr, club.ClubNr)) {
+        found = club.ClubNr;
+    }
+    if (!found && action == iaUpdate) Reject("Verein unbekannt");
+    club.ClubNr = NumberFor(line, club.ClubNr, found);
+    if (found && ClubDB.Locate(Club::ClubNr, *found)) KeepName(line, club);
+
+    // Two clubs can't be called the same.
+    const QString ort = club.Ort;
+    if (club.Ort.isEmpty()) club.Ort = ImportName(club.ClubNr);
+    if (LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB) &&
+        ClubDB.FieldByName(Club::ClubNr).Value() != (found ? QVariant(*found) : QVariant())) {
+        club.Ort =
+            AsStored(ClubDB.FieldByName(Club::Ort), ImportName(club.ClubNr) + ' ' + club.Ort);
+    }
+    if (club.Ort != ort) {
+        ClubOrtFehlerList +=
+            QString::number(club.ClubNr) + ' ' + FormatClubOrtAbk(club.Ort, club.Abk);
+    }
+    if (found) ClubDB.Locate(Club::ClubNr, *found);
+    return found;
+}
+
+// A club that is found by its name gets the number that people have given it in their own list.
+int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> found) {
+    const bool isGiven = line.IsOwn() && clubNr >= 0;
+    if (!found) {
+        // Behind the last number there would be none left for new clubs.
+        const bool isLast = clubNr == INT_MAX;
+        if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
+        if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");
+        return FreeClubNr(ClubDB, clubNr, reserved_);
+    }
+    if (!isGiven || clubNr == found) return *found;
+    if (ClubDB.Locate(Club::ClubNr, clubNr)) Reject("Club-Nr. schon vorhanden");
+    return clubNr;
+}
+
+// Other lists have the whole name in one piece: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+void TRun::KeepName(const TImportLine& line, TClubKey& club) {
+    const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
+    const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
+    const bool isWholeName =
+        !line.IsOwn() &&
+        ((club.Abk.isEmpty() && !abk.isEmpty()) ||
+         IsSpeltOtherwise(FormatClubAbkOrt(club.Ort, club.Abk), FormatClubAbkOrt(ort, abk)));
+    if (isWholeName || club.Ort.isEmpty()) club.Ort = ort;
+    if (isWholeName || !line.States(ClubFeld::Abk)) club.Abk = abk;
+}
+
+void TRun::WriteClub(const TImportLine& line, const TClubKey& club, bool isNew) {
+    if (isNew) {
+        ClubDB.Append();
+        initClub_(ClubDB);
+    } else {
+        ClubDB.Edit();
+    }
+    ClubDB.FieldByName(Club::ClubNr).SetValue(club.ClubNr);
+    ClubDB.FieldByName(Club::Ort).SetValue(club.Ort);
+    ClubDB.FieldByName(Club::Abk).SetValue(club.Abk);
+    const TStatedFields stated(ClubDB, line);
+    stated.Text(Club::Nat, ClubFeld::Nat);
+    stated.Text(Club::ClubOrt, ClubFeld::ClubOrt);
+    stated.Text(Club::Region, ClubFeld::Region);
+    stated.Text(Club::Text1, ClubFeld::Text1);
+    stated.Text(Club::Text2, ClubFeld::Text2);
+    stated.Int(Club::Num1, ClubFeld::Num1);
+    stated.Int(Club::Num2, ClubFeld::Num2);
+    ClubDB.Post();
+}
+
+QString TRun::ClubText() {
+    const auto text = [this](const char* field) { return ClubDB.FieldByName(field).AsString(); };
+    return text(Club::ClubNr) + ' ' + FormatClubOrtAbk(text(Club::Ort), text(Club::Abk));
+}
+
+// --- Afterwards ---
+
+void TRun::AfterImport() {
+    ClubNrLost = LostNumbers(TeilnDB, ClubDB, 0);
+}
+
+void TRun::WriteTotals() {
+    WriteCountLine("Vereins-Adressen", ClubAdrCounts);
+}
+
+void TRun::WriteWarnings() {
+    WriteTitel("Warnungen");
+    WritePassedOver();
+    WriteTextList("Vereine: Bezeichnung geaendert", ClubOrtFehlerList, AllItems);
+    ReportWriter.WriteLeer();
+    WriteLostClubs();
+}
+
+void TRun::WriteLostClubs() {
+    WriteNumberList("Vereine, die durch diesen Import verloren gingen", ClubNrLost, AllItems);
+}

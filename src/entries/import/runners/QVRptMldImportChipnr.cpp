@@ -1,0 +1,122 @@
+#include "entries/import/runners/QVRptMldImportChipnr.h"
+
+#include "data/rules/Strecken.h"
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamImport.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "platform/files/IniFile.h"
+#include "tables/dataset/RecordReader.h"
+
+using TRun = TQVRptMldImportChipnrForm;
+
+namespace {
+
+enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
+
+// The star tells errors from what is only information.
+QString Starred(const QString& reason) {
+    return "* " + MLText(reason);
+}
+
+} // namespace
+
+TRun::TQVRptMldImportChipnrForm(QWidget* owner)
+    : TOLRptImportBaseForm(owner, "QVRptMldImportChipnrForm",
+                           {"Chipnummern importieren", 2220001, 2220}) {
+    txImportResult = "Teilnehmers";
+    HasFixedColumns = true;
+}
+
+void TRun::ReadSettings() {
+    TOLRptImportBaseForm::ReadSettings();
+    const IniFile ini(GetReportIniDateiName());
+    OverwriteChipNr = ini.ReadBool(MldImportKey::Section, MldImportKey::OverwriteChipnr, true);
+}
+
+// The ids have no index, and a file may hold a whole federation.
+void TRun::BeforeImport() {
+    runners_.clear();
+    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::IdNr, IdField()}); runner.Next();) {
+        runners_[runner.Value(1).toString()] += runner.Value(0).toInt();
+    }
+}
+
+void TRun::ImportLine(const TImportLine& line) {
+    const QString id = line.Text(IsByDBIdNr() ? fDBIdNr : fIOFIdNr);
+    if (id.isEmpty()) {
+        ++ImportFehler;
+        return WriteErrorLine(line.Raw(),
+                              Starred(IsByDBIdNr() ? "Datenbank Id fehlt" : "IOF-Id fehlt"));
+    }
+    int count = 0;
+    for (const int idNr : runners_.value(id)) {
+        // Another PC may have put somebody else in his place.
+        if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
+            TeilnStDB.FieldByName(IdField()).AsString() != id)
+            continue;
+        // Who counts on a leg with extra runners is there twice.
+        const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (isXtra && LocateOtherRecord(TeilnStDB)) continue;
+        TeilnStDB.Locate(TeilnSt::IdNr, idNr);
+        ++count;
+        TryLine(line.Raw(), Starred("Teilnehmer wurde nicht importiert"),
+                [&] { WriteRunner(line); });
+    }
+    if (count < 2) return;
+    WriteErrorLine(line.Raw(),
+                   MLText(IsByDBIdNr() ? "Mehrfache Datenbank Id" : "Mehrfache IOF-Id") + ": " +
+                       QString::number(count));
+}
+
+void TRun::WriteRunner(const TImportLine& line) {
+    TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
+    const TLaeufer former(TeilnStDB);
+    TeilnStDB.Edit();
+    SetChip(TeilnSt::ChipNr, line.Text(fChipNr), chips);
+    SetChip(TeilnSt::ChipNrBck, line.Text(fChipNrBck), bckChips);
+    TeilnStDB.Post();
+    if (UpdateOtherRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
+    chips_ = chips;
+    bckChips_ = bckChips;
+    if (line.Text(fChipNrBck).isEmpty()) WriteErrorLine(line.Raw(), "Kein Zusatz-Chip angegeben");
+    ++ImportUpdates;
+}
+
+// Why the runner keeps the number he has; null when he needn't.
+const char* TRun::ReasonToKeep(const char* field) {
+    if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
+        return nullptr;
+    }
+    if (TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean()) return RentedChipStays;
+    const bool isRead = ChipDB.Locate(Chip::IdNr, TeilnStDB.FieldByName(TeilnSt::IdNr).Value());
+    return isRead ? ReadChipStays : nullptr;
+}
+
+// A line without a number takes no card away, nor does a list of people's own cards one that was
+// rented at the desk or read.
+void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
+    const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
+    if (text.isEmpty() && !hadOne) ++counts.None;
+    if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
+    if (const char* const reason = ReasonToKeep(field)) {
+        if (TeilnStDB.FieldByName(field).AsString() != text) {
+            TellKeptChip(TeilnStDB, text.toInt(), reason, *this);
+        }
+        return;
+    }
+    const QString former = hadOne ? TeilnStDB.FieldByName(field).AsString() : "-";
+    SetIntFeldFromStr(TeilnStDB, field, text);
+    ++(hadOne ? counts.Update : counts.Neu);
+    const QString now = TeilnStDB.FieldByName(field).AsString();
+    if (now == former) return;
+    TellChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
+               PersonText(TeilnStDB) + ": " + former + " -> " + now);
+}
+
+void TRun::WriteTotals() {
+    ReportWriter.WriteLeer();
+    WriteCaptionLine("Eingefuegt", "Geaendert", "Keine");
+    WriteCountLine("Chips", chips_.Neu, chips_.Update, chips_.None);
+    WriteCountLine("Zusatz-Chips", bckChips_.Neu, bckChips_.Update, bckChips_.None);
+    ReportWriter.WriteLeer();
+}

@@ -1,3 +1,0 @@
-#include "platform/LocalTime.h"
-
-void KeepTimeZone() {}

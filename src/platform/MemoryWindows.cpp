@@ -1,5 +1,0 @@
-#include "platform/Memory.h"
-
-// The system's heap does both by itself.
-void KeepLargeBlocksApart() {}
-void ReturnFreeMemory() {}

@@ -1,5 +1,0 @@
-#include "platform/OpenFiles.h"
-
-bool AreFilesScarce() {
-    return false; // only memory limits them
-}

@@ -1,5 +1,0 @@
-#include "platform/Registry.h"
-
-TReadRegistry SystemRegistry() {
-    return {};
-}

@@ -1,0 +1,424 @@
+#include "platform/devices/Printers.h"
+
+#include "platform/devices/PrinterParts.h"
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
+
+#include <QCoreApplication>
+#include <QFileDialog>
+#include <QPageSize>
+#include <QPainter>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QSemaphore>
+#include <QTemporaryDir>
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+#include <memory>
+
+const QString PdfPrinterName = "PDF-Datei";
+
+namespace {
+
+constexpr double MMPerInch = 25.4;
+
+struct TNamedNumber {
+    int Number;
+    const char* Name;
+};
+
+// --- Papers ---
+
+// Papers that Windows has no number for, such as those of label printers, are numbered by their
+// size: 1062100 is 62 x 100 mm.
+constexpr int OwnPaper = 1000000;
+
+int PaperNumber(const QPageSize& paper) {
+    if (paper.windowsId() > 0) return paper.windowsId();
+    const QSizeF size = paper.size(QPageSize::Millimeter);
+    return OwnPaper + qRound(size.width()) * 1000 + qRound(size.height());
+}
+
+// --- Other choices ---
+
+constexpr std::pair<QPrinter::DuplexMode, TNamedNumber> DuplexModes[] = {
+    {QPrinter::DuplexNone, {1, "Einseitig"}},
+    {QPrinter::DuplexLongSide, {2, "Beidseitig, lange Kante"}},
+    {QPrinter::DuplexShortSide, {3, "Beidseitig, kurze Kante"}},
+};
+constexpr std::pair<QPrinter::ColorMode, TNamedNumber> ColorModes[] = {
+    {QPrinter::GrayScale, {1, "Schwarzweiss"}},
+    {QPrinter::Color, {2, "Farbe"}},
+};
+constexpr TNamedNumber Sources[] = {
+    {1, "Oberes Fach"},      {2, "Unteres Fach"},     {3, "Mittleres Fach"},
+    {4, "Manueller Einzug"}, {5, "Umschlagfach"},     {6, "Umschlag manuell"},
+    {7, "Automatisch"},      {8, "Endlospapier"},     {9, "Kleine Formate"},
+    {10, "Grosse Formate"},  {11, "Grosses Magazin"}, {14, "Kassette"},
+    {15, "Formularfach"},    {256, "Mehrzweckfach"},
+};
+
+template <class Modes, class Mode>
+std::vector<TPrinterChoice> Choices(const Modes& modes, const QList<Mode>& offered) {
+    std::vector<TPrinterChoice> choices;
+    for (const auto& [mode, choice] : modes) {
+        if (offered.contains(mode)) choices.push_back({choice.Number, choice.Name});
+    }
+    return choices.size() > 1 ? choices : std::vector<TPrinterChoice>();
+}
+
+template <class Modes, class Mode>
+Mode ModeOf(const Modes& modes, int number, const QList<Mode>& offered, Mode usual) {
+    for (const auto& [mode, choice] : modes) {
+        if (choice.Number == number && offered.contains(mode)) return mode;
+    }
+    return usual;
+}
+
+template <class Modes, class Mode>
+int NumberOf(const Modes& modes, Mode wanted) {
+    for (const auto& [mode, choice] : modes) {
+        if (mode == wanted) return choice.Number;
+    }
+    return -1;
+}
+
+// --- The printer in use ---
+
+struct TOpenPrinter {
+    std::unique_ptr<QPrinter> Printer;
+    QList<QPageSize> Papers;
+    QPageSize UsualPaper;
+    QList<QPrinter::DuplexMode> DuplexModes;
+    QList<QPrinter::ColorMode> ColorModes;
+    QPrinter::DuplexMode UsualDuplex = QPrinter::DuplexNone;
+    QPrinter::ColorMode UsualColor = QPrinter::Color;
+};
+
+// Those that were in use stay open: a print service that doesn't answer holds up whoever asks it,
+// and windows with printers of their own take turns.
+std::map<QString, TOpenPrinter> openPrinters;
+TOpenPrinter* used = nullptr; // one of them
+QPrinter* printer = nullptr;  // its own
+QString printerName;
+
+std::map<QString, TPrintService> ownPrinters;
+TPdfFileChooser pdfFileChooser;
+
+void FreePrinters() {
+    printer = nullptr;
+    used = nullptr;
+    printerName.clear();
+    openPrinters.clear();
+}
+
+bool IsPdfPrinter() {
+    return printerName == PdfPrinterName;
+}
+
+// Painted as a PDF file, whatever becomes of that.
+bool IsInstalled(const QString& name) {
+    return name != PdfPrinterName && !ownPrinters.contains(name);
+}
+
+QStringList InstalledInUse() {
+    QStringList names;
+    for (const auto& [name, open] : openPrinters) {
+        if (IsInstalled(name)) names += name;
+    }
+    return names;
+}
+
+QList<QPageSize> PdfPapers() {
+    QList<QPageSize> result;
+    for (const auto id : {QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::A6,
+                          QPageSize::Letter, QPageSize::Legal}) {
+        result += QPageSize(id);
+    }
+    return result;
+}
+
+// Asks the print service. Null when the printer is gone or doesn't answer.
+std::unique_ptr<QPrinter> OpenInstalled(const QPrinterInfo& info) {
+    if (info.isNull()) return nullptr;
+    auto result = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
+    return result->isValid() ? std::move(result) : nullptr;
+}
+
+// Qt looks for the usual printer first, also where none is wanted.
+std::unique_ptr<QPrinter> OpenPdf() {
+    const TWithoutPrintService quick;
+    auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
+    result->setOutputFormat(QPrinter::PdfFormat);
+    return result;
+}
+
+bool OpenPrinter(const QString& name) {
+    TOpenPrinter next;
+    if (IsInstalled(name)) {
+        if (!DoesPrintServiceAnswer()) return false;
+        const QPrinterInfo info = QPrinterInfo::printerInfo(name);
+        next.Printer = OpenInstalled(info);
+        if (!next.Printer) return false;
+        next.Papers = info.supportedPageSizes();
+        next.DuplexModes = info.supportedDuplexModes();
+        next.ColorModes = info.supportedColorModes();
+    } else {
+        next.Printer = OpenPdf();
+        next.Papers = PdfPapers();
+    }
+    next.UsualPaper = next.Printer->pageLayout().pageSize();
+    next.UsualDuplex = next.Printer->duplex();
+    next.UsualColor = next.Printer->colorMode();
+    if (openPrinters.empty()) qAddPostRoutine(FreePrinters); // none must outlive the application
+    openPrinters[name] = std::move(next);
+    return true;
+}
+
+// False when the printer is gone or doesn't answer.
+bool UsePrinter(const QString& name) {
+    if (!openPrinters.contains(name) && !OpenPrinter(name)) return false;
+    used = &openPrinters[name];
+    printer = used->Printer.get();
+    printerName = name;
+    return true;
+}
+
+void SetPaper(int number) {
+    const QList<QPageSize>& papers = used->Papers;
+    const auto paper = std::find_if(papers.begin(), papers.end(), [&](const QPageSize& paper) {
+        return PaperNumber(paper) == number;
+    });
+    printer->setPageSize(paper != papers.end() ? *paper : used->UsualPaper);
+}
+
+// As wide as the printer reaches; margins are the business of the outputs.
+void UseWholePage() {
+    QPageLayout layout = printer->pageLayout();
+    layout.setMargins(layout.minimumMargins());
+    printer->setPageLayout(layout);
+}
+
+// --- Printing ---
+
+QString AskForFile(QWidget* owner, const QString& title) {
+    QString name = title;
+    for (const QChar c : QString("\\/:*?\"<>|")) name.replace(c, ' ');
+    return QFileDialog::getSaveFileName(owner, title, name.trimmed() + ".pdf", "*.pdf");
+}
+
+using TPaint = std::function<void(QPainter& painter, int page)>;
+
+bool PaintPages(QPrinter& to, int pageCount, const TPaint& paint) {
+    QPainter painter;
+    if (!painter.begin(&to)) return false;
+    for (int page = 0; page < pageCount; ++page) {
+        if (page > 0 && !to.newPage()) {
+            to.abort();
+            return false;
+        }
+        paint(painter, page);
+    }
+    return painter.end() && to.printerState() != QPrinter::Error;
+}
+
+// Qt writes over an old file and says nothing of a full disk, so it gets one of its own. Empty when
+// it isn't whole.
+QByteArray PaintPdf(QPrinter& to, int pageCount, const TPaint& paint) {
+    const QTemporaryDir folder;
+    if (!folder.isValid()) return {};
+    const QString file = to.outputFileName(), spool = folder.filePath("job.pdf");
+    to.setOutputFileName(spool);
+    QByteArray content;
+    if (PaintPages(to, pageCount, paint)) content = ReadWholeFile(spool);
+    to.setOutputFileName(file);
+    return content.right(16).contains("%%EOF") ? content : QByteArray();
+}
+
+void PaintFile(int pageCount, const TPaint& paint) {
+    const QString file = printer->outputFileName();
+    const QByteArray content = PaintPdf(*printer, pageCount, paint);
+    if (content.isEmpty()) throw EFileError("Datei konnte nicht gespeichert werden", file);
+    ReplaceFile(file, content);
+}
+
+} // namespace
+
+bool DoesPrintServiceAnswer() {
+    using namespace std::chrono_literals;
+    constexpr auto Patience = 3s; // some networks are slow
+    constexpr auto Recent = 1s;   // a dialog asks many times
+    struct TAnswer {
+        QSemaphore Given;
+        bool IsKnown = false; // of the main thread
+        std::chrono::steady_clock::time_point At;
+    };
+    static std::shared_ptr<TAnswer> answer;
+    const bool isWaiting = answer && !answer->IsKnown;
+    if (!isWaiting) {
+        if (answer && std::chrono::steady_clock::now() - answer->At < Recent) return true;
+        answer = std::make_shared<TAnswer>();
+        auto* const worker = new TLooseWorker([to = answer] {
+            (void)QPrinterInfo::availablePrinterNames();
+            to->Given.release();
+        });
+        worker->start();
+    }
+    answer->IsKnown =
+        isWaiting ? answer->Given.tryAcquire() : answer->Given.tryAcquire(1, Patience);
+    answer->At = std::chrono::steady_clock::now();
+    return answer->IsKnown;
+}
+
+QStringList PrinterNames() {
+    const bool isAnswering = DoesPrintServiceAnswer();
+    QStringList names = isAnswering ? QPrinterInfo::availablePrinterNames() : InstalledInUse();
+    for (const auto& [name, service] : ownPrinters) names += name;
+    names += PdfPrinterName;
+    std::erase_if(openPrinters, [&](const auto& open) {
+        return &open.second != used && !names.contains(open.first);
+    });
+    return names;
+}
+
+void AddPrinter(const QString& name, TPrintService service) {
+    ownPrinters[name] = std::move(service);
+}
+
+void SetPrinterOptions(const QString& name, bool landscape, int paper, int source, int duplex,
+                       int color) {
+    if (name.isEmpty() || !UsePrinter(name)) {
+        const QString usual =
+            DoesPrintServiceAnswer() ? QPrinterInfo::defaultPrinterName() : QString();
+        if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
+    }
+    printer->setCopyCount(1);
+    // Before the paper, whose unreachable edges depend on it.
+    printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    SetPaper(paper);
+    printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
+    printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
+    if (IsInstalled(printerName)) UseSource(*printer, source);
+    UseWholePage();
+}
+
+QPrinter& CurrentPrinter() {
+    if (!printer) SetPrinterOptions({}, false);
+    return *printer;
+}
+
+QString CurrentPrinterName() {
+    CurrentPrinter();
+    return printerName;
+}
+
+TPrinterPage GetPrinterPage() {
+    const QPrinter& current = CurrentPrinter();
+    return {.HorzFaktor = current.logicalDpiX() / MMPerInch,
+            .VertFaktor = current.logicalDpiY() / MMPerInch,
+            .Paper = current.paperRect(QPrinter::DevicePixel).size().toSize(),
+            .Printable = current.pageRect(QPrinter::DevicePixel).toRect()};
+}
+
+std::vector<TPaperInfo> GetPaperList() {
+    CurrentPrinter();
+    std::vector<TPaperInfo> result;
+    for (const QPageSize& paper : used->Papers) {
+        const QSizeF size = paper.size(QPageSize::Millimeter) * 10;
+        result.push_back({PaperNumber(paper), paper.name(), size.toSize()});
+    }
+    return result;
+}
+
+TPrinterChoice PaperSource(int number) {
+    constexpr int FirstTray = 256; // from here on numbers are the driver's own
+    for (const TNamedNumber& source : Sources) {
+        if (source.Number == number) return {number, source.Name};
+    }
+    return {number, "Fach", number > FirstTray ? number - FirstTray : number};
+}
+
+std::vector<TPrinterChoice> GetBinList() {
+    const QPrinter& current = CurrentPrinter();
+    return IsInstalled(printerName) && DoesPrintServiceAnswer() ? SourcesOf(current)
+                                                                : std::vector<TPrinterChoice>();
+}
+
+std::vector<TPrinterChoice> GetDuplexList() {
+    CurrentPrinter();
+    return Choices(DuplexModes, used->DuplexModes);
+}
+
+std::vector<TPrinterChoice> GetColorList() {
+    CurrentPrinter();
+    return Choices(ColorModes, used->ColorModes);
+}
+
+int CurrentDuplex() {
+    return NumberOf(DuplexModes, CurrentPrinter().duplex());
+}
+
+int CurrentColor() {
+    return NumberOf(ColorModes, CurrentPrinter().colorMode());
+}
+
+QString GetPrinterPort() {
+    const QString name = CurrentPrinterName();
+    return IsInstalled(name) && DoesPrintServiceAnswer()
+               ? QPrinterInfo::printerInfo(name).location()
+               : QString();
+}
+
+bool PreparePrintJob(QWidget* owner, const QString& title) {
+    CurrentPrinter().setDocName(title);
+    if (!IsPdfPrinter()) return true;
+    const QPageLayout layout = printer->pageLayout();
+    QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForFile(owner, title);
+    if (file.isEmpty()) return false;
+    if (!file.endsWith(".pdf", Qt::CaseInsensitive)) file += ".pdf";
+    // Another window may have printed while the user was asked.
+    UsePrinter(PdfPrinterName);
+    printer->setPageLayout(layout);
+    printer->setDocName(title);
+    printer->setOutputFileName(NormalizePath(file));
+    return true;
+}
+
+bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPaint& paint) {
+    if (!PreparePrintJob(owner, title)) return false;
+    if (IsPdfPrinter()) {
+        PaintFile(pageCount, paint);
+    } else if (!IsInstalled(printerName)) {
+        TakePrintJob(title, pageCount, paint)();
+    } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||
+               !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {
+        throw EPrinterError(printerName.toStdString());
+    }
+    return true;
+}
+
+std::function<void()> TakePrintJob(const QString& title, int pageCount, const TPaint& paint) {
+    const auto own = ownPrinters.find(printerName);
+    const TPrintService service = own != ownPrinters.end() ? own->second : nullptr;
+    return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
+            color = printer->colorMode(), source = SourceInUse(*printer)] {
+        const std::unique_ptr<QPrinter> to =
+            service ? OpenPdf() : OpenInstalled(QPrinterInfo::printerInfo(name));
+        if (!to) throw EPrinterError(name.toStdString());
+        to->setDocName(title);
+        to->setPageLayout(layout);
+        to->setDuplex(duplex);
+        to->setColorMode(color);
+        if (service) return service(PaintPdf(*to, pageCount, paint));
+        SetSourceInUse(*to, source);
+        if (!PaintPages(*to, pageCount, paint) || WasJobRefused()) {
+            throw EPrinterError(name.toStdString());
+        }
+    };
+}
+
+void SetPdfFileChooser(TPdfFileChooser chooser) {
+    pdfFileChooser = std::move(chooser);
+}

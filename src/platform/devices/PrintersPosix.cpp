@@ -1,0 +1,126 @@
+// Printers are those of CUPS. Qt knows them, but not their paper sources; its own library, which Qt
+// has loaded, does.
+#include "platform/devices/PrinterParts.h"
+
+#include <QLibrary>
+#include <QPrintEngine>
+#include <QPrinter>
+#include <QRegularExpression>
+
+#include <map>
+
+namespace {
+
+template <class Function>
+Function* Cups(const char* name) {
+    constexpr int LibraryVersion = 2;
+    return reinterpret_cast<Function*>(QLibrary::resolve("cups", LibraryVersion, name));
+}
+
+// The standard's words for them, of the printer "name" or "name/instance".
+QStringList ReadSourceNames(const QString& printerName) {
+    struct TDest;
+    struct TInfo;
+    struct TValues;
+    static const auto getDest = Cups<TDest*(void*, const char*, const char*)>("cupsGetNamedDest");
+    static const auto freeDests = Cups<void(int, TDest*)>("cupsFreeDests");
+    static const auto copyInfo = Cups<TInfo*(void*, TDest*)>("cupsCopyDestInfo");
+    static const auto freeInfo = Cups<void(TInfo*)>("cupsFreeDestInfo");
+    static const auto findSupported =
+        Cups<TValues*(void*, TDest*, TInfo*, const char*)>("cupsFindDestSupported");
+    static const auto getCount = Cups<int(TValues*)>("ippGetCount");
+    static const auto getString = Cups<const char*(TValues*, int, const char**)>("ippGetString");
+    if (!getDest || !freeDests || !copyInfo || !freeInfo || !findSupported || !getCount ||
+        !getString) {
+        return {};
+    }
+
+    const QByteArray name = printerName.section('/', 0, 0).toUtf8();
+    const QByteArray instance = printerName.section('/', 1).toUtf8();
+    TDest* const dest = getDest(nullptr, name, instance.isEmpty() ? nullptr : instance.data());
+    if (!dest) return {};
+    QStringList names;
+    if (TInfo* const info = copyInfo(nullptr, dest)) {
+        TValues* const values = findSupported(nullptr, dest, info, "media-source");
+        for (int i = 0; values && i < getCount(values); ++i) names += getString(values, i, nullptr);
+        freeInfo(info);
+    }
+    freeDests(1, dest);
+    // They come from the device, and go back to it among other options.
+    return names.filter(QRegularExpression("^[\\w.-]+$"));
+}
+
+TPrinterChoice SourceOf(const QString& name) {
+    static const std::map<QString, int> numbers{
+        {"top", 1},  {"bottom", 2},          {"middle", 3}, {"manual", 4},         {"envelope", 5},
+        {"auto", 7}, {"large-capacity", 11}, {"main", 14},  {"by-pass-tray", 256},
+    };
+    constexpr int FirstTray = 256, FirstOther = 1000;
+    if (const auto known = numbers.find(name); known != numbers.end())
+        return PaperSource(known->second);
+    if (const int tray = name.startsWith("tray-") ? name.mid(5).toInt() : 0; tray > 0)
+        return PaperSource(FirstTray + tray);
+    return {FirstOther + qChecksum(name.toLatin1()), name};
+}
+
+constexpr int Automatic = 7;
+
+// Pairs of names and values, with which Qt's own dialog hands over what Qt has no function for.
+constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+
+// Of the printers that were asked already.
+std::map<QString, std::map<int, QString>> knownSources;
+
+} // namespace
+
+std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
+    std::vector<TPrinterChoice> sources{PaperSource(Automatic)}; // also when it isn't in the list
+    std::map<int, QString>& known = knownSources[printer.printerName()];
+    known.clear();
+    for (const QString& name : ReadSourceNames(printer.printerName())) {
+        const TPrinterChoice source = SourceOf(name);
+        const bool isNew = known.emplace(source.Number, name).second;
+        if (isNew && source.Number != Automatic) sources.push_back(source);
+    }
+    return sources.size() > 1 ? sources : std::vector<TPrinterChoice>();
+}
+
+void UseSource(QPrinter& printer, int number) {
+    QStringList options;
+    if (printer.colorMode() == QPrinter::GrayScale) options += {"print-color-mode", "monochrome"};
+    if (number >= 0 && number != Automatic) {
+        if (!knownSources.contains(printer.printerName())) SourcesOf(printer);
+        const std::map<int, QString>& known = knownSources[printer.printerName()];
+        if (const auto source = known.find(number); source != known.end())
+            options += {"media-col", "{media-source=" + source->second + '}'};
+    }
+    SetSourceInUse(printer, options);
+}
+
+QVariant SourceInUse(const QPrinter& printer) {
+    return printer.printEngine()->property(JobOptions);
+}
+
+void SetSourceInUse(QPrinter& printer, const QVariant& source) {
+    printer.printEngine()->setProperty(JobOptions, source);
+}
+
+// Qt hands the job to CUPS and drops the answer, but the library still has it for this thread.
+bool WasJobRefused() {
+    constexpr int FirstIppError = 0x400;
+    static const auto lastError = Cups<int()>("cupsLastError");
+    return lastError && lastError() >= FirstIppError;
+}
+
+static void UseServer(const char* address) {
+    static const auto setServer = Cups<void(const char*)>("cupsSetServer");
+    if (setServer) setServer(address);
+}
+
+TWithoutPrintService::TWithoutPrintService() {
+    UseServer("/nowhere");
+}
+
+TWithoutPrintService::~TWithoutPrintService() {
+    UseServer(nullptr); // the usual one
+}

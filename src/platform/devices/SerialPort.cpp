@@ -1,0 +1,132 @@
+#include "platform/devices/SerialPort.h"
+
+#include "platform/devices/SerialLine.h"
+
+#include <QCollator>
+#include <QDir>
+#include <QPointer>
+#include <QRegularExpression>
+#include <QTimer>
+
+// --- Devices ---
+
+static QString VirtualFolder() {
+    return qEnvironmentVariable("QV_SERIAL_PORTS");
+}
+
+static QList<TSerialDevice> VirtualDevices() {
+    QList<TSerialDevice> devices;
+    for (const QFileInfo& link : QDir(VirtualFolder()).entryInfoList(QDir::Files | QDir::System)) {
+        if (!link.exists()) continue;
+        devices.append(
+            {.Name = link.fileName(), .Location = link.canonicalFilePath(), .IsVirtual = true});
+    }
+    return devices;
+}
+
+QList<TSerialDevice> SerialDevices() {
+    QList<TSerialDevice> devices = VirtualFolder().isEmpty() ? SystemDevices() : VirtualDevices();
+    QCollator order(QLocale::English);
+    order.setNumericMode(true);
+    std::ranges::sort(devices, order, &TSerialDevice::Name);
+    return devices;
+}
+
+bool IsComPortName(const QString& name) {
+    static const QRegularExpression port(R"(^(COM\d+|tty\w+|rfcomm\d+)$)",
+                                         QRegularExpression::CaseInsensitiveOption);
+    return port.match(name).hasMatch() || (!name.isEmpty() && !VirtualFolder().isEmpty());
+}
+
+// --- A port ---
+
+TComPort::TComPort() = default;
+TComPort::~TComPort() = default;
+
+// Only what the system lists is opened: the name may come from a settings file.
+bool TComPort::Open(const QString& name) {
+    Close();
+    const QList<TSerialDevice> devices = SerialDevices();
+    const auto device = std::ranges::find(devices, name, &TSerialDevice::Name);
+    if (device == devices.end()) return false;
+    line_ = OpenSerialLine(device->Location, baudRate_);
+    if (!line_) return false;
+    line_->OnData = [this] {
+        if (const auto handler = OnData) handler();
+    };
+    line_->OnLost = [this] {
+        Close();
+        if (const auto handler = OnLost) handler();
+    };
+    return true;
+}
+
+void TComPort::Close() {
+    line_.reset();
+}
+
+void TComPort::SetBaudRate(int rate) {
+    baudRate_ = rate;
+    if (line_) line_->SetBaudRate(rate);
+}
+
+void TComPort::Write(const QByteArray& bytes) {
+    if (line_) line_->Write(bytes);
+}
+
+QByteArray TComPort::Read() {
+    return line_ ? line_->Read() : QByteArray();
+}
+
+void TSerialLine::Tell(const std::function<void()> TSerialLine::* handler) {
+    const auto call = [this, handler] {
+        if (const auto copy = this->*handler) copy(); // it may close the line
+    };
+    QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);
+}
+
+// --- Plugging ---
+
+static constexpr int LookInterval = 700; // ms
+
+static QStringList DeviceNames() {
+    QStringList names;
+    for (const TSerialDevice& device : SerialDevices()) names += device.Name;
+    return names;
+}
+
+TSerialWatcher::TSerialWatcher(THandler handler)
+    : handler_(std::move(handler)), known_(DeviceNames()) {
+    auto* timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &TSerialWatcher::Look, Qt::QueuedConnection);
+    timer->start(LookInterval);
+}
+
+// Listing the ports takes time, and on Linux opens the built-in ones. So it is done only after a change:
+// some times, as the system may list a new one a little later.
+bool TSerialWatcher::MayHaveChanged() {
+    constexpr int LooksAfterChange = 4;
+    const QDateTime changed = SystemDevicesChanged();
+    if (!changed.isValid() || !VirtualFolder().isEmpty()) return true;
+    if (std::exchange(devicesChanged_, changed) != changed) looksLeft_ = LooksAfterChange;
+    return looksLeft_ > 0 && looksLeft_--;
+}
+
+void TSerialWatcher::TellAgain(const QString& name) {
+    tellAgain_ += name;
+}
+
+void TSerialWatcher::Look() {
+    if (!MayHaveChanged() && tellAgain_.isEmpty()) return;
+    const QStringList now = DeviceNames();
+    const QStringList before = std::exchange(known_, now);
+    const QStringList again = std::exchange(tellAgain_, {});
+    const QPointer<QObject> self = this; // a handler may delete it
+    const THandler handler = handler_;
+    for (const QString& name : before) {
+        if (self && !now.contains(name)) handler(name, false);
+    }
+    for (const QString& name : now) {
+        if (self && (!before.contains(name) || again.contains(name))) handler(name, true);
+    }
+}

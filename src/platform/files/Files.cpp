@@ -1,0 +1,136 @@
+#include "platform/files/Files.h"
+
+#include "base/FolderAnswer.h"
+#include "platform/files/FileReplacement.h"
+#include "platform/files/NewFile.h"
+#include "platform/files/SilentFolder.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QDirIterator>
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+const char NotOpened[] = "Datei konnte nicht geoeffnet werden";
+const char NotCopied[] = "Datei konnte nicht kopiert werden";
+
+std::string Message(const QString& text, const QString& fileName, const QString& reason) {
+    QString message = text + ": " + ForPeople(fileName);
+    if (!reason.isEmpty()) message += " (" + reason + ")";
+    return message.toStdString();
+}
+
+QString WithoutLastSlash(const QString& path) {
+    return path.size() > 1 && path.endsWith('/') ? path.chopped(1) : path;
+}
+
+} // namespace
+
+EFileError::EFileError(const QString& text, const QString& fileName, const QString& reason)
+    : EError(Message(text, fileName, reason)), Text(text), FileName(fileName), Reason(reason) {}
+
+QString NormalizePath(const QString& path) {
+    return QString(path).replace('\\', '/');
+}
+
+QString WithSlash(const QString& path) {
+    QString result = NormalizePath(path);
+    if (result.isEmpty()) return result;
+    while (result.endsWith('/')) result.chop(1);
+    return result + '/';
+}
+
+QString ForPeople(const QString& path) {
+    return QDir::toNativeSeparators(NormalizePath(path));
+}
+
+QString FindPath(const QString& path) {
+    const QString normal = NormalizePath(path);
+    if (normal.isEmpty()) return normal;
+    if (!DoesFolderAnswer(normal.toStdString())) throw ESilentFolder(normal);
+    if (QFileInfo::exists(normal)) return normal;
+
+    const QString whole = WithoutLastSlash(normal);
+    const qsizetype slash = whole.lastIndexOf('/');
+    const QString name = whole.mid(slash + 1);
+    const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
+    const QString rest = normal.mid(whole.size());
+    const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    // Unsorted: the folder may hold thousands of files, each of which is looked for.
+    QString found;
+    for (QDirIterator entries(folder.isEmpty() ? "." : folder, filter); entries.hasNext();) {
+        entries.next();
+        const QString entry = entries.fileName();
+        const bool isSame = entry.compare(name, Qt::CaseInsensitive) == 0;
+        if (isSame && (found.isEmpty() || entry < found)) found = entry;
+    }
+    return folder + (found.isEmpty() ? name : found) + rest;
+}
+
+QByteArray ReadWholeFile(const QString& fileName) {
+    QFile file(FindPath(fileName));
+    if (!file.open(QIODevice::ReadOnly)) {
+        throw EFileError(NotOpened, file.fileName(), file.errorString());
+    }
+    const QByteArray content = file.readAll();
+    if (file.error() != QFileDevice::NoError) {
+        throw EFileError(NotOpened, file.fileName(), file.errorString());
+    }
+    return content;
+}
+
+TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure,
+                                   bool isFound)
+    : fileName_(isFound ? fileName : FindPath(fileName)),
+      failure_(failure),
+      file_(NewFileFor(fileName_)) {
+    const bool ready =
+        file_->isOpen() &&
+        (!ownerOnly || file_->setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
+    if (!ready) throw EFileError(failure_, fileName_, file_->errorString());
+}
+
+// A disk that gets full takes a part, and says only at the next attempt what is wrong.
+void TFileReplacement::Write(QByteArrayView bytes) {
+    while (!bytes.isEmpty()) {
+        const qint64 count = file_->write(bytes.data(), bytes.size());
+        if (count <= 0) throw EFileError(failure_, fileName_, file_->errorString());
+        bytes = bytes.sliced(count);
+    }
+}
+
+void TFileReplacement::SetTime(const QDateTime& time) {
+    file_->flush(); // what is written later would set it anew
+    file_->setFileTime(time, QFileDevice::FileModificationTime);
+}
+
+void TFileReplacement::Commit(bool flush) {
+    const QString reason = TakePlace(*file_, flush);
+    if (!reason.isEmpty()) throw EFileError(failure_, fileName_, reason);
+}
+
+void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly) {
+    TFileReplacement file(fileName, ownerOnly);
+    file.Write(content);
+    file.Commit();
+}
+
+void TFileReplacement::WriteCopy(const QString& from) {
+    QFile source(FindPath(from));
+    if (!source.open(QIODevice::ReadOnly)) {
+        throw EFileError(NotCopied, source.fileName(), source.errorString());
+    }
+    QByteArray part(1 << 20, Qt::Uninitialized);
+    qint64 count = 0;
+    while ((count = source.read(part.data(), part.size())) > 0) Write(part.first(count));
+    if (count < 0) throw EFileError(NotCopied, source.fileName(), source.errorString());
+    SetTime(source.fileTime(QFileDevice::FileModificationTime));
+}
+
+void CopyFileSafely(const QString& from, const QString& to) {
+    TFileReplacement target(to, false, NotCopied);
+    target.WriteCopy(from);
+    target.Commit();
+}

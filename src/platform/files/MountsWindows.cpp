@@ -1,0 +1,13 @@
+#include "platform/files/Mounts.h"
+
+QString MountListFile;
+
+// How Windows treats shared folders is set for the whole PC: see shell/NetworkFileSettings.h.
+TMount MountOf(const QString&) {
+    return {};
+}
+
+// All have letters.
+QStringList MountsForPeople() {
+    return {};
+}

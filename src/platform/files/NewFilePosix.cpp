@@ -1,0 +1,82 @@
+#include "platform/files/NewFile.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QUuid>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+QString LastError() {
+    return QString::fromLocal8Bit(std::strerror(errno));
+}
+
+// Some file systems can't flush at all.
+bool Flush(int file) {
+    return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
+}
+
+// A link stays, and what it leads to is replaced.
+QString PlaceOf(const QString& fileName) {
+    const QFileInfo info(fileName);
+    const QString target = info.isSymLink() ? info.canonicalFilePath() : QString();
+    return target.isEmpty() ? fileName : target;
+}
+
+class TNewFile : public QFile {
+public:
+    explicit TNewFile(const QString& place)
+        : QFile(place + '~' + QUuid::createUuid().toString(QUuid::Id128).left(12)), place_(place) {}
+    ~TNewFile() override {
+        if (hasPlace_) return;
+        close();
+        remove(QFile::fileName()); // by its name, since a file that met a full disk refuses to go
+    }
+
+    void Open() {
+        const QFileInfo old(place_);
+        if (old.exists() && (!old.isFile() || !old.isWritable())) {
+            setErrorString(QString::fromLocal8Bit(std::strerror(old.isDir() ? EISDIR : EACCES)));
+        } else if (open(WriteOnly | NewOnly) && old.exists()) {
+            setPermissions(old.permissions());
+        }
+    }
+
+    QString TakePlace(bool flush) {
+        if (!FlushBuffer(*this)) return errorString();
+        if (flush && !Flush(handle())) return LastError();
+        const QByteArray from = encodeName(fileName()), to = encodeName(place_);
+        if (std::rename(from.constData(), to.constData()) != 0) return LastError();
+        hasPlace_ = true;
+        close();
+        return {};
+    }
+
+private:
+    const QString place_;
+    bool hasPlace_ = false;
+};
+
+} // namespace
+
+std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
+    auto file = std::make_unique<TNewFile>(PlaceOf(fileName));
+    file->Open();
+    return file;
+}
+
+QString TakePlace(QFileDevice& newFile, bool flush) {
+    return static_cast<TNewFile&>(newFile).TakePlace(flush);
+}
+
+void FlushReplaced(const QString& fileName) {
+    const int file = open(QFile::encodeName(fileName).constData(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return;
+    Flush(file);
+    close(file);
+}

@@ -1,0 +1,20 @@
+#include "platform/files/OpenFiles.h"
+
+#include <algorithm>
+#include <climits>
+#include <fcntl.h>
+#include <sys/resource.h>
+
+static constexpr int Reserve = 200; // to copy a competition takes about half as many
+
+// The system gives out the lowest free numbers, so the free ones are soon found from the end.
+bool AreFilesScarce() {
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    int file = static_cast<int>(std::min<rlim_t>(limit.rlim_cur, INT_MAX));
+    int missing = std::min(Reserve, file / 2);
+    while (missing > 0 && file > 0) {
+        if (fcntl(--file, F_GETFD) < 0) --missing;
+    }
+    return missing > 0;
+}

@@ -1,0 +1,22 @@
+#include "platform/network/Connections.h"
+
+#include <winsock2.h>
+
+#include <mstcpip.h>
+#include <ws2tcpip.h>
+
+#ifndef TCP_MAXRT
+#define TCP_MAXRT 5
+#endif
+
+// While nothing is sent it asks ten times, which can't be changed, after two fifths of the time.
+void NoticeDeadConnection(qintptr socket, std::chrono::seconds after) {
+    const auto handle = static_cast<SOCKET>(socket);
+    const auto seconds = static_cast<DWORD>(after.count());
+    tcp_keepalive times{
+        .onoff = 1, .keepalivetime = 400 * seconds, .keepaliveinterval = 60 * seconds};
+    DWORD size = 0;
+    WSAIoctl(handle, SIO_KEEPALIVE_VALS, &times, sizeof times, nullptr, 0, &size, nullptr, nullptr);
+    setsockopt(handle, IPPROTO_TCP, TCP_MAXRT, reinterpret_cast<const char*>(&seconds),
+               sizeof seconds);
+}

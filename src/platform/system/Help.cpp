@@ -1,0 +1,30 @@
+#include "platform/system/Help.h"
+
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
+
+// Desktops drop the part behind "#" when they open a file. So they get a small page of the user's
+// own that leads there.
+static QString WriteSignpost(const QString& path, int page) {
+    QUrl place = QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+    place.setFragment('h' + QString::number(page));
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
+    QDir().mkpath(folder);
+    const QString signpost = folder + "/Help.html";
+    const QString html = "<!DOCTYPE html>\n<meta http-equiv=\"refresh\" content=\"0; url=" +
+                         place.toString(QUrl::FullyEncoded).toHtmlEscaped() + "\">\n";
+    ReplaceFile(signpost, html.toUtf8());
+    return signpost;
+}
+
+bool ShowHelpPage(const QString& fileName, int page) {
+    const QString path = FindPath(fileName);
+    if (!QFileInfo::exists(path)) throw EFileError("Hilfe-Datei wurde nicht gefunden", fileName);
+    QString toOpen = path;
+    try {
+        if (page > 0) toOpen = WriteSignpost(path, page);
+    } catch (const EFileError&) {
+        // With a full disk the guide's beginning is better than none.
+    }
+    return OpenWithDesktop(toOpen);
+}

@@ -1,0 +1,3 @@
+#include "platform/system/LocalTime.h"
+
+void KeepTimeZone() {}

@@ -1,0 +1,5 @@
+#include "platform/system/Registry.h"
+
+TReadRegistry SystemRegistry() {
+    return {};
+}

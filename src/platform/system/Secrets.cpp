@@ -1,0 +1,118 @@
+#include "platform/system/Secrets.h"
+
+#include "base/Errors.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "platform/system/System.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QLockFile>
+#include <QRandomGenerator>
+
+#include <gcrypt.h>
+
+#include <cstring>
+#include <memory>
+
+// A protected text is the mark and, in hexadecimal digits: a random nonce, the text in UTF-8
+// enciphered with AES-256-GCM, and its tag.
+
+namespace {
+
+const char Mark[] = "$QV1$";
+const int NonceSize = 12;
+const int TagSize = 16;
+const int KeySize = 32;
+
+QByteArray RandomBytes(int count) {
+    QByteArray result(count, '\0');
+    for (char& byte : result) byte = static_cast<char>(QRandomGenerator::system()->generate());
+    return result;
+}
+
+QString KeyFile() {
+    return RoamingAppDataFolder() + "Tessarivandel_V12/User.key";
+}
+
+// Empty when there is none. One that can't be read raises EFileError, so that it isn't replaced.
+QByteArray ReadUserKey() {
+    if (!QFileInfo::exists(KeyFile())) return {};
+    const QByteArray key = ReadWholeFile(KeyFile());
+    return key.size() == KeySize ? key : QByteArray();
+}
+
+QByteArray MakeUserKey() {
+    QDir().mkpath(QFileInfo(KeyFile()).path());
+    QLockFile lock(KeyFile() + ".lock"); // two programs may start for the first time together
+    lock.lock();
+    QByteArray key = ReadUserKey();
+    if (key.isEmpty()) {
+        key = RandomBytes(KeySize);
+        ReplaceFile(KeyFile(), key, true);
+    }
+    return key;
+}
+
+enum TDirection { Deciphering, Enciphering };
+
+// In place. Enciphering makes the tag; deciphering is false when the tag doesn't fit.
+bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& nonce,
+               QByteArray& content, QByteArray& tag) {
+    gcry_check_version(nullptr); // the library wants to be asked first
+    gcry_cipher_hd_t handle = nullptr;
+    if (gcry_cipher_open(&handle, GCRY_CIPHER_AES256, GCRY_CIPHER_MODE_GCM, 0)) return false;
+    const std::unique_ptr<gcry_cipher_handle, decltype(&gcry_cipher_close)> cipher(
+        handle, gcry_cipher_close);
+    if (gcry_cipher_setkey(handle, key.constData(), key.size()) ||
+        gcry_cipher_setiv(handle, nonce.constData(), nonce.size())) {
+        return false;
+    }
+    if (direction == Enciphering) {
+        return !gcry_cipher_encrypt(handle, content.data(), content.size(), nullptr, 0) &&
+               !gcry_cipher_gettag(handle, tag.data(), TagSize);
+    }
+    return !gcry_cipher_decrypt(handle, content.data(), content.size(), nullptr, 0) &&
+           !gcry_cipher_checktag(handle, tag.constData(), TagSize);
+}
+
+QString Decipher(const QByteArray& key, const QByteArray& bytes) {
+    if (key.isEmpty() || bytes.size() <= NonceSize + TagSize) return {};
+    QByteArray content = bytes.mid(NonceSize).chopped(TagSize), tag = bytes.right(TagSize);
+    const bool isSound = RunCipher(Deciphering, key, bytes.left(NonceSize), content, tag);
+    return isSound ? QString::fromUtf8(content) : QString();
+}
+
+} // namespace
+
+QString ProtectSecret(const QString& text) {
+    if (text.isEmpty()) return {};
+    QByteArray key = ReadUserKey();
+    if (key.isEmpty()) key = MakeUserKey();
+
+    const QByteArray nonce = RandomBytes(NonceSize);
+    QByteArray content = text.toUtf8(), tag(TagSize, '\0');
+    if (!RunCipher(Enciphering, key, nonce, content, tag)) throw EError("AES-GCM");
+    return Mark + QString::fromLatin1((nonce + content + tag).toHex());
+}
+
+bool IsProtectedSecret(const QString& stored) {
+    return stored.startsWith(Mark);
+}
+
+QString RevealSecret(const QString& stored) {
+    if (!IsProtectedSecret(stored)) return stored;
+    const QString digits = stored.mid(qsizetype(std::strlen(Mark)));
+    try {
+        return Decipher(ReadUserKey(), QByteArray::fromHex(digits.toLatin1()));
+    } catch (const EFileError&) {
+        return {};
+    }
+}
+
+QString FixedKey(const QString& name) {
+    static const IniFile defaults(ProgramFolder() + "defaults.ini");
+    const QString value = defaults.ReadString("Keys", name);
+    if (value.isEmpty()) throw EFileError("Eintrag fehlt", defaults.FileName(), name);
+    return value;
+}

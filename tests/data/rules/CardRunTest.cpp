@@ -1,0 +1,115 @@
+#include "data/rules/cards/CardRun.h"
+
+#include <QStringList>
+#include <gtest/gtest.h>
+
+namespace {
+
+// The race is on Sunday. "Wed 31=18:10 Sun 31=10:05"; also "start", "clear", "check" and "finish".
+struct TCard {
+    std::vector<TRunPunch> Punches;
+    TRunStart Start;
+    int Ziel = Zeit::Keine;
+
+    explicit TCard(const QString& text) {
+        static const QStringList days{"Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"};
+        int day = 0;
+        for (const QString& word : text.split(' ', Qt::SkipEmptyParts)) {
+            if (days.contains(word)) {
+                day = int(days.indexOf(word)) - 6;
+                continue;
+            }
+            const QString name = word.section('=', 0, 0);
+            const QTime time = QTime::fromString(word.section('=', 1), "h:mm");
+            const int zeit = day * Zeit::Tag + time.msecsSinceStartOfDay() / 10;
+            if (name == "start")
+                Start.OfLeg = zeit;
+            else if (name == "clear")
+                Start.Clear = zeit;
+            else if (name == "check")
+                Start.Check = zeit;
+            else if (name == "finish")
+                Ziel = zeit;
+            else
+                Punches.push_back({name.toInt(), zeit});
+        }
+    }
+};
+
+} // namespace
+
+TEST(CardRun, BeginsBehindTheRunBefore) {
+    const struct {
+        const char* Card;
+        int Old;
+        bool HasZiel;
+    } cases[] = {
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=10:20", 0, true},
+        // one chip on legs 1 and 3
+        {"start=11:00 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20", 3, true},
+        {"start=11:00 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=10:20", 3, false},
+        {"start=11:00 31=10:05 32=10:10 33=10:15 45=11:05 46=11:15 finish=11:20", 3, true},
+        {"31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20", 0, true}, // until it is known
+        {"check=10:58 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20", 3, true},
+        // and on legs 1 and 2
+        {"start=10:20 31=10:05 32=10:10 33=10:15 31=10:25 33=10:35 finish=10:40", 3, true},
+        {"start=10:20 31=10:05 32=10:10 33=10:15 31=10:25 33=10:35 finish=10:20", 3, false},
+        // last Wednesday's training
+        {"start=10:00 Wed 31=18:10 32=18:20 finish=20:00 Sun 31=10:05 33=10:15", 2, false},
+        {"Wed 31=18:10 32=18:20 Sun 31=10:05 33=10:15 finish=10:20", 2, true},
+        {"Wed 41=10:03 42=10:30 Sun start=10:00 31=10:05 33=10:15 finish=10:20", 2, true},
+        {"start=10:00 31=10:05 33=10:15 Wed finish=20:00", 0, false},
+        {"start=10:00 Wed 31=18:10 32=18:20 finish=18:30", 0, true}, // nothing else to go by
+        // over midnight
+        {"Sat start=23:30 31=23:40 32=23:55 Sun 33=0:10 finish=0:20", 0, true},
+        // a control whose clock is wrong, on the way and at the beginning
+        {"start=10:00 31=10:05 32=9:10 33=10:15 finish=10:20", 0, true},
+        {"start=10:00 31=9:05 32=10:10 33=10:15 finish=10:20", 0, true},
+        {"start=10:00 Tue 31=3:17 Sun 32=10:10 33=10:15 finish=10:20", 0, true},
+        {"start=10:00 31=11:05 32=10:10 33=10:15 finish=10:20", 0, true},
+        {"start=10:00 40=9:05 31=10:08 40=9:12 32=10:15 finish=10:20", 0, true},
+        // several that were set together
+        {"start=10:00 31=9:05 32=9:10 33=10:15 34=10:20 finish=10:25", 0, true},
+        {"start=10:00 Sat 31=10:05 32=10:10 Sun 33=10:15 34=10:20 finish=10:25", 0, true},
+        {"start=10:00 Sat 31=10:05 Sun 32=10:10 Sat 33=10:15 Sun 34=10:20 finish=10:25", 0, true},
+        {"clear=9:50 start=10:00 Wed 31=3:05 32=7:10 Sun 33=10:15 34=10:20 finish=10:25", 0, true},
+        // all of them, or the start
+        {"start=10:00 31=9:05 32=9:15 33=9:40 34=9:55 35=10:04 finish=10:06", 0, true},
+        {"start=10:00 31=9:05 32=9:15 33=9:40 finish=9:45", 0, true},
+        {"start=12:00 31=10:05 32=10:10 33=10:15 finish=10:20", 0, true},
+        // the check, and the finish
+        {"start=10:00 check=10:50 31=10:05 32=10:15 33=10:40 34=10:55 finish=10:58", 0, true},
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=9:20", 0, true},
+        {"start=10:00 31=10:05 32=10:10 33=10:15 Sat finish=10:20", 0, true},
+        {"start=10:00 31=10:05 32=10:10 33=10:15 Mon finish=10:20", 0, true},
+        // the finish some minutes slow, or all controls ahead
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=10:04", 0, true},
+        {"start=10:00 31=10:35 32=10:40 33=10:45 finish=10:20", 0, true},
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=9:57", 0, true},
+        // on a card with two runs: the start some minutes ahead, and the first control an hour slow
+        {"start=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15 finish=11:20", 3, true},
+        {"start=11:00 check=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15", 3, false},
+        {"start=11:00 31=10:05 32=10:10 33=10:15 31=10:05 32=11:10 33=11:15 finish=11:20", 3, true},
+        // forgotten, and the runner before him has punched some seconds after his taken time
+        {"start=10:59 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:00", 3, false},
+        {"start=10:00 31=10:05 32=10:10 33=10:15", 0, false},
+        {"start=10:00 finish=10:20", 0, true},
+    };
+    for (const auto& c : cases) {
+        const TCard card(c.Card);
+        const TCardRun run(card.Punches, card.Start);
+        EXPECT_EQ(run.Begin(), c.Old) << c.Card;
+        EXPECT_EQ(run.HasZiel(card.Ziel), c.HasZiel) << c.Card;
+    }
+}
+
+TEST(CardRun, TwoLapsAreOneRun) {
+    const auto begin = [](const char* text) {
+        TCard card(text);
+        for (TRunPunch& punch : card.Punches) punch.AnzSoll = punch.CodeNr == 100 ? 1 : 2;
+        return TCardRun(card.Punches, card.Start).Begin();
+    };
+    const QByteArray laps = "31=10:05 32=10:08 33=10:11 31=10:15 32=10:18 33=10:21 100=10:24 ";
+    EXPECT_EQ(begin("start=10:13 " + laps), 0); // the clock of the start is ahead
+    EXPECT_EQ(begin("start=10:25 " + laps + "31=10:30 32=10:33 33=10:36 31=10:40 32=10:43"), 7);
+}

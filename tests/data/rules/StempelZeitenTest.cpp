@@ -1,0 +1,162 @@
+#include "data/rules/times/StempelZeiten.h"
+
+#include "support/data/Race.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr int Altdorf = 1;
+
+class StempelZeiten : public testing::Test {
+protected:
+    StempelZeiten() {
+        AddRace(Wk, R"(
+            H21 AnzL=4 RestartZ4=100
+                Altdorf  30 60:30 95 120 Start4=100
+                Bern     31 61 M96 -
+        )");
+        Wk.Set("TeilnSt", 1, {{"ChipNr", 11}});
+        Wk.Set("TeilnSt", 2, {{"ChipNr", 22}});
+    }
+    // Cards by the runner's number.
+    bool Check() {
+        TStempelZeiten zeiten(Wk.Daten(), [this](int teilnSt, int, int, bool) {
+            const auto card = Cards.find(teilnSt);
+            return card == Cards.end() ? std::nullopt : std::optional(card->second);
+        });
+        if (!zeiten.HasDifference()) return false;
+        zeiten.Correct();
+        EXPECT_FALSE(zeiten.HasDifference());
+        return true;
+    }
+    // Start and finish of each leg: "-30 30-60:30 …"
+    QString Times(int team) {
+        QStringList legs;
+        for (int lNr = 1; lNr <= 4; ++lNr) {
+            const int start = Wk.Value("Teiln", team, Teiln::Start(lNr)).toInt();
+            const int ziel = Wk.Value("Teiln", team, Teiln::Ziel(lNr)).toInt();
+            legs += (start == Zeit::Notstart ? "M" : RaceText(start)) + ">" + RaceText(ziel);
+        }
+        return legs.join(' ');
+    }
+
+    Competition Wk = Competition::With();
+    std::map<int, TStempelZeiten::TCard> Cards;
+};
+
+} // namespace
+
+TEST_F(StempelZeiten, StayWhereAllSourcesAgree) {
+    Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}}); // put in by hand
+    Cards[1] = {30 * Zeit::Minute};
+    Cards[2] = {}; // without a finish punch
+    EXPECT_FALSE(Check());
+    EXPECT_EQ(Times(Altdorf), "->30 29>60:30 60:30>95 100>120");
+}
+
+TEST_F(StempelZeiten, ComeFromTheCards) {
+    Cards[1] = {32 * Zeit::Minute};
+    Cards[3] = {94 * Zeit::Minute};
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->32 32>60:30 60:30>94 100>120");
+    EXPECT_EQ(Times(2), "->31 31>61 M>96 96>-");
+}
+
+TEST_F(StempelZeiten, ComeFromTheFinishLog) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    const auto add = [&](const QVariant& chipNr, int minutes) {
+        Wk.Add("FinishLog", {{"ChipNr", chipNr}, {"Zeit", minutes * Zeit::Minute}});
+    };
+    add({}, 3); // somebody without a chip
+    add(11, 33);
+    add(11, 90);
+    Cards[1] = {};
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+}
+
+TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
+    const auto add = [&](int chipNr, const QVariant& startNr, int lNr, int minutes) {
+        Wk.Add("FinishLog", {{"ChipNr", chipNr},
+                             {"StartNr", startNr},
+                             {"LNr", lNr},
+                             {"Zeit", minutes * Zeit::Minute}});
+    };
+    add(11, {}, 0, 2);
+    add(11, 5, 1, 33);
+    add(11, 5, 3, 96);
+    add(22, 6, 2, 70); // of another team
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
+}
+
+TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    for (const auto& [chipNr, lNr, minutes] : {std::tuple(44, 102, 28), {11, 101, 33}}) {
+        Wk.Add(
+            "FinishLog",
+            {{"ChipNr", chipNr}, {"StartNr", 5}, {"LNr", lNr}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+}
+
+TEST_F(StempelZeiten, ComeFromTheRadioControl) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    const auto add = [&](int lNr, int opTyp, int zeit) {
+        Wk.Add("SpPunch", {{"StIdNr", Altdorf}, {"LNr", lNr}, {"opTyp", opTyp}, {"WKZeit", zeit}});
+    };
+    add(1, 0, 10 * Zeit::Minute);
+    add(1, 9, 33 * Zeit::Minute);
+    add(2, 9, Zeit::Keine);       // loses no time
+    add(3, 9, 50 * Zeit::Minute); // while he waited
+    add(3, 9, 94 * Zeit::Minute);
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>94 100>120");
+}
+
+TEST_F(StempelZeiten, AreNotThoseOfAnExtraRunnerWhoDoesNotCount) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    for (const auto& [chipNr, minutes] : {std::pair(44, 28), {11, 33}}) {
+        Wk.Add("SpPunch", {{"StIdNr", Altdorf},
+                           {"LNr", 1},
+                           {"opTyp", 9},
+                           {"ChipNr", chipNr},
+                           {"WKZeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+}
+
+TEST_F(StempelZeiten, AreRounded) {
+    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMM;
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->30 30>60 60>95 100>120");
+}
+
+// Altdorf's first finish was typed in: the card has another one.
+TEST_F(StempelZeiten, TypedOnesStayWhenTheSettingsChange) {
+    const TChipOptions former = Wk.Daten().ChipOptions;
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    for (const auto& [chipNr, minutes] : {std::pair(11, 33), {22, 61}}) {
+        Wk.Add("FinishLog", {{"ChipNr", chipNr}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    TStempelZeiten zeiten(
+        Wk.Daten(),
+        [](int teilnSt, int, int ziel, bool) -> std::optional<TStempelZeiten::TCard> {
+            if (teilnSt == 1) return TStempelZeiten::TCard{ziel, false, 29 * Zeit::Minute};
+            if (teilnSt != 2) return std::nullopt;
+            return TStempelZeiten::TCard{ziel, false, 60 * Zeit::Minute + 30 * Zeit::Sekunde};
+        },
+        former);
+    EXPECT_TRUE(zeiten.HasDifference());
+    zeiten.Correct();
+    EXPECT_EQ(Times(Altdorf), "->30 30>61 61>95 100>120");
+}

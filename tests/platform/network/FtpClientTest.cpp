@@ -1,0 +1,192 @@
+#include "platform/network/FtpClient.h"
+
+#include "platform/files/Files.h"
+#include "platform/network/Worker.h"
+#include "support/platform/FtpServer.h"
+
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::Not;
+
+namespace {
+
+class Ftp : public testing::Test {
+protected:
+    void Run(const std::function<void(TFtpClient&)>& job) {
+        TFtpClient ftp(Account, Dir.filePath("Certificates.pem"));
+        Client = &ftp;
+        TWorker(
+            [&] {
+                job(ftp);
+                ftp.Transfer.Close();
+            },
+            [&] { ftp.Transfer.Cancel(); })
+            .Await();
+    }
+    TFtpResult Connect() {
+        TFtpResult result{};
+        Run([&](TFtpClient& ftp) { result = ftp.Connect(); });
+        return result;
+    }
+    void Trust() { ReplaceFile(Dir.filePath("Certificates.pem"), Server.CertificatePem()); }
+    void Answer(const QString& verb, const QByteArray& answer) {
+        Server.OnCommand = [=](const QString& command) {
+            return command.startsWith(verb) ? answer : QByteArray();
+        };
+    }
+    bool PasswordWasSent() const { return Server.Commands.join(' ').contains("secret"); }
+
+    QTemporaryDir Dir;
+    TFtpServer Server;
+    TFtpAccount Account{Server.Address(), "/www", "club", "secret"};
+    TFtpClient* Client = nullptr;
+};
+
+} // namespace
+
+TEST_F(Ftp, FilesGoBothWaysUnchangedOverOneLogin) {
+    Trust();
+    const QByteArray content = QByteArray("a\r\nb\n\0\xFF", 7).repeated(50000);
+    const QString name = "Süd #1;type=a %41?.html";
+    for (const bool tls : {false, true}) {
+        SCOPED_TRACE(tls);
+        Account.UseTLS = tls;
+        Server.Commands.clear();
+        Server.Files.clear();
+        Run([&](TFtpClient& ftp) {
+            qint64 progress = 0;
+            ftp.Transfer.OnProgress = [&](qint64 done, qint64) { progress = done; };
+            EXPECT_EQ(ftp.Connect(), ftpOK);
+            EXPECT_TRUE(ftp.Put(name, content));
+            EXPECT_EQ(progress, content.size());
+            EXPECT_TRUE(ftp.Put("empty.txt", {}));
+            EXPECT_TRUE(ftp.Get(name) == content);
+            EXPECT_FALSE(ftp.Get("missing.txt"));
+            ftp.Transfer.OnProgress = {};
+        });
+        EXPECT_TRUE(Server.Files.value("/www/" + name) == content);
+        EXPECT_TRUE(Server.Files.contains("/www/empty.txt"));
+        EXPECT_EQ(Server.Commands.count(tls ? "TLS PASS secret" : "PASS secret"), 1);
+        EXPECT_THAT(Server.Commands, Contains(tls ? "TLS TYPE I" : "TYPE I"));
+        EXPECT_EQ(Server.Commands.contains("TLS PROT P"), tls);
+    }
+}
+
+TEST_F(Ftp, ServersAndFoldersAsPeopleWriteThem) {
+    Account.Server = "ftp://" + Server.Address() + '/';
+    Server.Folders += "/www/2024 Süd";
+    for (const char* folder : {"/www/2024 Süd", "www/2024 Süd/", "\\www\\2024 Süd"}) {
+        Account.Folder = folder;
+        Server.Files.clear();
+        Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Put("a", "1") && ftp.Put("b", "2")); });
+        EXPECT_EQ(Server.Files.keys(), QStringList({"/www/2024 Süd/a", "/www/2024 Süd/b"}))
+            << folder;
+    }
+    Account.Folder = "/";
+    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Put("top", "1")); });
+    EXPECT_TRUE(Server.Files.contains("/top"));
+}
+
+TEST_F(Ftp, NamesCantSmuggleCommands) {
+    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("a\r\nDELE index.html", "1")); });
+    EXPECT_THAT(Server.Commands, Not(Contains("DELE index.html")));
+}
+
+TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
+    Server.Files["/www/list"] = "old";
+    const auto put = [this] {
+        bool done = false;
+        Run([&](TFtpClient& ftp) { done = ftp.Put("list", QByteArray(100000, 'x')); });
+        return done;
+    };
+    Server.BreaksAfter = 1000;
+    EXPECT_FALSE(put());
+    EXPECT_EQ(Server.Files["/www/list"], "old");
+
+    Server.BreaksAfter = -1;
+    for (const char* refused : {"RNTO", "RNFR", "STOR list.tmp", "nothing"}) {
+        Server.Files["/www/list"] = "old";
+        Answer(refused, "550 No");
+        EXPECT_TRUE(put()) << refused;
+        EXPECT_EQ(Server.Files["/www/list"].size(), 100000) << refused;
+        EXPECT_EQ(Server.Files.keys(), QStringList("/www/list")) << refused;
+    }
+    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Delete("list") && ftp.Delete("list")); });
+    EXPECT_TRUE(Server.Files.isEmpty());
+}
+
+TEST_F(Ftp, FailuresAreToldApart) {
+    Account.Folder = "/new";
+    EXPECT_EQ(Connect(), ftpNoFolder);
+    Answer("MKD", "550 Not here");
+    Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.CreateFolder(), ftpNotCreated); });
+    Account.Password = "wrong";
+    EXPECT_EQ(Connect(), ftpRefused);
+    Server.close();
+    EXPECT_EQ(Connect(), ftpUnreachable);
+    Account.Server = "no server";
+    EXPECT_EQ(Connect(), ftpUnreachable);
+}
+
+TEST_F(Ftp, LoginStaysAtHomeUnlessTheConnectionIsSecure) {
+    Account.UseTLS = true;
+    EXPECT_EQ(Connect(), ftpUntrusted);
+
+    Trust();
+    Account.Server = QString("localhost:%1").arg(Server.serverPort()); // not the certificate's name
+    EXPECT_EQ(Connect(), ftpUntrusted);
+
+    Account.Server = Server.Address();
+    Answer("AUTH", "502 No TLS here");
+    EXPECT_EQ(Connect(), ftpNoTLS);
+    Answer("AUTH", "334 Go on"); // and then nothing that is TLS
+    EXPECT_EQ(Connect(), ftpNoTLS);
+    EXPECT_FALSE(PasswordWasSent());
+}
+
+TEST_F(Ftp, TLS13OnlyWhereTheServerHasNothingElse) {
+    Trust();
+    Account.UseTLS = true;
+    QSsl::SslProtocol used{};
+    Server.OnCommand = [&](const QString&) {
+        const QSslSocket* const socket = Server.findChildren<QSslSocket*>().last();
+        if (socket->isEncrypted()) used = socket->sessionProtocol();
+        return QByteArray();
+    };
+    EXPECT_EQ(Connect(), ftpOK);
+    EXPECT_EQ(used, QSsl::TlsV1_2);
+    Server.Protocol = QSsl::TlsV1_3;
+    EXPECT_EQ(Connect(), ftpOK);
+    EXPECT_EQ(used, QSsl::TlsV1_3);
+}
+
+TEST_F(Ftp, SilentServerIsGivenUp) {
+    Answer("PASS", TFtpServer::NoAnswer);
+    EXPECT_EQ(Connect(), ftpUnreachable);
+}
+
+TEST_F(Ftp, CancelEndsTheTransferAndAllLaterOnes) {
+    Server.OnStall = [this] { Client->Transfer.Cancel(); };
+    Run([](TFtpClient& ftp) {
+        EXPECT_FALSE(ftp.Put("big", QByteArray(32 << 20, 'x')));
+        EXPECT_TRUE(ftp.Transfer.ErrorText().contains("abort"));
+        EXPECT_FALSE(ftp.Put("next", "1"));
+    });
+    EXPECT_THAT(Server.Commands, Not(Contains("STOR next")));
+}
+
+TEST_F(Ftp, CancelDoesntWaitForTheGoodbyeOfASilentServer) {
+    Server.OnStall = [this] { Client->Transfer.Cancel(); }; // it never says that it has the file
+    Answer("QUIT", TFtpServer::NoAnswer);
+    QElapsedTimer timer;
+    timer.start();
+    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("small", "1")); });
+    EXPECT_LT(timer.elapsed(), 6000); // so long a server may be silent
+}
+
+TEST(Worker, RaisesWhatItsJobRaised) {
+    EXPECT_THROW(TWorker([] { throw EError("failed"); }, [] {}).Await(), EError);
+}
