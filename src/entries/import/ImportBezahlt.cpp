@@ -1,6 +1,7 @@
 #include "entries/import/ImportBezahlt.h"
 
 #include "data/competition/OLWKDaten.h"
+#include "data/race/ListClub.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
@@ -10,9 +11,13 @@
 #include "imports/FeeTexts.h"
 #include "tables/dataset/RecordReader.h"
 
+static bool HasClub(int clubNr) {
+    return clubNr > VakantClubNr && clubNr != OhneClubNr;
+}
+
 static void TellOpen(const TUnterschied& team, IImportProtokoll& protokoll) {
     protokoll.TellChange("Bezahlte Staffeln",
-                         team.ClubNr > VakantClubNr
+                         HasClub(team.ClubNr)
                              ? "Der Unterschied ist offen"
                              : "Ohne Verein steht der offene Unterschied in keiner Rechnung",
                          NewFeeText(team.Name, FromCents(team.Vorher), FromCents(team.Jetzt)));
@@ -74,7 +79,8 @@ TImportBezahlt::TStand TImportBezahlt::FindStand(int idNr, const TTeam& team,
     const bool isAnew = team.Former != idNr, isDeleted = isAnew && before_.contains(team.Former);
     TZahlung zahlung = ZahlungOf(*zahlungen_, team.Former);
     if (!isAnew || isDeleted) zahlung.SeeMark(was.Bezahlt, was);
-    TStand stand{.Staffel = was, .ClubNr = zahlung.ClubNr, .Rest = zahlung.Rest(was.Summe)};
+    TStand stand{.Staffel = was, .Rest = zahlung.Rest(was.Summe)};
+    stand.ClubNr = zahlung.ClubNr == 0 ? was.ClubNr : zahlung.ClubNr;
     // The mark has gone with it, or the list says all again.
     const bool isGone = (isAnew && zahlung.Bezahlt && !here.Bezahlt) || (isDeleted && team.Portal);
     if (!isGone) stand.Zahlung = zahlung;
@@ -116,8 +122,8 @@ TZahlung TImportBezahlt::BookTeam(int idNr, const TStaffelSumme& now, TBuchungen
     const TCents portal = stand.Zahlung.Portal, known = zahlung.Portal - portal - mehr;
     if (mehr != 0 && rest != stand.Rest && !isCovered) {
         protokoll.TellChange("Zahlungen der Liste",
-                             now.ClubNr > VakantClubNr ? "beim Verein unter \"Bezahlt\" gebucht"
-                                                       : "ohne Verein in keiner Rechnung",
+                             HasClub(now.ClubNr) ? "beim Verein unter \"Bezahlt\" gebucht"
+                                                 : "ohne Verein in keiner Rechnung",
                              NewFeeText(now.Name, FromCents(portal), FromCents(zahlung.Portal)));
     } else if (wasMarked && rest != stand.Rest) {
         TellOpen({idNr, now.Name, now.ClubNr, now.Summe + rest, now.Summe}, protokoll);

@@ -189,12 +189,14 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
         stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
     }
+    bool isLeft = false;
     if (isNew) {
         stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
-        SetStartgeld(line, false);
+        isLeft = !SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
+    SayPaid(line, isLeft);
 }
 
 void TRun::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) {

@@ -537,6 +537,8 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
+    // Who has withdrawn from there has left his payments with his club.
+    if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
     Bezahlt.AddTeam(team, former);
     if (movedLines_ && former > 0) movedLines_->Renumber(former, team);

@@ -77,6 +77,7 @@ protected:
     // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
     // the class asks for. False when the line's fee is that of another class.
     bool SetStartgeld(const TImportLine& line, bool isNews);
+    void SayPaid(const TImportLine& line, bool isLeft); // once the team is stored
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew);
@@ -128,7 +129,6 @@ private:
     TTeamRecords RecordsOf(int team);
     void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
-    void SayPaid(const TImportLine& line, bool isLeft);
     int PayerOf(int team) const;
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);

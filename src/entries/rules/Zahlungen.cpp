@@ -69,7 +69,8 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     TCents mehr = 0;
     // In the place of a team that has withdrawn another one pays for itself.
     const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt();
-    if (zahlung != TZahlung() && clubNr == zahlung.ClubNr) {
+    const bool isIts = zahlung.ClubNr == 0 || zahlung.ClubNr == clubNr;
+    if (zahlung != TZahlung() && isIts) {
         const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
         const auto restWith = [&](bool itsMark) {
             TZahlung its = zahlung;
@@ -84,7 +85,7 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     }
     TOwnTable teams(teilnDB), clubs(clubDB);
     TTableTransaction transaction({&teams, &clubs});
-    Buche(clubs, {{zahlung.ClubNr, mehr}});
+    Buche(clubs, {{clubNr, mehr}});
     store();
     transaction.Commit();
     return true;

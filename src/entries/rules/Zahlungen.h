@@ -14,7 +14,7 @@
 struct TZahlung {
     TCents Portal = 0;    // as the last list had it
     TCents Kasse = 0;     // of which the portal doesn't know; below 0 what the desk denies
-    int ClubNr = 0;       // where the rest stands
+    int ClubNr = 0;       // where the rest stands; 0: at the team's own club
     bool Bezahlt = false; // the mark, after the last import
     bool Offen = false;   // a list of our own layout has denied that mark since
 

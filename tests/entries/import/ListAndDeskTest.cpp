@@ -389,6 +389,17 @@ TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
                 testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
+// A rented card stays with the place, and is no sign of who has it then.
+TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
+    Import({{.Runners = {{"Winkler", "Willi"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
+    SetRunner(
+        "Willi",
+        {{"ChipNr", 900}, {"MietChip", true}, {"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+    Import({{.Runners = {{"Winkler", "Nora"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
+    EXPECT_EQ(Team(), "Nora 900*, Petra, Zoe");
+    EXPECT_EQ(WK.Count("Adress"), 0);
+}
+
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});

@@ -52,11 +52,12 @@ protected:
         return XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8());
     }
     // The team 1 in the layout of our own lists.
-    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate) {
+    void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate,
+                   const char* clubNr = "1", const char* club = "Club 1") {
         QByteArrayList fields(31);
         const QByteArray fee = QByteArray::number(Fees.at(kat));
         for (const auto& [field, text] : std::map<int, QByteArray>{
-                 {3, "1"}, {14, "1"}, {16, "Club 1"}, {21, kat}, {30, fee}, {31, mark}}) {
+                 {3, "1"}, {14, clubNr}, {16, club}, {21, kat}, {30, fee}, {31, mark}}) {
             fields[field - 1] = text;
         }
         TImportHandler settings =
@@ -183,6 +184,24 @@ TEST_F(ListPayments, OurOwnListPaysNothing) {
     }
 }
 
+// They have one more amount, and no club for a team that is marked.
+TEST_F(ListPayments, ThoseThatAnOlderVersionHasStoredCount) {
+    Import(Entry(1, "H21", 10) + Entry(2, "D21", 30));
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 30));
+    TLastLines zahlungen = ReadZahlungen(WK.Daten());
+    zahlungen.Keep(1, {"1000;1000;1000;1;;"});
+    zahlungen.Keep(2, {"3000;3000;0;0;X;"});
+    zahlungen.Save();
+    for (const char* account : {"36 36 X", "36 10"}) {
+        ClickPaid(1);
+        EXPECT_EQ(Account(1), account);
+    }
+    for (int i = 0; i < 2; ++i) ClickPaid(2);
+    EXPECT_EQ(Account(2), "36 30 X");
+    Import(Entry(1, "H21", 36) + Entry(2, "H21", 36));
+    EXPECT_EQ(Account(1) + ", " + Account(2), "36 36 X, 36 36 X");
+}
+
 // The desk has given the team a dearer class, and taken the difference or not.
 TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     for (const bool isPaid : {true, false}) {
@@ -219,6 +238,20 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
+    Import(Entry(1, "H21", 10));
+    {
+        TStaffelTables staffeln(WK.Daten());
+        TKarteiTable kats = WK.Table("Kat");
+        kats.Open();
+        staffeln.Teiln.Locate("IdNr", 1);
+        SetVakant(staffeln, kats);
+    }
+    ImportOwn("H21", "0", iaAddUpdate, "0", "Vakant");
+    EXPECT_EQ(WK.Count("Teiln"), 1);
+    EXPECT_EQ(WK.Value("Club", 1, "SG1"), 10.0);
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {

@@ -10,7 +10,9 @@ void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
     const TRunnerSigns former(teilnStDB);
     // One that stands with nobody was entered for whoever comes.
     if (link.IsNull() || former.IsNobody()) return;
-    if (!HasOtherAdressat(teilnStDB)) left_.push_back({former, link.Value()});
+    if (!HasOtherAdressat(teilnStDB)) {
+        left_.push_back({former, link.Value(), teilnStDB.FieldByName(TeilnSt::IdNr).Value()});
+    }
     link.Clear();
 }
 
@@ -33,11 +35,13 @@ void TAdressWechsel::Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln,
             others.emplace_back(record.Value(idNr), other);
         }
     }
-    for (const auto& [runner, adressIdNr] : std::exchange(left_, {})) {
+    for (const auto& [runner, adressIdNr, place] : std::exchange(left_, {})) {
         // He is still there if the other one couldn't be stored.
         if (teilnStDB.Locate(TeilnSt::AdressIdNr, adressIdNr)) continue;
-        const auto his = std::ranges::find_if(
-            others, [&](const auto& other) { return Compare(runner, other.second) >= lkKnown; });
+        // Whoever has replaced him may have got his rented card.
+        const auto his = std::ranges::find_if(others, [&](const auto& other) {
+            return other.first != place && Compare(runner, other.second) >= lkKnown;
+        });
         if (his != others.end() && teilnStDB.Locate(TeilnSt::IdNr, his->first)) {
             teilnStDB.Edit();
             teilnStDB.FieldByName(TeilnSt::AdressIdNr).SetValue(adressIdNr);

@@ -18,7 +18,7 @@ public:
 private:
     struct TLeft {
         TRunnerSigns Runner;
-        QVariant AdressIdNr;
+        QVariant AdressIdNr, Place; // the number of his former record
     };
     std::vector<TLeft> left_;
     std::set<std::pair<int, int>> arrived_; // places of somebody new, by team and LNr
