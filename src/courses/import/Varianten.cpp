@@ -14,13 +14,13 @@ namespace {
 QString Kennung(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
-    QString text;
+    QString text = "-";
     for (int i = 0; i < Letters; ++i, rest /= Alphabet) text += QChar('a' + rest % Alphabet);
     return text;
 }
 
 // People have to know it again: "Variante 10" is "Variante10", and of "Gabelung A lange Bahn" each
-// word has its beginning, "GaAlaBavlk".
+// word has its beginning, "GaAlaB-vlk".
 QString Shortened(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
