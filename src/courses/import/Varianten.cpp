@@ -7,6 +7,8 @@
 
 #include <QRegularExpression>
 
+#include <ranges>
+
 namespace {
 
 // Stands for the whole name, as words may differ only in what they have lost. Letters can't be
@@ -29,7 +31,7 @@ QString Shortened(const QString& name, qsizetype size) {
     const QString kennung = Kennung(name);
     QStringList words = name.split(ends, Qt::SkipEmptyParts);
     while (words.join("").size() + kennung.size() > size) {
-        std::ranges::max_element(words, {}, &QString::size)->chop(1);
+        std::ranges::max_element(words | std::views::reverse, {}, &QString::size)->chop(1);
     }
     return words.join("") + kennung;
 }
