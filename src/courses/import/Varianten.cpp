@@ -7,6 +7,8 @@
 
 #include <QRegularExpression>
 
+#include <ranges>
+
 namespace {
 
 // Stands for the whole name, as words may differ only in what they have lost. Letters can't be
@@ -14,13 +16,13 @@ namespace {
 QString Kennung(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
-    QString text;
+    QString text = "-";
     for (int i = 0; i < Letters; ++i, rest /= Alphabet) text += QChar('a' + rest % Alphabet);
     return text;
 }
 
 // People have to know it again: "Variante 10" is "Variante10", and of "Gabelung A lange Bahn" each
-// word has its beginning, "GaAlaBavlk".
+// word has its beginning, "GaAlaB-vlk".
 QString Shortened(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
@@ -29,7 +31,7 @@ QString Shortened(const QString& name, qsizetype size) {
     const QString kennung = Kennung(name);
     QStringList words = name.split(ends, Qt::SkipEmptyParts);
     while (words.join("").size() + kennung.size() > size) {
-        std::ranges::max_element(words, {}, &QString::size)->chop(1);
+        std::ranges::max_element(words | std::views::reverse, {}, &QString::size)->chop(1);
     }
     return words.join("") + kennung;
 }

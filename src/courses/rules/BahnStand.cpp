@@ -91,6 +91,14 @@ TNummern NummernOf(const TBahnStand& stand) {
     return NummernOf(stand, namen);
 }
 
+int FindVariante(const TBahnStand& stand, int bahnNr, const QList<int>& posten) {
+    if (posten.isEmpty() || !stand.Bahnen.value(bahnNr).SimpleModus) return 0;
+    for (const auto& [key, teil] : stand.Teile) {
+        if (std::get<0>(key) == bahnNr && teil.Posten == posten) return std::get<1>(key);
+    }
+    return 0;
+}
+
 } // namespace
 
 void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
@@ -105,8 +113,13 @@ void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
             for (const TLaeuferKombi& runner : staffeln.value(idNr)) {
                 const int bahnNr = before.BahnNr(katNr, runner.Leg());
                 const QString name = before.NameOf(bahnNr, runner.Kombi).toUpper();
-                const int tbNr = nummern[{now.BahnNr(katNr, runner.Leg()), name}];
-                if (tbNr == 0 || former[{bahnNr, name}] != runner.Kombi.TbNr) continue;
+                if (name.isEmpty()) continue;
+                const int nowNr = now.BahnNr(katNr, runner.Leg());
+                const bool isOnlyOne = former[{bahnNr, name}] == runner.Kombi.TbNr;
+                const int tbNr =
+                    isOnlyOne ? nummern[{nowNr, name}]
+                              : FindVariante(now, nowNr, before.PostenOf(bahnNr, runner.Kombi));
+                if (tbNr == 0) continue;
                 WriteKombi(dbs.TeilnStDB, runner, {VarName(1), tbNr});
             }
         }

@@ -44,8 +44,8 @@ struct TBahnStand {
 };
 
 // In simple mode a variant's number is its place in the file, and the next file may have others
-// before it. So runners follow the name of theirs, in the course that their leg has now. Who has
-// none that only one variant is called by keeps his number. formerNames are those that the file's
-// variants may still have had before.
+// before it. So runners follow the name of theirs, in the course that their leg has now, and where
+// several were called so, its controls. Who finds none keeps his number. formerNames are those that
+// the file's variants may still have had before.
 void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
                    const TNamenByTeil& formerNames);

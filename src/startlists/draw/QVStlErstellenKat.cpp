@@ -345,7 +345,8 @@ void TQVStlErstellenKatForm::ShowTeams() {
     const TGridUpdate update(*tvKat);
     tvKat->ClearRecords();
     tvKat->SetIndicatorCaption(kat ? kat->KatKurz : QString());
-    rows_ = kat ? StartRowsOf(*kat, ByClass()) : std::vector<TStartRow>();
+    rows_ = kat ? StartRowsOf(*kat, ByClass(), field_.NumbersOfOthers(kat->KatNr))
+                : std::vector<TStartRow>();
     for (const TStartRow& row : rows_) {
         QVariantList values{ToValue(row.StartNr)};
         if (row.Team && TeilnDB.Locate(Teiln::IdNr, row.Team->IdNr)) {

@@ -66,7 +66,8 @@ TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckVie
     return check;
 }
 
-std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass) {
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
+                                   const std::set<int>& ofOthers) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
     const int last = ExpectedLast(kat);
@@ -80,7 +81,8 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass) {
     for (const TStartTeam& team : teams) {
         addFreeBelow(team.StartNr.value_or(0));
         const bool isExpected = team.StartNr == expected && expected <= last;
-        rows.push_back({team, team.StartNr, !byClass || isExpected});
+        const bool isDouble = ofOthers.contains(team.StartNr.value_or(0));
+        rows.push_back({team, team.StartNr, (!byClass || isExpected) && !isDouble});
         if (isExpected) ++expected;
     }
     addFreeBelow(last + 1);

@@ -37,11 +37,13 @@ struct TStartRow {
     std::optional<int> StartNr;
     bool StartNrOK;
 };
-// In the order of the numbers; teams without one come first.
-std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass);
+// In the order of the numbers; teams without one come first. A number that another class has too
+// isn't OK.
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
+                                   const std::set<int>& ofOthers = {});
 
 // The team of one row takes the number of another. If that was a team's, those in between close up.
 // A team without a number leaves no gap: the others move to the nearest free number of the class,
-// and without one nothing changes. From outside of the range it takes a vacant place for its own:
+// and without one nothing changes. One whose number isn't OK takes a vacant place for its own:
 // moved on, that would have the first number of the next class.
 std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);

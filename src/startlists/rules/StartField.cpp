@@ -68,6 +68,14 @@ std::set<int> TStartField::KatsWithDoubleNumbers() const {
     return kats;
 }
 
+std::set<int> TStartField::NumbersOfOthers(int katNr) const {
+    std::set<int> numbers;
+    for (const TStartTeam& team : Teams) {
+        if (team.KatNr != katNr && team.StartNr > 0) numbers.insert(*team.StartNr);
+    }
+    return numbers;
+}
+
 std::vector<TStartKat> ReadStartKats(TDataSet& katDB) {
     const QStringList fields{Kat::KatNr,   Kat::KatKurz,  Kat::KatLang, Kat::AnzL,
                              Kat::StartZ1, Kat::StartNr1, Kat::Vakant,  Kat::BahnNr(1)};

@@ -50,6 +50,7 @@ struct TStartField {
     bool HasZiel() const;                   // any team, in any leg
     bool HasAllStarts() const;              // every class but the reserve
     std::set<int> KatsWithDoubleNumbers() const;
+    std::set<int> NumbersOfOthers(int katNr) const; // of teams in other classes
 };
 
 // Neither table is moved.

@@ -209,6 +209,17 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
     ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
     EXPECT_EQ(Posten(), "31, 34, 33");
     EXPECT_EQ(Karten(), "Mix #2 Variante12: 2/1");
+
+    // In the older format their numbers follow the file.
+    for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+    ImportBahnen(Datei(V2, {{"Mix", varianten}}));
+    for (const int tbNr : {1, 2, 3}) {
+        WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
+        WK.Set("TeilnSt", tbNr, {{"TbNr", tbNr}});
+    }
+    ImportBahnen(Datei(V2, {{"Mix", "Variante_11 33, Variante_1 31, Variante_10 32"}}));
+    EXPECT_EQ(Posten(), "31, 32, 33");
+    EXPECT_EQ(Karten(), "");
 }
 
 TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {

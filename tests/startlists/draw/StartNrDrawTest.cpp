@@ -439,12 +439,12 @@ TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
 
 // Behind it comes the first number of the next class.
 TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
-    for (const char* late : {"-", "99"}) {
+    for (const char* late : {"-", "99", "14"}) {
         const int kat = AddKat(late, {{Kat::Vakant, 2}, {Kat::StartNr1, 11}});
         const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
         wk.Add(TeilnSt::Table, {{"StIdNr", teams[1]}, {"LNr", 1}, {"Var", "BA"}});
         const int runner = wk.Add(TeilnSt::Table, {{"StIdNr", teams[3]}, {"LNr", 1}});
-        const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true);
+        const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {14});
         const auto rowOf = [&](int idNr) {
             const auto isIts = [&](const TStartRow& row) {
                 return row.Team && row.Team->IdNr == idNr;
