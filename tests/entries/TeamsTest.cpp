@@ -48,6 +48,15 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(View().RowCount(), 2);
 }
 
+TEST_F(Teams, ClassesOfAnotherPCBringTheirFees) {
+    Open();
+    Press(window, "Ins", "Tab", "Tab", "N50");
+    AddKat("N50", 2, {{"Startgeld", 30.0}});
+    wk.Set("Kat", D21, {{"Startgeld", 18.0}});
+    Press(window, "Tab", "Tab", "Alt", "Enter", "Tab", "Tab", "D21", "Enter", "Esc");
+    EXPECT_EQ(Stored("Teiln", "KatNr;IstStartgeld"), "3 30, 2 18");
+}
+
 TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Tab", "Alt", "Enter", "Enter");
@@ -81,15 +90,16 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");
     AddStaffel(1);
-    InNextDialog([this](TZNForm* box) {
-        EXPECT_EQ(wk.Count("TeilnSt"), 6); // it has its runners already
-        box->Close();
-    });
     Press(window, "Enter");
-    EXPECT_EQ(ShownBoxes(), QStringList("Startnummer 1 ist inzwischen vergeben. Diese Staffel hat "
-                                        "jetzt 2."));
+    Press(window, "F8", "Huber", "Enter"); // types on without looking
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name"),
+              "1 Meier, 1 Meier, 1 Meier, 2 Huber, 2 N.N., 2 N.N.");
+    QWidget* const notice = FindPart(window, "ZNMessageDlgForm");
+    EXPECT_EQ(FindPart<QLabel>(notice, "lblText")->text(),
+              "Statt 1 jetzt 2  OLG Altdorf Altdorf 1  H21");
+    Click(FindPart(notice, "btn_OK"));
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 1 20");
-    Press(window, "Tab", "3"); // as it is proposed
+    Press(window, "Ins", "Tab", "3"); // as it is proposed
     AddStaffel(3);
     Press(window, "Enter");
     EXPECT_EQ(Marks(), QStringList("Startnummer schon vorhanden"));

@@ -1,10 +1,12 @@
 #include "engine/session/LockManager.h"
+#include "reports/upload/BackgroundUploads.h"
 #include "results/ResultLists.h"
 #include "results/lists/QVRptErgLiveKategorien.h"
 #include "support/engine/DiskLimit.h"
 #include "support/framework/Eventually.h"
 
 #include <QScrollBar>
+#include <QTcpServer>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -85,6 +87,19 @@ TEST_F(Automatic, CancelledOutputStaysOff) {
     NextRound();
     EXPECT_EQ(Out.Names(), "");
     EXPECT_FALSE(list->fld_AutoExport->isChecked());
+}
+
+// The automatic has been stopped meanwhile.
+TEST_F(Automatic, ClosingAsksWhileTheLastUploadIsOnItsWay) {
+    QTcpServer silent;
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    list = Open(ErgCode::Kat);
+    TBackgroundUploads::Of(*list).Add(
+        {.Servername = QString("127.0.0.1:%1").arg(silent.serverPort())}, {Out / "Erg.csv"});
+    AnswerNextBox("Nein");
+    EXPECT_FALSE(list->Close());
+    AnswerNextBox("Ja");
+    EXPECT_TRUE(list->Close());
 }
 
 TEST_F(Automatic, NeedsAnInterval) {

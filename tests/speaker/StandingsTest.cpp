@@ -298,6 +298,22 @@ TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     EXPECT_FALSE(Row("A").VorFehler);
 }
 
+// The class starts its waiting runners at 50.
+TEST_F(SpeakerStandings, OnlyWhoWentBeforeTheMassStartLacksAHandover) {
+    AddRace(wk, "H21 AnzL=3 NotStartZ12=50\nWaited - - -\nBack - 90 -\nForgot - - -\nThird - - -");
+    AddRadioControls(wk, "H21", 2, {31});
+    AddPunch(wk, "Waited", 2, 31, "60");
+    AddPunch(wk, "Forgot", 2, 31, "40");
+    Build(2);
+    EXPECT_FALSE(Row("Waited").VorFehler);
+    EXPECT_FALSE(Row("Back").VorFehler);
+    EXPECT_TRUE(Row("Forgot").VorFehler);
+
+    SetRaceTeam(wk, "Third", "Ziel3=120");
+    Build(3);
+    EXPECT_TRUE(Row("Third").VorFehler);
+}
+
 TEST_F(SpeakerStandings, WithExtraRunnersTheChipChoosesThePunch) {
     AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 -");
     AddRadioControls(wk, "H21", 2, {31});

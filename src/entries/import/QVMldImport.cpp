@@ -73,9 +73,11 @@ void TQVMldImportForm::ReadImportOptions() {
 
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    fld_MldLateDatum->SetDate(wk.MldLateDatum.date());
-    // It belongs to the entries of one file, and not to all that come later.
-    fld_MldUseStgAdd->setChecked(false);
+    const QDate late = wk.MldLateDatum.date();
+    fld_MldLateDatum->SetDate(late);
+    // It belongs to the entries from that day on. Another competition has another one.
+    fld_MldUseStgAdd->setChecked(late.isValid() && ini.ReadString(Section, SurchargeFrom) ==
+                                                       late.toString(Qt::ISODate));
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
@@ -102,6 +104,9 @@ void TQVMldImportForm::WriteImportOptions() {
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, ClubNew, clubs_.Deletes());
     ini.WriteBool(Section, UseSurcharge, fld_MldUseStgAdd->isChecked());
+    ini.WriteString(Section, SurchargeFrom,
+                    fld_MldUseStgAdd->isChecked() ? fld_MldLateDatum->Date().toString(Qt::ISODate)
+                                                  : QString());
     ini.WriteBool(Section, UseArchive, fld_MldMitArchiv->isChecked());
     ini.WriteBool(Section, UseArchiveClubNo, fld_UseArchivClubNr->isChecked());
     ini.Save();

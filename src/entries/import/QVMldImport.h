@@ -16,6 +16,7 @@ constexpr auto OverwriteChipnr = "OverwriteChipnr";
 constexpr auto UseArchive = "UseArchive";
 constexpr auto UseArchiveClubNo = "UseArchiveClubNo";
 constexpr auto UseSurcharge = "UseSurcharge";
+constexpr auto SurchargeFrom = "SurchargeFrom"; // the date that stood there; empty without it
 } // namespace MldImportKey
 
 class TQVMldImportForm : public TOLImportBaseForm {

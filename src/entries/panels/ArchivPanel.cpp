@@ -280,11 +280,20 @@ bool TArchivPanel::IsFocusedNamed() {
                    {ArTeilnDB.LocaleID(), true, static_cast<int>(typed.Text.size())}) == 0;
 }
 
+void TArchivPanel::ShowNotFound() {
+    QString text = MLText("Keine Teilnehmer gefunden");
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    if (!sorted.empty()) {
+        text += ". " + MLText("Gesucht wird in der Spalte %1.").arg(sorted.front()->Caption());
+    }
+    ShowEditFehler(fld_ArchivSuchen, text);
+}
+
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
     if (IsEnter(*e) && IsOpen() && !IsFocusedNamed()) {
         handled = true;
         SystemBeep();
-        ShowEditFehler(fld_ArchivSuchen, "Keine Teilnehmer gefunden");
+        ShowNotFound();
     } else if (TakeByKey(*e)) {
         handled = true;
     } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(

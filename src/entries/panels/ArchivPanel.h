@@ -59,6 +59,7 @@ private:
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
     bool IsFocusedNamed(); // by what stands in the box
+    void ShowNotFound();
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);
     bool TakeByKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club

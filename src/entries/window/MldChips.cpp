@@ -216,7 +216,7 @@ bool TQVMldTeilnehmerForm::GoToChip(const QVariant& chipNr, bool fromStart) {
     if (!fromStart && FocusLaeuferWith(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
     const QSet<int> teams = TeamsWithChip(TeilnStDB, chipNr);
     const auto goTo = [&](TGridRecord team) {
-        if (team == TGridRecord::None ||
+        if (team == TGridRecord::None || !IsSearched(team, chipNr) ||
             !teams.contains(tvWorkGridDB->Value(team, Teiln::IdNr).toInt())) {
             return false;
         }
@@ -234,8 +234,13 @@ bool TQVMldTeilnehmerForm::GoToChip(const QVariant& chipNr, bool fromStart) {
            });
 }
 
+// In a vacant place nobody waits for a chip.
+bool TQVMldTeilnehmerForm::IsSearched(TGridRecord team, const QVariant& chipNr) const {
+    return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
+}
+
 bool TQVMldTeilnehmerForm::FocusLaeuferWith(const QVariant& chipNr, int firstRow) {
-    if (BottomPanel->isHidden()) return false;
+    if (BottomPanel->isHidden() || !IsSearched(tvWorkGridDB->FocusedRecord(), chipNr)) return false;
     for (int row = firstRow; row < tvTeilnSt->RowCount(); ++row) {
         const QVariant his = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
         if (his.isNull() != chipNr.isNull() || his.toInt() != chipNr.toInt()) continue;

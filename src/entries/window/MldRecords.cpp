@@ -216,10 +216,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
     if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
-        ShowMeldung(this, FormCaption,
-                    MLText("Startnummer %1 ist inzwischen vergeben. Diese Staffel hat jetzt %2.")
-                        .arg(startNr)
-                        .arg(WorkDB.FieldByName(Teiln::StartNr).AsInteger()));
+        ShowNotiz(this, MLText("Startnummer inzwischen vergeben"),
+                  MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecord()));
     }
 }
 

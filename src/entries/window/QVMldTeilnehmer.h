@@ -354,6 +354,7 @@ protected:
     // To the first runner with the chip, or without one for Null: of all, or behind the focused
     // one.
     bool GoToChip(const QVariant& chipNr, bool fromStart);
+    bool IsSearched(TGridRecord team, const QVariant& chipNr) const;
     bool FocusLaeuferWith(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 

@@ -10,6 +10,9 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
 
+#include <QElapsedTimer>
+#include <QThread>
+
 #include <system_error>
 
 using enum kartei::TKarteiErrorCode;
@@ -192,6 +195,37 @@ static bool IsStillThere(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
+// Whether the record can be taken once more, after it was read again.
+static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
+                                   const QString& record) {
+    if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
+        const QString place = IsLockConflict(error) ? PlaceOf(dataSet) : QString();
+        ShowKarteiError(nullptr, error, dataSet.TableName(), record + place);
+        return daAbort;
+    }
+    try {
+        return IsStillThere(dataSet, record) ? daRetry : daAbort;
+    } catch (const EKarteiEngineError& refreshError) {
+        ShowKarteiError(nullptr, refreshError, dataSet.TableName());
+        return daAbort;
+    }
+}
+
+// Where nobody is known to edit the record, a command has the whole table, such as an import on
+// another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
+static bool WaitedForCommand(TDataSet& dataSet, const EKarteiEngineError& error) {
+    constexpr int longestCommand = 10000, pause = 1500;
+    static QElapsedTimer begin, last;
+    const bool isLocked = error.ErrorCode == KARTEI_RECLOCKFAILED && PlaceOf(dataSet).isEmpty();
+    if (!isLocked || IsUnattended()) return false;
+    if (!last.isValid() || last.hasExpired(2 * pause)) begin.start(); // not another try of one
+    const bool isPatient = !begin.hasExpired(longestCommand);
+    // A post waits for its lock in a transaction, and the command needs one too.
+    if (isPatient) QThread::msleep(pause);
+    last.start();
+    return isPatient;
+}
+
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
     HandleRecordError(dataSet, error, action, {});
 }
@@ -200,24 +234,17 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
                        const QString& record) {
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
-    action = daAbort;
-    if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
-        const QString place = IsLockConflict(*engineError) ? PlaceOf(dataSet) : QString();
-        ShowKarteiError(nullptr, *engineError, dataSet.TableName(), record + place);
-        return;
-    }
-    try {
-        if (IsStillThere(dataSet, record)) action = daRetry;
-    } catch (const EKarteiEngineError& refreshError) {
-        ShowKarteiError(nullptr, refreshError, dataSet.TableName());
-    }
+    action = WaitedForCommand(dataSet, *engineError)
+                 ? daRetry
+                 : TellRecordError(dataSet, *engineError, record);
 }
 
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record) {
-    HandleRecordError(dataSet, error, action, record);
-    if (action != daRetry) return;
+    const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
+    if (!engineError) return;
     action = daAbort;
+    if (TellRecordError(dataSet, *engineError, record) != daRetry) return;
     ShowFehlerCaption(nullptr, "Hinweis",
                       WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
                                  "Sie den neuen Inhalt, bevor Sie ihn loeschen.",

@@ -54,17 +54,11 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- What people do ---
 
-// The answer to a request isn't waited for: the question would come over another window.
+// At once: the question would come over another window when the service answers late. Also when the
+// run has been stopped, and its last upload is still on its way.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
-    if (this->IsAutoReport) canClose = this->AskEndUploads();
-}
-
-template <class List>
-void TAutoUpload<List>::ResumeRun() {
-    this->StartAutoReport();
-    this->PlanAutoReport();
-    this->AutoScrollTimer.stop();
+    if (this->IsAutoReport || request_) canClose = this->AskEndUploads();
 }
 
 // During a run the next step is brought forward: two uploads could overtake each other.
@@ -81,17 +75,6 @@ void TAutoUpload<List>::btn_AutoStartClick() {
     List::btn_AutoStartClick();
 }
 
-template <class List>
-void TAutoUpload<List>::btn_AutoStopClick() {
-    if (request_) {
-        request_.reset();
-        ShowRequestFailure(*Progressbar, GetTimeText() + ' ' + MLText("Abgebrochen"));
-        EnableCommands(true);
-        DoAutoStop = false;
-    }
-    List::btn_AutoStopClick();
-}
-
 // --- A step ---
 
 // The next step has newer results.
@@ -103,7 +86,8 @@ std::chrono::milliseconds TAutoUpload<List>::LongestSilence() const {
 
 template <class List>
 void TAutoUpload<List>::DoAutoReport() {
-    if (!this->IsAutoReport || request_) return;
+    if (!this->IsAutoReport) return;
+    request_.reset(); // of a run that was stopped: this list is newer
     this->ErgAutoTimer.stop();
     EnableCommands(false);
     CheckLogFiles(false, MaxLogFiles());
@@ -158,18 +142,13 @@ template <class List>
 void TAutoUpload<List>::EndStep(const QString& reason) {
     request_.reset();
     EnableCommands(true);
-    if (DoAutoStop) {
-        this->btn_AutoStopClick();
-        PostCall(this, [this] { this->Close(); });
-        return;
-    }
     this->PlanAutoReport(reason);
     this->AutoScrollTimer.stop();
 }
 
 template <class List>
 void TAutoUpload<List>::EnableCommands(bool enable) {
-    this->btn_AutoStop->setEnabled(enable);
+    this->btn_AutoStop->setEnabled(enable && this->IsAutoReport);
     this->miExport->setEnabled(enable);
 }
 

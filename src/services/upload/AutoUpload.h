@@ -28,12 +28,10 @@ protected:
     void CloseQuery(bool& canClose) override;
     void DoExport() override;
     void btn_AutoStartClick() override;
-    void btn_AutoStopClick() override; // doesn't wait for a service that is silent
     void DoAutoReport() override;
 
 private:
     int MaxLogFiles() const;
-    void ResumeRun(); // with the next step after an interval
     void StartPost(const QString& fileName);
     void Posted(const TServiceReply& reply);
     void FailStep(const QString& outcome, const QString& reason = {}); // both translated
@@ -41,8 +39,7 @@ private:
     std::chrono::milliseconds LongestSilence() const;
     void EnableCommands(bool enable);
 
-    std::unique_ptr<TBackgroundRequest> request_; // of the step that runs
-    bool DoAutoStop = false;                      // the window was to close during that step
+    std::unique_ptr<TBackgroundRequest> request_; // of the last step; also goes on after a stop
 };
 
 extern template class TAutoUpload<TQVRptErgKategorienForm>;

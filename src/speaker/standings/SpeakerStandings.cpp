@@ -69,12 +69,14 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateChangeover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
 
-            const TRaceLeg& leg = team.Leg(aktLNr);
-            const bool wasSeen =
-                leg.Ziel < Zeit::Keine || std::ranges::any_of(row.Zw, &TSpeakerRow::TZw::Counts);
+            // Who is first seen after the mass start may have gone there, with his mate still out.
+            const int massStart = std::min(team.Leg(aktLNr).MassStart, Zeit::Keine);
+            const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
+                                 std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
+                                     return zw.Counts() && zw.Punch.WKZeit < massStart;
+                                 });
             row.VorFehler =
-                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen &&
-                !team.UsedNotstart(aktLNr); // his predecessor may still be under way
+                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
         }
         row.Marker.Expire(rules.Now, rules.ClearHighlight);
     }

@@ -86,7 +86,9 @@ TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
         Press(window, "Enter"); // nothing is typed yet
         for (const char* name : {"Huberhofer", "Zz", "H uber"}) {
             Search(name, "Enter", "Ctrl+Enter");
-            EXPECT_EQ(Marks(), QStringList("Keine Teilnehmer gefunden")) << name;
+            EXPECT_EQ(Marks(), QStringList("Keine Teilnehmer gefunden. "
+                                           "Gesucht wird in der Spalte Nachname."))
+                << name;
         }
         Search("ze", "Enter", "Huberhofer", "Enter"); // straight into the grid
         EXPECT_EQ(Stored("TeilnSt", "Name"), "Zeller, N.N., N.N., N.N.");

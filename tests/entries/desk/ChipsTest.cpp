@@ -166,6 +166,28 @@ TEST_F(Chips, F12GoesToTheNextWithout) {
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("Kein weiterer")));
 }
 
+// Enter behind a number has gone on to the next name.
+TEST_F(Chips, F12PassesOverNobody) {
+    Open();
+    Press(window, "F12", "11", "Enter", "F12", "12", "Enter");
+    EXPECT_EQ(ChipNrs(), "11, 12, , ");
+}
+
+TEST_F(Chips, F12PassesOverVacantPlaces) {
+    wk.Set("Teiln", 1, {{"ClubNr", 0}});
+    Open();
+    Press(window, "F12");
+    EXPECT_EQ(FocusedRunner(), 3);
+    Close();
+
+    wk.Set("Teiln", 1, {{"ClubNr", 1}});
+    wk.Set("Teiln", 2, {{"ClubNr", 0}});
+    Open();
+    AnswerNextBox("OK");
+    Press(window, "F12", "F12", "F12");
+    EXPECT_EQ(FocusedRunner(), 2);
+}
+
 TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
     TSimStation reader;
     reader.Port.Unplug();

@@ -52,6 +52,14 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(WK.Daten().StgAdd, 15);
     EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
     EXPECT_TRUE(IniFile(IniName(Code)).ReadBool("Import", "UseSurcharge", false));
+
+    // For the next list, too, as long as the same date stands there.
+    for (const QDate& late : {QDate(2024, 5, 1), QDate(2024, 5, 8), QDate()}) {
+        WK.Daten().MldLateDatum = late.startOfDay();
+        WK.Daten().WriteWKCfg(0);
+        const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
+        EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late == QDate(2024, 5, 1));
+    }
 }
 
 // Otherwise the next list would undo what the desk has changed.

@@ -105,6 +105,26 @@ TEST_F(MessageBox, TheEnterOfAnEntryIsNotForTheBox) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFehler, "Fehler", "Text"), mrOk);
 }
 
+TEST_F(MessageBox, NobodyAnswersWhatHeHasNotSeen) {
+    WindowsDetail::Modals::Instance().IsBlind = true;
+    const std::vector<QStringList> entries{
+        {"Enter"}, // what came before it was typed while the box came up
+        {"Space"},
+        {"M", "Tab", "Enter"}, // an empty field behind it
+        {"n", "Space"},        // a name of two words
+    };
+    for (const QStringList& keys : entries) {
+        InNextDialog([&](TZNForm* box) {
+            const int beeps = BeepCount();
+            for (const QString& key : keys) Press(box, key);
+            EXPECT_EQ(box->ModalResult(), mrNone) << keys.join(' ').toStdString();
+            EXPECT_EQ(BeepCount(), beeps + 1);
+            Click(FindPart(box, "btn_Yes"));
+        });
+        EXPECT_EQ(ZNMsgDlg(&owner, mdtFrage, "Frage", "Loeschen?"), mrYes);
+    }
+}
+
 TEST_F(MessageBox, WidthFollowsTheText) {
     const int three = 3 * 117 + 4 * 5;
     int line = 0;

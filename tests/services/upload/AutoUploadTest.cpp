@@ -156,39 +156,45 @@ TEST_F(AutoUpload, ClosingBetweenStepsAsks) {
     EXPECT_TRUE(window->Close());
 }
 
-TEST_F(AutoUpload, ClosingDuringAStepAsksAtItsEnd) {
+TEST_F(AutoUpload, ClosingAsksAtOnceWhileTheServiceIsSilent) {
     Show<TQVRptOResultsUploadSpErgForm>();
     Server.HoldsReplies = true;
-    for (const QString answer : {"Nein", "Ja"}) {
-        Server.Requests.clear();
-        Start();
-        ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
-        EXPECT_FALSE(window->miExport->isEnabled());
-        EXPECT_FALSE(window->Close());
-        AnswerNextBox(answer);
-        Server.SendHeldReplies();
-        QStringList boxes;
-        ASSERT_TRUE(Eventually([&] { return !(boxes += ShownBoxes()).isEmpty(); }));
-        EXPECT_EQ(boxes[0], "Wollen Sie wirklich die automatischen Uploads beenden?");
-        Settle();
-        ASSERT_EQ(!window, answer == "Ja");
-        if (window) {
-            EXPECT_TRUE(List().IsAutoReport);
-            Click(List().btn_AutoStop);
-        }
-    }
-}
-
-TEST_F(AutoUpload, StoppingDoesntWaitForASilentService) {
-    Show<TQVRptOResultsUploadErgForm>();
-    Server.Replies["/results"] = {};
     Start();
     ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
+    AnswerNextBox("Nein");
     EXPECT_FALSE(window->Close());
-    Click(List().btn_AutoStop);
-    EXPECT_THAT(Bar(), EndsWith(" Abgebrochen"));
-    EXPECT_TRUE(List().btn_AutoStart->isEnabled() && window->miExport->isEnabled());
+    Server.SendHeldReplies();
+    AwaitStepEnd();
+    EXPECT_THAT(Bar(), EndsWith(" Quendoria OK"));
+    EXPECT_THAT(Status(), StartsWith("Naechste"));
+
+    Click(window->miExport);
+    ASSERT_TRUE(Eventually([&] { return Server.Requests.size() == 2; }));
+    AnswerNextBox("Ja");
     EXPECT_TRUE(window->Close());
+    EXPECT_EQ(ShownBoxes(),
+              QStringList(2, "Wollen Sie wirklich die automatischen Uploads beenden?"));
+}
+
+TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Server.HoldsReplies = true;
+    Start();
+    ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
+    Click(List().btn_AutoStop);
+    AnswerNextBox("Nein");
+    EXPECT_FALSE(window->Close());
+    Server.SendHeldReplies();
+    AwaitStepEnd();
+    EXPECT_THAT(Bar(), EndsWith(" Quendoria OK"));
+    EXPECT_TRUE(List().btn_AutoStart->isEnabled() && !List().btn_AutoStop->isEnabled());
+
+    // Who starts again means the list that he sees now.
+    for (const std::size_t sent : {2, 3}) {
+        Start();
+        ASSERT_TRUE(Eventually([&] { return Server.Requests.size() == sent; }));
+        Click(List().btn_AutoStop);
+    }
 }
 
 TEST_F(AutoUpload, PruningLeavesTheLastByName) {

@@ -154,6 +154,7 @@ public:
     std::deque<Action> Waiting;
     QStringList Shown;
     bool IsPatient = false; // the test watches by itself that its dialogs close
+    bool IsBlind = false;   // it types on when a box comes up
     Action Unexpected;      // answers boxes that nobody waits for: they aren't failures then
 
     static Modals& Instance() {
@@ -167,7 +168,7 @@ private:
         qApp->installEventFilter(this);
         Waiting.clear();
         Shown.clear();
-        IsPatient = false;
+        IsPatient = IsBlind = false;
         Unexpected = {};
     }
     void OnTestEnd(const testing::TestInfo&) override {
@@ -185,6 +186,7 @@ private:
         auto* text = form->findChild<QLabel*>("lblText");
         const QString shown = text ? text->text() : form->windowTitle();
         Shown += shown;
+        if (text && !IsBlind) ClickAt(text, {}); // people look at a box before they answer it
         if (Waiting.empty() && Unexpected) return Unexpected(form);
         if (Waiting.empty()) {
             ADD_FAILURE() << "nobody waits for: " << shown.toStdString();

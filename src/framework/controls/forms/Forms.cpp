@@ -1,10 +1,11 @@
 #include "framework/controls/forms/Forms.h"
 
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Typing.h"
 #include "framework/controls/forms/Unattended.h"
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QScopedValueRollback>
 
 namespace {
@@ -18,7 +19,8 @@ QPointer<QWidget>& MainFormPointer() {
 }
 
 constexpr int TypingPause = 1000; // ms without a key; then people have seen what has come up
-QElapsedTimer lastText;
+constexpr int ReactionTime = 400; // ms that they take at least to see a box
+QDeadlineTimer typing;            // until then they are taken to look at their paper
 bool endsEntry = false;
 
 bool IsText(const QKeyEvent& e) {
@@ -40,7 +42,7 @@ private:
     explicit TKeyPreview(QObject* parent) : QObject(parent) {}
 
     bool eventFilter(QObject* receiver, QEvent* e) final {
-        if (e->type() == QEvent::MouseButtonPress) lastText.invalidate();
+        if (e->type() == QEvent::MouseButtonPress) typing = {};
         const bool down = e->type() == QEvent::KeyPress;
         if (!down && e->type() != QEvent::KeyRelease) return false;
         auto* control = qobject_cast<QWidget*>(receiver);
@@ -52,8 +54,9 @@ private:
         if (!form) return false;
         auto* key = static_cast<QKeyEvent*>(e);
         if (down) {
-            endsEntry = lastText.isValid() && !lastText.hasExpired(TypingPause);
-            IsText(*key) ? lastText.start() : lastText.invalidate();
+            endsEntry = !typing.hasExpired();
+            if (IsText(*key)) typing.setRemainingTime(TypingPause);
+            if (IsEnter(*key)) typing = {};
         }
         bool taken = true;
         Guarded([&] { taken = down ? form->FormKeyDown(key) : form->FormKeyUp(key); });
@@ -65,6 +68,10 @@ private:
 
 bool EndsEntry() {
     return endsEntry;
+}
+
+void BoxComesUp() {
+    typing.setRemainingTime(std::max<qint64>(typing.remainingTime(), ReactionTime));
 }
 
 TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)

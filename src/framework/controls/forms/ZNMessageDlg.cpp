@@ -218,7 +218,18 @@ int TZNMessageDlgForm::ShowModal() {
     AdjustLayout();
     CenterDlgForm(this);
     Layer = CreateDarkLayer(Owner(), false);
+    BoxComesUp();
     return TZNForm::ShowModal();
+}
+
+void TZNMessageDlgForm::ShowBeside() {
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    btn_OK->OnClick = [this] { FreeForm(this); };
+    ShowKind();
+    AdjustLayout();
+    CenterDlgForm(this);
+    show();
 }
 
 bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
@@ -227,20 +238,19 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
         SetModalResult(mrCancel);
         return true;
     case Qt::Key_Return:
-    case Qt::Key_Enter: {
+    case Qt::Key_Enter:
+    case Qt::Key_Space: {
         if (e->isAutoRepeat()) return true;
         if (EndsEntry()) {
             SystemBeep();
             return true;
         }
+        if (e->key() == Qt::Key_Space) return false;
         auto* button = dynamic_cast<TZNGraphicButton*>(focusWidget());
         if (!button) button = UsualButton();
         if (button) button->Click();
         return true;
     }
-    case Qt::Key_Space: // as in a name of two words
-        if (EndsEntry()) SystemBeep();
-        return EndsEntry();
     default:
         return false;
     }
@@ -272,6 +282,17 @@ void InstallErrorBox() {
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text) {
     ZNMsgDlg(owner, mdtMeldung, caption, text);
+}
+
+void ShowNotiz(QWidget* owner, const QString& caption, const QString& text) {
+    static QPointer<TZNMessageDlgForm> unread;
+    static QStringList lines;
+    if (!unread || unread->Owner() != owner) lines.clear();
+    lines += text;
+    FreeForm(unread);
+    unread = CreateForm<TZNMessageDlgForm>(owner);
+    unread->SetTexts(caption, lines.join('\n'));
+    unread->ShowBeside();
 }
 
 void ShowFehler(QWidget* owner, const QString& text) {

@@ -23,6 +23,9 @@ enum TZNMsgDlgTyp {
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text);
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text);
+// Beside the work, until it is clicked away: whoever types on isn't interrupted. All that isn't
+// read yet stands in one box. The text is translated.
+void ShowNotiz(QWidget* owner, const QString& caption, const QString& text);
 void ShowFehler(QWidget* owner, const QString& text);
 [[noreturn]] void ShowFehlerAbort(QWidget* owner, const QString& text);
 void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text);
@@ -48,6 +51,7 @@ public:
     void SetTexts(const QString& caption, const QString& text); // as they are to be read
 
     int ShowModal() override;
+    void ShowBeside(); // frees itself when it is closed
 
 protected:
     void Construct() override;
