@@ -6,7 +6,6 @@
 #include "imports/NumberedRecords.h"
 
 TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
-    enum { fKatNr = 2, fKatKurz, fKatLang };
     KatNr = line.Int(fKatNr) > 0 ? line.Int(fKatNr) : -1;
     KatKurz = AsStored(katDB.FieldByName(Kat::KatKurz), line.Text(fKatKurz));
     KatLang = AsStored(katDB.FieldByName(Kat::KatLang), line.Text(fKatLang));

@@ -12,6 +12,7 @@
 
 // How every line of a class begins, behind its empty field.
 struct TKatKey {
+    enum { fKatNr = 2, fKatKurz, fKatLang };
     TKatKey(const TImportLine& line,
             const TDataSet& katDB); // with the names as that would hold them
 

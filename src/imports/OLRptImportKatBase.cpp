@@ -3,6 +3,7 @@
 #include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "tables/dataset/CutTexts.h"
 #include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptImportKatBaseForm;
@@ -90,6 +91,8 @@ void TRun::ImportLine(const TImportLine& line) {
         KatDB.FieldByName(Kat::KatNr).SetValue(kat.KatNr);
         KatDB.FieldByName(Kat::KatKurz).SetValue(kat.KatKurz);
         KatDB.FieldByName(Kat::KatLang).SetValue(kat.KatLang);
+        TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatKurz), line.Text(TKatKey::fKatKurz));
+        TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatLang), line.Text(TKatKey::fKatLang));
         SetKatFields(line);
         if (IsStated(line, tables_.TypField)) {
             KatDB.FieldByName(Kat::KatTyp1)

@@ -127,11 +127,12 @@ TEST_F(BahnenWindow, ControlsAreKeptBeforeTheirPartHasALength) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) { TypePosten(dialog, {32, 31}); });
     EXPECT_EQ(Teile(1), "1A 32 31, 1B");
-    ClickCell(*window->tvBahnteil, 0, "BahnHm");
+    Press(window, "3,2", "Enter");
+    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 [2] 32 31");
+    ClickCell(*window->tvBahnteil, 1, "BahnHm");
     Press(window, "60", "Enter"); // a row that is typed must have its length
     EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
-    Press(window, "3,2", "Enter");
-    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 60 [2] 32 31");
+    Press(window, "Esc");
     EXPECT_FALSE(window->Geaendert());
 }
 

@@ -340,7 +340,10 @@ void TQVBahnBahnenForm::EditPosten() {
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
     BahnPostenForm->ShowModal();
     activateWindow();
-    IsDetailEdited() ? FocusDetails() : FocusWorkGrid();
+    const bool lacksLength =
+        BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
+    if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm)); // comes next
+    lacksLength || IsDetailEdited() ? FocusDetails() : FocusWorkGrid();
 }
 
 void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {

@@ -18,6 +18,10 @@ public:
     ~TCutTexts() { listening_ = outer_; }
     TCutTexts(const TCutTexts&) = delete;
 
+    // For a text that was cut before its field was set; nothing when the field holds another one.
+    static void CheckStored(const TField& field, const QString& text) {
+        if (AsStored(field, text) == field.AsString()) Check(field, text);
+    }
     // Datasets call it when a field is set.
     static void Check(const TField& field, const QVariant& value) {
         if (!listening_ || !IsTextField(field.Def().DataType)) return;

@@ -250,6 +250,18 @@ TEST_F(EntryImport, ActionsFindTheirTeams) {
     }
 }
 
+TEST_F(EntryImport, NamesThatAreCutStandInTheProtocol) {
+    Import(
+        XML(List3("<TeamEntry><Class><Id>1</Id></Class><Organisation><Name>Orientierungslaufgruppe "
+                  "Oberammergau</Name></Organisation><TeamEntryPerson><Person><Name><Family>Moser"
+                  "</Family><Given>Anna-Katharina Luise</Given></Name></Person><Leg>1</Leg>"
+                  "</TeamEntryPerson></TeamEntry>")));
+    EXPECT_THAT(Protokoll().last(3), ElementsAre("Texte: zu lang, gekuerzt|2||",
+                                                 "     Orientierungslaufgruppe Oberammergau -> "
+                                                 "Orientierungslaufgruppe Oberam",
+                                                 "     Anna-Katharina Luise -> Anna-Katharina L"));
+}
+
 TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
     const QByteArray longName =
         List3("<TeamEntry><Id>1</Id><Class><Id>1</Id></Class><Organisation><Name>Klub orientačního "
@@ -292,10 +304,9 @@ TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
 // Whatever the import does; "Enter" takes the answer that the box proposes.
 TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
     const auto list = [](const char* first, const QByteArray& end = {}) {
-        return QByteArray(Entries3).replace("<TeamEntry>",
-                                            "<Event><Name>Pokal</Name><StartTime><Date>" +
-                                                QByteArray(first) + "</Date></StartTime>" + end +
-                                                "</Event><TeamEntry>");
+        return QByteArray(Entries3).replace(
+            "<TeamEntry>", "<Event><Name>Pokal</Name><StartTime><Date>" + QByteArray(first) +
+                               "</Date></StartTime>" + end + "</Event><TeamEntry>");
     };
     const QByteArray cup = list("2024-04-01", "<EndTime><Date>2024-09-30</Date></EndTime>");
     Import(XML(Entries3));

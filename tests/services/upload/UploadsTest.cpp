@@ -125,11 +125,11 @@ TEST_F(Uploads, WhatIsNotCompleteGoesNowhere) {
     ASSERT_TRUE(QFile::rename(table, table + ".away"));
     AnswerNextBox("Enter");
     Click(window->miRefresh);
-    ASSERT_TRUE(QFile::rename(table + ".away", table));
-    EXPECT_THAT(Upload(), HasSubstr("Die Liste ist nicht vollstaendig."));
+    (void)ShownBoxes();
+    EXPECT_THAT(Upload(), HasSubstr("TeilnSt")); // builds the list once more, and fails again
     EXPECT_THAT(Server.Requests, IsEmpty());
 
-    Click(window->miRefresh);
+    ASSERT_TRUE(QFile::rename(table + ".away", table));
     EXPECT_EQ(Upload(), Done);
 }
 

@@ -10,6 +10,7 @@
 #include "data/schema/OLTables.h"
 #include "entries/import/TeamImport.h"
 #include "framework/basics/ZNML.h"
+#include "tables/dataset/CutTexts.h"
 
 namespace {
 
@@ -88,6 +89,9 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
         if (match_ == mtExisting) KeepTexts(line, first);
         Check(match_);
         Write(match_, lineClubNr);
+        for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
+            TCutTexts::CheckStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+        }
     });
     if (failure.isEmpty()) return true;
     clubDB_.Cancel();

@@ -11,6 +11,7 @@
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClub.h"
+#include "tables/dataset/CutTexts.h"
 #include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptImportClubsBaseForm;
@@ -181,6 +182,8 @@ void TRun::WriteClub(const TImportLine& line, const TClubKey& club, bool isNew) 
     ClubDB.FieldByName(Club::ClubNr).SetValue(club.ClubNr);
     ClubDB.FieldByName(Club::Ort).SetValue(club.Ort);
     ClubDB.FieldByName(Club::Abk).SetValue(club.Abk);
+    TCutTexts::CheckStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort));
+    TCutTexts::CheckStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk));
     const TStatedFields stated(ClubDB, line);
     stated.Text(Club::Nat, ClubFeld::Nat);
     stated.Text(Club::ClubOrt, ClubFeld::ClubOrt);
