@@ -33,17 +33,30 @@ TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit)
 }
 
 // Where a device and somebody at the space bar both take the times, everybody has two. The device's
-// count, unless it has failed: the space bar has taken three between two of its times.
+// count, unless it has failed: between two of its times the space bar has taken three at which the
+// device had none.
 void TPunchTimes::LeaveOutSecondTimes() {
-    constexpr int Enough = 3;
-    const auto isOf = [](int source) {
-        return [source](const TLogRow& row) { return row.HasZeit() && row.ChipCnt & source; };
+    constexpr int Enough = 3, sameMoment = 1000; // ms
+    const auto isDevices = [](const TLogRow& row) {
+        return row.HasZeit() && row.ChipCnt & LogFlag::Device;
     };
-    if (std::ranges::none_of(last_, isOf(LogFlag::Device))) return;
+    const auto isSpaceBars = [](const TLogRow& row) {
+        return row.HasZeit() && row.ChipCnt & LogFlag::PCUhr;
+    };
+    std::vector<QDateTime> device;
+    for (const TLogRow& row : last_) {
+        if (isDevices(row)) device.push_back(row.Lesezeit);
+    }
+    if (device.empty()) return;
+    const auto isAlone = [&](const TLogRow& row) {
+        return isSpaceBars(row) && std::ranges::none_of(device, [&](const QDateTime& other) {
+                   return std::abs(other.msecsTo(row.Lesezeit)) < sameMoment;
+               });
+    };
     for (auto from = last_.begin(); from != last_.end();) {
-        auto to = std::find_if(from, last_.end(), isOf(LogFlag::Device));
-        if (std::count_if(from, to, isOf(LogFlag::PCUhr)) < Enough) {
-            to = last_.erase(std::remove_if(from, to, isOf(LogFlag::PCUhr)), to);
+        auto to = std::find_if(from, last_.end(), isDevices);
+        if (std::count_if(from, to, isAlone) < Enough) {
+            to = last_.erase(std::remove_if(from, to, isSpaceBars), to);
         }
         from = to == last_.end() ? to : to + 1;
     }
@@ -80,36 +93,40 @@ bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     return time.IdNr == punch.IdNr || !(isByHand(time) || isByHand(punch));
 }
 
-// Of a moment that is usually at the middle: the share of people who have had it by then.
-struct TUsual {
-    double Middle, Spread;
-    double Share(double at) const { return 1 / (1 + std::exp((Middle - at) / Spread)); }
-    double Density(double at) const { return Share(at) * (1 - Share(at)) / Spread; }
-};
-
 struct TWeights {
     std::vector<double> Alone; // by time
     TTable Pair;
 };
 
-TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches,
-               const TUsual& way) {
+// Of a moment that is usually at the middle: the share of people who have had it by then, and how
+// many have it just then.
+struct TUsual {
+    double Share, Density;
+    TUsual(double at, double middle, double spread)
+        : Share(1 / (1 + std::exp((middle - at) / spread))),
+          Density(Share * (1 - Share) / spread) {}
+};
+
+TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches, double way,
+               double spread) {
     const std::size_t n = times.size(), m = punches.size();
     const double now = std::max(times.back().At, punches.back().At);
-    const TUsual turn{PunchTakes, PunchTakes / 2};
+    std::vector<TUsual> turns; // he punches once the one before him has done so
+    for (std::size_t j = 0; j < m; ++j) {
+        const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
+        turns.emplace_back(last, PunchTakes, PunchTakes / 2);
+    }
     TWeights weights{std::vector<double>(n), Table(n, m)};
     for (std::size_t i = 0; i < n; ++i) {
         const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
         const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
-        weights.Alone[i] = 1 - punch * way.Share(now - times[i].At);
+        weights.Alone[i] = 1 - punch * TUsual(now - times[i].At, way, spread).Share;
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].At - times[i].At;
-            const bool isNear = std::abs(since - way.Middle) < 20 * (way.Spread + PunchTakes);
+            const bool isNear = std::abs(since - way) < 20 * (spread + PunchTakes);
             if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
-            // He punches as soon as he is there and the one before him has done so.
-            const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
-            const double density =
-                way.Density(since) * turn.Share(last) + way.Share(since) * turn.Density(last);
+            const TUsual there(since, way, spread);
+            const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
             weights.Pair[i][j] = punch * 60 * density; // within a minute
         }
     }
@@ -122,8 +139,8 @@ TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& 
     TTable sum = Table(n, m);
     TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
     double all = 0;
-    const auto add = [&](const TUsual& way, double share) {
-        const auto [alone, pair] = Weigh(times, punches, way);
+    const auto add = [&](double way, double spread, double share) {
+        const auto [alone, pair] = Weigh(times, punches, way, spread);
         // Of those alone between two pairs the punches come first, so each order counts once.
         for (std::size_t i = 0; i <= n; ++i) {
             double order = i == 0 ? share : 0;
@@ -152,7 +169,7 @@ TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& 
         for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
             spread = crowd * (.2 + std::max(way, 0.) / 15);
             // The wider the spread, the fewer ways stand for all. Most stations are near the line.
-            add({way, spread}, crowd / (10 + way));
+            add(way, spread, crowd / (10 + way));
         }
     }
     for (std::vector<double>& row : sum) {
