@@ -79,8 +79,8 @@ static bool HasCard(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
 
 namespace {
 
-// A card that is checked may move the starts of later legs. Theirs come after it, and each once,
-// whatever else has moved its start.
+// A card that is checked may move the starts of later legs, all of its team. Theirs come after it,
+// and each once, whatever else has moved its start.
 class TCardCheck {
 public:
     void Run(int team, const TFormerLegs& legs) {
