@@ -53,11 +53,15 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
-        if (!card) continue;
         const TWKZeit stored = db.Ziel();
-        TChipSatz before = *card;
-        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
-        TLegResult result = NewResult(db, before, *card);
+        TLegResult result;
+        if (card) {
+            TChipSatz before = *card;
+            before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
+            result = NewResult(db, before, *card);
+        } else if (former.HadResult && stored.IsNull()) { // "N Ang" has just gone
+            result = TakeAbsenceBack(db, {});
+        }
         if (result.Ziel == stored.Wert) result.Ziel.reset();
         if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
@@ -65,8 +69,10 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     }
 }
 
-// Nearly always there is none yet, and opening all tables would take long on a share.
-static bool HasCard(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
+// Nearly always nobody has run them yet, and opening all tables would take long on a share.
+static bool HasRun(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
+    const auto hadResult = [](const auto& leg) { return leg.second.HadResult; };
+    if (std::ranges::any_of(legs, hadResult)) return true;
     TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), cards(wk.CreateWKTable(Chip::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
@@ -79,8 +85,8 @@ static bool HasCard(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
 
 namespace {
 
-// A card that is checked may move the starts of later legs. Theirs come after it, and each once,
-// whatever else has moved its start.
+// A card that is checked may move the starts of later legs, all of its team. Theirs come after it,
+// and each once, whatever else has moved its start.
 class TCardCheck {
 public:
     void Run(int team, const TFormerLegs& legs) {
@@ -88,7 +94,7 @@ public:
         if (isRunning_) return;
         const QScopedValueRollback running(isRunning_, true);
         const auto forget = qScopeGuard([this] { legs_.clear(); });
-        if (!db_ && !HasCard(*AktWK(), team, legs)) return;
+        if (!db_ && !HasRun(*AktWK(), team, legs)) return;
         try {
             CheckLegs(team);
         } catch (...) {

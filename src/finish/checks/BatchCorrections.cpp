@@ -122,7 +122,10 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr)) return false;
-        if (!isNotStarted) return db.Ziel().ncKen == Wertung::NichtAngetreten;
+        // It may have gone already with that of a mate before him.
+        if (!isNotStarted) {
+            return db.Ziel().ncKen == Wertung::NichtAngetreten || db.Ziel().IsNull();
+        }
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || WasOnlyTried(db, *card));
     };

@@ -4,6 +4,7 @@
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
 #include "finish/lists/QVRptZielChipsPostenWerten.h"
 #include "finish/lists/QVRptZielSIStationenNotStarted.h"
+#include "finish/timing/log/FinishLog.h"
 
 namespace {
 
@@ -275,6 +276,22 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
     EXPECT_THAT(SetNotStarted(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
     EXPECT_EQ(Legs(A, 3), "- - -");
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
+}
+
+TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceAndHasItsTakenTimesAgain) {
+    TFinishLog log(Wk.Daten());
+    for (const auto& [leg, time] : {std::pair(1, "30"), {2, "60"}}) {
+        const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
+        log.AppendFinishLog({RaceTime(time), LogFlag::PCUhr, 1, leg, moment});
+    }
+    EXPECT_EQ(Legs(A, 3), "30 60 -");
+    for (const char* leg : {"1", "2", "3"}) {
+        Wk.Set("Teiln", A, {{QString("NCKen") + leg, 1}, {QString("Ziel") + leg, Zeit::Keine}});
+    }
+    TCardTables db(Wk.Daten());
+    const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3")};
+    EXPECT_THAT(SetNotStarted(db, runners, false), IsEmpty());
+    EXPECT_EQ(Legs(A, 3), "30 60 -");
 }
 
 TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {

@@ -241,3 +241,17 @@ TEST_F(Decisions, WhoIsSentOffAfterAllHasWhatHisCardSays) {
         EXPECT_EQ(Wk.Value("Chip", 2, "ChipManzeit").isNull(), !isElsewhere);
     }
 }
+
+TEST_F(Decisions, WhoIsSentOffAfterAllHasTheTimeThatWasTakenForHim) {
+    InstallCardRecheck();
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    TFinishLog log(Wk.Daten());
+    for (const int leg : {1, 2}) {
+        log.AppendFinishLog({leg * 30 * Zeit::Minute, LogFlag::PCUhr, 1, leg});
+    }
+    Type(2, Wertung::NichtAngetreten);
+    Type(1, Wertung::NichtAngetreten);
+    EXPECT_EQ(Legs(A, 2), "-/1 -/1");
+    Type(1, Wertung::OK);
+    EXPECT_EQ(Legs(A, 2), "30 60");
+}

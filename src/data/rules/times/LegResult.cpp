@@ -115,7 +115,7 @@ void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
         if (!legs) legs = ReadLegs(teilnDB, katDB);
         const int start = (*legs)[lNr].Start;
         const bool isOther = hasResult ? start != former : std::abs(start - former) >= Zeit::Minute;
-        if (isOther) changed.emplace(lNr, former);
+        if (isOther) changed.emplace(lNr, former).first->second.HadResult = hasResult;
     }
     if (!changed.empty()) NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), changed);
 }

@@ -64,6 +64,7 @@ struct TFormerLeg {
 
     int Start;
     std::optional<QList<int>> Sollposten; // none: they are the same
+    bool HadResult = false;               // or a code, when a handover has changed the start
 };
 using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
 
