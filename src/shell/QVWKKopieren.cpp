@@ -283,13 +283,19 @@ void TQVWKKopierenForm::ValidateData() {
     AskRented();
 }
 
+// An unknown card can be seen, and the time of somebody else can't.
 void TQVWKKopierenForm::AskRented() {
     const int count = CountKeptRentals(Chosen());
-    keepsRented_ = count == 0 ||
-                   FrageJaNein(this, FormCaption,
-                               MLText("Gemietete Chips: %1").arg(count) + '\n' +
-                                   MLText("Behalten die Laeufer sie? Sonst beginnen ihre Nummern "
-                                          "leer, damit niemand den Lauf eines anderen erhaelt."));
+    keepsRented_ =
+        count == 0 ||
+        FrageNein(
+            this, FormCaption,
+            MLText("Gemietete Chips: %1. Behalten die Laeufer sie?").arg(count) + "\n\n" +
+                MLText("Ja: Alle laufen wieder mit demselben Chip, etwa nach einer Probe oder "
+                       "an beiden Tagen.") +
+                '\n' +
+                MLText("Nein: Die Chips gehen an andere. Ihre Nummern beginnen leer, damit "
+                       "niemand den Lauf eines anderen erhaelt."));
 }
 
 void TQVWKKopierenForm::CheckFolders() {

@@ -8,7 +8,8 @@ namespace {
 
 struct TCase {
     const char* Name;
-    const char* Steps; // "100 101 R": typed and rented; ">5001 0": given; "R", "-": "Gemietet"
+    // "100 101 R": typed and rented; ">5001 0": given; "R", "-": "Gemietet"; "=Berg": renamed
+    const char* Steps;
     const char *NextDay, *NextYear;
 };
 
@@ -31,6 +32,9 @@ const TCase Cases[]{
     {"RentedAndReplaced", "5001 0 R >5002 0 -", "5001 0", "0 0"},
     {"TypedAfterwards", "100 0 >5001 0 102 0", "102 0", "102 0"},
     {"ClearedAfterwards", "100 0 >5001 0 0 0", "0 0", "0 0"},
+    {"SomebodyElseIsTypedOverHim", "=Adam 100 0 >5001 0 =Berg", "0 0", "0 0"},
+    {"TypedOverByMistake", "=Adam 100 0 >5001 0 =Berg =Adam", "100 0", "100 0"},
+    {"SomebodyElseAfterAMerge", "=Adam 100 0 >100 5001 =Berg", "100 0", "100 0"},
 };
 
 class OwnCards : public testing::TestWithParam<TCase> {
@@ -44,6 +48,8 @@ protected:
             const QString word = words.takeFirst();
             if (word == "R" || word == "-") {
                 Runners.FieldByName("MietChip").SetValue(word == "R");
+            } else if (word.startsWith('=')) {
+                Runners.FieldByName("Name").SetValue(word.mid(1));
             } else if (word.startsWith('>')) {
                 SetGivenCards(Runners, word.mid(1).toInt(), words.takeFirst().toInt());
             } else {
@@ -72,6 +78,19 @@ TEST_P(OwnCards, NextDay) {
 
 TEST_P(OwnCards, NextYear) {
     EXPECT_EQ(After(false), GetParam().NextYear);
+}
+
+// No window shows these fields, but other programs may have filled them.
+TEST(OwnCardsTexts, OfOthersStay) {
+    Competition wk = Competition::With();
+    TKarteiTable runners = wk.Table("TeilnSt");
+    runners.Open();
+    runners.Append();
+    runners.FieldByName("Text1").SetValue("Bus > 3");
+    SetGivenCards(runners, 5001, 0);
+    TakeBackGivenCards(runners, {}, false);
+    EXPECT_EQ(runners.FieldByName("Text1").AsString(), "Bus > 3");
+    EXPECT_TRUE(runners.FieldByName("Text2").IsNull());
 }
 
 INSTANTIATE_TEST_SUITE_P(, OwnCards, testing::ValuesIn(Cases),

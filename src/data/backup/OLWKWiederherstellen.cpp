@@ -24,12 +24,21 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// One that a failed run has left stays as it is.
+// Ends the name of an extracted copy that the dialog still needs. One that a failed run has left
+// for people has lost it, and stays as it is.
+const QString InUse = ".temp";
+
 QString FreeTempVerz() {
     const QString stem = AppCfg().GetAutoTempVerz().chopped(1);
     QString verz = stem;
-    for (int i = 2; QFileInfo::exists(verz); ++i) verz = stem + '_' + QString::number(i);
-    return verz;
+    const auto isTaken = [&] { return QFileInfo::exists(verz) || QFileInfo::exists(verz + InUse); };
+    for (int i = 2; isTaken(); ++i) verz = stem + '_' + QString::number(i);
+    return verz + InUse;
+}
+
+QString KeepForPeople(const QString& tempVerz) {
+    const QString kept = tempVerz.chopped(InUse.size());
+    return QDir().rename(tempVerz, kept) ? kept : tempVerz;
 }
 
 // Backups are often write-protected, and needn't be more than readable.
@@ -89,6 +98,7 @@ QString& TOLWKWiederherstellenForm::LastFile() const {
 
 void TOLWKWiederherstellenForm::InitData() {
     SetWKApp();
+    DeleteKilled();
     const TAppCfg& cfg = AppCfg();
     fld_CreateNewRestoreEvent->setChecked(true); // who overwrites has to say so each time
     fld_CreateNewRestoreEvent->setEnabled(!AktVerz().isEmpty());
@@ -140,6 +150,17 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     RemoveLogUser(TempVerz);
     QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has made it
     QDir(std::exchange(TempVerz, {})).removeRecursively();
+}
+
+// Of programs that were killed here. Another PC with the same settings may be at work on a new one.
+void TOLWKWiederherstellenForm::DeleteKilled() {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    const QDir backups(AppCfg().GetAutoBackupVerz());
+    for (const QFileInfo& verz : backups.entryInfoList({'*' + InUse}, QDir::Dirs)) {
+        if (verz.lastModified() > yesterday) continue;
+        TempVerz = verz.filePath();
+        DeleteTempVerz();
+    }
 }
 
 void TOLWKWiederherstellenForm::CheckRestoreFile() {
@@ -231,7 +252,7 @@ void TOLWKWiederherstellenForm::SaveData() {
         ShowDataFailure(this);
         ShowFehlerCaptionAbort(this, "Abgebrochen mit Fehler",
                                MLText("Die Daten der Sicherung liegen in diesem Ordner:") + '\n' +
-                                   ForPeople(std::exchange(TempVerz, {})));
+                                   ForPeople(KeepForPeople(std::exchange(TempVerz, {}))));
     }
     RememberVerz(Art(), AppCfg().*Art().Akt.DatenVerz, RestoreVerz);
 }

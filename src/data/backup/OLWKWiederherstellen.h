@@ -48,6 +48,7 @@ private:
     void CheckRestoreFile();
     bool Extract(const QString& fileName);
     void DeleteTempVerz();
+    void DeleteKilled();
     void CheckNewVerz();
     void AskOverwrite();
 

@@ -2,6 +2,7 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/cards/OwnCards.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
@@ -87,7 +88,11 @@ void HandOverChipNr(TCardTables& db, int mate, int idNr) {
     const QVariantList ofMate = ValuesOf(fields);
     db.GoTo(idNr);
     const QVariantList former = ValuesOf(fields);
-    db.TeilnSt.SetValues(fields, ofMate);
+    db.TeilnSt.Edit();
+    SetGivenCards(db.TeilnSt, ofMate[0].toInt(),
+                  db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).AsInteger());
+    fields[1]->SetValue(ofMate[1]);
+    db.TeilnSt.Post();
     UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     db.GoTo(mate);
     db.TeilnSt.SetValues({fields[1]}, {former[1]});

@@ -1,6 +1,7 @@
 // Cards that are lent on the day, and whose numbers the next competition has.
 #include "data/backup/WKKopie.h"
 #include "finish/cards/CardCorrections.h"
+#include "finish/recovery/CardInsertion.h"
 #include "support/finish/Relay.h"
 
 namespace {
@@ -83,6 +84,14 @@ TEST_F(LentCards, ExchangedOnesAreNobodys) {
     }
     AssignCard(Db, CardOf(reserve), CardOf(4));
     EXPECT_EQ(Copied(364), "- 12 13 - 22 23");
+}
+
+// The cards of a log are given to whom their courses fit.
+TEST_F(LentCards, MixedUpOnesAreNobodys) {
+    TChipSatz chip(Wk.Daten());
+    chip.ReadFromSIKarte(Card("12 31 32 33 @30"));
+    EXPECT_EQ(InsertLoggedCard(Db, chip, {.Guesses = true}).Stored.IdNr, 1);
+    EXPECT_EQ(Copied(364), "- - 13 21 22 23");
 }
 
 // Taken away by mistake, and given back.

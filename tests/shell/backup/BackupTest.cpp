@@ -6,6 +6,8 @@
 #include "platform/files/Zip.h"
 #include "support/engine/DiskLimit.h"
 
+#include <filesystem>
+
 namespace {
 
 class Backup : public FilledCompetition {
@@ -263,8 +265,23 @@ TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     const QStringList boxes = ShownBoxes();
     EXPECT_THAT(boxes, Contains(Has("Karte.pdf")));
     EXPECT_TRUE(QFile::exists(boxes.last().section('\n', -1) + "/Teiln.dat"));
+    EXPECT_FALSE(boxes.last().endsWith(".temp")); // that would be deleted
     EXPECT_EQ(Contents(Verz), before);
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
+}
+
+// It holds people's addresses, and no list shows it. Another PC may still need a new one.
+TEST_F(Backup, TheExtractedCopyOfAKilledRestoreGoesLater) {
+    const QString backups = AppCfg().GetAutoBackupVerz();
+    for (const char* name : {"old.temp", "new.temp"}) {
+        ASSERT_TRUE(QDir().mkpath(backups + name));
+        ReplaceFile(backups + name + "/Adress.dat", "x");
+    }
+    std::filesystem::last_write_time((backups + "old.temp").toStdString(),
+                                     std::filesystem::file_time_type::clock::now() -
+                                         std::chrono::hours(25));
+    In<TQVWKWiederherstellenForm>("miWKWiederherstellen", [](auto*) {});
+    EXPECT_THAT(SubFolders(backups), ElementsAre("new.temp"));
 }
 
 TEST_F(Backup, SwapIsTakenBackWhenAFileIsInUse) {

@@ -85,7 +85,7 @@ TEST_F(Copy, ARentedCardStaysOnlyWithWhoeverKeepsIt) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 5001}, {"MietChip", true}});
     CopyToNew(
         {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel},
-        {"Nein", "OK"});
+        {"Enter", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains(Has("Gemietete Chips: 1")));
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "ChipNr").isNull());
 }

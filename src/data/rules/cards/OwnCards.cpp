@@ -1,17 +1,33 @@
 #include "data/rules/cards/OwnCards.h"
 
+#include "data/rules/names/NameKey.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/Dataset.h"
+
+#include <QRegularExpression>
 
 #include <array>
 
 namespace {
 
-// Beside each number "100>5001": entered with 100, given 5001. Rented ones are negative.
+// Beside each number "100>5001>x7b": x7b, who was entered with 100, was given 5001. Rented ones are
+// negative.
 constexpr std::array Numbers{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
 constexpr std::array Notes{TeilnSt::Text1, TeilnSt::Text2};
-constexpr QChar Mark = '>';
+
+// As long as the note has room for it.
+QString SignOf(const TDataSet& runner) {
+    const QString key = NameKey(runner.FieldByName(TeilnSt::Name).AsString() + ' ' +
+                                runner.FieldByName(TeilnSt::Vorname).AsString());
+    return QString::number(qChecksum(key.toUtf8()), 36);
+}
+
+// Without a match the text isn't ours, or there is none.
+QRegularExpressionMatch NoteIn(const TField& text) {
+    static const QRegularExpression note("^(-?\\d+)>(\\d+)>?(\\w*)$");
+    return note.match(text.AsString());
+}
 
 struct TCards {
     std::array<int, 2> Now{}, Entered{};
@@ -19,12 +35,16 @@ struct TCards {
     explicit TCards(const TDataSet& runner) {
         for (std::size_t i = 0; i < Numbers.size(); ++i) {
             Now[i] = Entered[i] = runner.FieldByName(Numbers[i]).AsInteger();
-            const QStringList note = runner.FieldByName(Notes[i]).AsString().split(Mark);
-            const bool isNoted = note.size() == 2;
-            if (isNoted && note[1].toInt() == Now[i]) Entered[i] = note[0].toInt();
+            const QRegularExpressionMatch note = NoteIn(runner.FieldByName(Notes[i]));
+            if (note.hasMatch() && note.captured(2).toInt() == Now[i]) {
+                Entered[i] = note.captured(1).toInt();
+                // Somebody else has his place now, and the given card, but not his own.
+                const bool isHe = SignOf(runner).startsWith(note.captured(3));
+                if (!isHe && std::abs(Entered[i]) != Now[i]) Entered[i] = 0;
+            }
             // Merged by a program that kept no notes.
             const bool isMerged = !runner.FieldByName(TeilnSt::MergeText).IsNull();
-            if (i == 1 && isMerged && !isNoted) Entered[i] = 0;
+            if (i == 1 && isMerged && !note.hasMatch()) Entered[i] = 0;
         }
         const bool isKnown = Entered[0] < 0 || Entered[1] < 0 || !Given().isEmpty();
         if (runner.FieldByName(TeilnSt::MietChip).AsBoolean() && !isKnown) {
@@ -44,10 +64,13 @@ struct TCards {
 void SetGivenCards(TDataSet& teilnStDB, int chipNr, int chipNrBck) {
     const std::array entered = TCards(teilnStDB).Entered, now{chipNr, chipNrBck};
     const bool isAsEntered = std::abs(entered[0]) == chipNr && entered[1] == 0 && chipNrBck == 0;
+    const QString sign = SignOf(teilnStDB);
     for (std::size_t i = 0; i < now.size(); ++i) {
-        const QString note = QString::number(entered[i]) + Mark + QString::number(now[i]);
         teilnStDB.FieldByName(Numbers[i]).SetValue(IntToVar(now[i]));
-        teilnStDB.FieldByName(Notes[i]).SetValue(isAsEntered ? QVariant() : QVariant(note));
+        TField& note = teilnStDB.FieldByName(Notes[i]);
+        if (!note.AsString().isEmpty() && !NoteIn(note).hasMatch()) continue;
+        const QString text = QString("%1>%2>%3").arg(entered[i]).arg(now[i]).arg(sign);
+        note.SetValue(isAsEntered ? QVariant() : QVariant(text.left(note.Size())));
     }
 }
 
@@ -65,7 +88,7 @@ void TakeBackGivenCards(TDataSet& teilnStDB, const QSet<int>& given, bool keepsR
         const bool isGivenBack = cards.Entered[i] < 0 && !keepsRented;
         teilnStDB.FieldByName(Numbers[i]).SetValue(IntToVar(isOthers || isGivenBack ? 0 : own));
         TField& note = teilnStDB.FieldByName(Notes[i]);
-        if (note.AsString().contains(Mark)) note.Clear();
+        if (NoteIn(note).hasMatch()) note.Clear();
     }
     if (!keepsRented) teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(false);
 }

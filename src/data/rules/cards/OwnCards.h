@@ -4,7 +4,8 @@
 // then.
 //
 // A number that people type afterwards counts as entered. "Gemietet" is said of the second of two
-// entered numbers, unless he was given another card.
+// entered numbers, unless he was given another card. Whoever is typed over him has none of his
+// numbers but those that still stand there as entered.
 #pragma once
 
 #include <QSet>
