@@ -1,5 +1,6 @@
 // The rehearsal's race day at full size, and what it takes: see docs/performance.md. It lasts a
-// quarter of an hour; QV_TEAMS=200 makes it smaller, and QV_CARDS says how many come in a second.
+// quarter of an hour; QV_TEAMS=200 makes it smaller, QV_LEGS=7 gives each team so many, and
+// QV_CARDS says how many come in a second.
 #include "app/rehearsal/RaceDay.h"
 
 #include <QThread>
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr int UsualTeams = 2000, CardsPerSecond = 10;
+constexpr int UsualTeams = 2000, UsualLegs = 4, CardsPerSecond = 10;
 constexpr int FreezeAim = 300, LateCard = 300; // ms
 
 constexpr std::pair<const char*, const char*> Lists[]{
@@ -98,7 +99,9 @@ TEST(RaceDay, AtFullSize) {
         const int value = qEnvironmentVariableIntValue(name);
         return value > 0 ? value : usual;
     };
-    TRaceDay day(asked("QV_TEAMS", UsualTeams), asked("QV_CARDS", CardsPerSecond));
+    TRaceDay day(asked("QV_TEAMS", UsualTeams), asked("QV_CARDS", CardsPerSecond),
+                 asked("QV_LEGS", UsualLegs));
+    day.CorrectsStart = true;
     day.Prepare();
     PrintLoad("before the race");
     day.Race();

@@ -91,7 +91,9 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
         {"Behind", "Later", "M", "M"},
         {"Fixed", "Mass", "M", "M"},
         {"Marked", "Later", "M", "M"},
-        {"Marked", "Free", "60", "60"}, // released, and nobody knows of it
+        {"Fixed", "Free", "60", "M"},
+        {"Marked", "Free", "60", "M"},
+        {"Marked", "Free Planned", "M", "M"},
         {"Relayed", "Free", "60", "60"},
         {"Relayed", "Later", "60", "60"},
         {"Handed", "Later", "98", "60"},
@@ -104,9 +106,9 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
 }
 
 TEST_F(KatWechsel, TheCardsAsTheyAreCheckedThereDecideWhoRestarts) {
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
-    TNextStart::NewCheck = [this] {
-        return [this](int team, int, const TFormerLeg&) { Wk.Set("Teiln", team, {{"NCKen1", 0}}); };
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
+    TLaterStarts::NewCheck = [this] {
+        return [this](int team, const TFormerLegs&) { Wk.Set("Teiln", team, {{"NCKen1", 0}}); };
     };
     const int team = Wk.Find("Teiln", "StBez", "Waiting");
     StartIn("Waiting", "Free");

@@ -1,8 +1,10 @@
 // What is checked before a runner is saved.
 #include "entries/rules/LaeuferCheck.h"
 
+#include "finish/cards/CardIntake.h"
 #include "support/data/Competition.h"
 #include "support/entries/Answers.h"
+#include "support/finish/Relay.h"
 
 namespace {
 
@@ -35,6 +37,25 @@ protected:
     TKarteiTable TeilnStDB, ChipDB;
     TKartenFolge Folge = kfBleibt;
 };
+
+// What the last question says when the runner gets this chip number.
+std::string QuestionAbout(TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int runner,
+                          int chipNr) {
+    struct TTexts : TAnswers {
+        bool Frage(const QString&, const QString& text, bool) override {
+            Text = text;
+            return true;
+        }
+        QString Text;
+    } answers;
+    teilnStDB.Open();
+    teilnStDB.Cancel();
+    teilnStDB.Locate("IdNr", runner);
+    teilnStDB.Edit();
+    teilnStDB.FieldByName("ChipNr").SetValue(chipNr);
+    CheckLaeufer(answers, teilnStDB, chipDB);
+    return answers.Text.toStdString();
+}
 
 const char* const Jgg = "Jgg: Jahrgang unzulaessig, bitte im Format JJJJ eingeben, aborted";
 
@@ -116,33 +137,37 @@ TEST_F(LaeuferCheck, NobodyIsAskedAboutCardsThatWereOnlyTried) {
 
 // Runs aren't moved by a number that is typed.
 TEST_F(LaeuferCheck, TheBoxSaysWhereTheRunWithThatCardStays) {
-    struct TTexts : TAnswers {
-        bool Frage(const QString&, const QString& text, bool) override {
-            Text = text;
-            return true;
-        }
-        QString Text;
-    };
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.AddTeam("Res", "Reserve", {"Reserve"});
     wk.Set("TeilnSt", 5, {{"ChipNr", 600}});
     wk.Add("Chip", {{"IdNr", 5}, {"TbNr", 1}, {"ChipNr", 600}, {"ChipCnt", 1}});
     wk.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 700}, {"ChipCnt", 1}});
     const auto text = [&](int runner, int chipNr) {
-        TTexts answers;
-        TeilnStDB.Open();
-        TeilnStDB.Cancel();
-        TeilnStDB.Locate("IdNr", runner);
-        TeilnStDB.Edit();
-        TeilnStDB.FieldByName("ChipNr").SetValue(chipNr);
-        CheckLaeufer(answers, TeilnStDB, ChipDB);
-        return answers.Text.toStdString();
+        return QuestionAbout(TeilnStDB, ChipDB, runner, chipNr);
     };
     EXPECT_THAT(text(2, 600), testing::HasSubstr("bleibt auf seinem Reserveplatz"));
     EXPECT_THAT(text(2, 700), testing::HasSubstr("bleibt bei Huber, Bern"));
     EXPECT_THAT(text(3, 700), testing::HasSubstr("bleibt bei Huber")); // his mate on the next leg
     EXPECT_EQ(text(2, 400), ""); // he has got it from his mate
     EXPECT_EQ(text(2, 800), "");
+}
+
+// Two mates had exchanged their cards, and the second one still waits for his start. He has another
+// fork.
+TEST_F(RelayTest, TheBoxNamesTheMateWhoHasTheRun) {
+    TKarteiTable runners = Wk.Table("TeilnSt"), cards = Wk.Table("Chip");
+    const auto read = [this](const char* text, QTime time) {
+        TCardTables db(Wk.Daten());
+        TBaseControlCard card = Card(text);
+        card.LeseZeit = QDateTime(QDate(2024, 5, 12), time);
+        return TakeCard(db, ToChipSatz(Wk.Daten(), card), {}).IdNr;
+    };
+    EXPECT_EQ(read("12 31 @12", QTime(10, 13)), 2);
+    cards.Open();
+    EXPECT_EQ(QuestionAbout(runners, cards, 1, 8000012), ""); // he has tried it
+    EXPECT_EQ(read("12 31 32 33 @30", QTime(10, 31)), 2);
+    cards.Refresh();
+    EXPECT_THAT(QuestionAbout(runners, cards, 1, 8000012), testing::HasSubstr("bleibt bei A2"));
 }
 
 // The reader has replaced 400 by 500, which team 2 has.

@@ -17,6 +17,8 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <QThread>
+
 int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     TWKZeit cut;
     cut.Init(zeit, calcFormat).RoundTime();
@@ -82,7 +84,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 
 // --- Starts that change later ---
 
-std::function<TNextStart::TCheck()> TNextStart::NewCheck;
+std::function<TLaterStarts::TCheck()> TLaterStarts::NewCheck;
 
 bool HasResult(const TDataSet& teilnDB, int lNr) {
     const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
@@ -90,32 +92,32 @@ bool HasResult(const TDataSet& teilnDB, int lNr) {
            teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
 }
 
-TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
-    if (next_ > MaxLegs || !NewCheck) {
-        next_ = 0;
-        return;
-    }
-    hasResult_ = HasResult(teilnDB, next_);
-    const bool hasStart = teilnDB.FieldByName(Teiln::Start(next_)).AsInteger() < Zeit::Keine;
-    if (hasResult_ || hasStart) start_ = ReadLegs(teilnDB, katDB)[next_].Start;
-}
-
-// A card that was read before a wrong start has given no result, as if it had only been tried.
-void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
-    if (next_ == 0) return;
-    const bool hasStart = teilnDB.FieldByName(Teiln::Start(next_)).AsInteger() < Zeit::Keine;
-    if (!hasResult_ && !hasStart && start_ >= Zeit::Keine) return;
-    const int start = ReadLegs(teilnDB, katDB)[next_].Start;
-    if (hasResult_ ? start == start_ : std::abs(start - start_) < Zeit::Minute) return;
-    NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
+static bool HasStart(const TDataSet& teilnDB, int lNr) {
+    return teilnDB.FieldByName(Teiln::Start(lNr)).AsInteger() < Zeit::Keine;
 }
 
 TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
-    for (int later = lNr; later < MaxLegs; ++later) starts_.emplace_back(teilnDB, katDB, later);
+    std::optional<TRaceLegs> legs;
+    for (int later = lNr + 1; NewCheck && later <= MaxLegs; ++later) {
+        const bool hasResult = HasResult(teilnDB, later);
+        const bool isKnown = hasResult || HasStart(teilnDB, later);
+        if (isKnown && !legs) legs = ReadLegs(teilnDB, katDB);
+        starts_.push_back({later, hasResult, isKnown ? (*legs)[later].Start : Zeit::Keine});
+    }
 }
 
+// A card that was read before a wrong start has given no result, as if it had only been tried.
 void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
-    for (const TNextStart& start : starts_) start.TellChange(teilnDB, katDB);
+    std::optional<TRaceLegs> legs;
+    TFormerLegs changed;
+    for (const auto& [lNr, hasResult, former] : starts_) {
+        if (!hasResult && !HasStart(teilnDB, lNr) && former >= Zeit::Keine) continue;
+        if (!legs) legs = ReadLegs(teilnDB, katDB);
+        const int start = (*legs)[lNr].Start;
+        const bool isOther = hasResult ? start != former : std::abs(start - former) >= Zeit::Minute;
+        if (isOther) changed.emplace(lNr, former);
+    }
+    if (!changed.empty()) NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), changed);
 }
 
 std::function<void()> TKatStartChange::OnStarts;
@@ -124,12 +126,12 @@ TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
     : database_(katDB.Database()),
       verz_(katDB.DatabaseName()),
       katNr_(katDB.FieldByName(Kat::KatNr).Value()) {
-    if (TNextStart::NewCheck) before_ = ReadStarts();
+    if (TLaterStarts::NewCheck) before_ = ReadStarts();
 }
 
 TKatStartChange::TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams)
     : database_(teilnDB.Database()), verz_(teilnDB.DatabaseName()), teams_(std::move(teams)) {
-    if (TNextStart::NewCheck && !teams_.empty()) before_ = ReadStarts();
+    if (TLaterStarts::NewCheck && !teams_.empty()) before_ = ReadStarts();
 }
 
 // With the controls of each leg, whether it has a result or not: its card may lack a finish.
@@ -146,10 +148,10 @@ TKatStartChange::TStarts TKatStartChange::ReadTeams() const {
             if (!runners.FindKey({team, lNr})) continue;
             const QVariant tbNr = runners.FieldByName(TeilnSt::TbNr).Value();
             const QString var = runners.FieldByName(TeilnSt::Var).AsString();
-            starts[{team, lNr}] = {legs[lNr].Start,
-                                   its.BahnNr[lNr] > 0 ? BerechneQVSollPosten(its.BahnNr[lNr], var,
-                                                                              VarToInt(tbNr), teile)
-                                                       : QList<int>()};
+            starts[team][lNr] = {legs[lNr].Start, its.BahnNr[lNr] > 0
+                                                      ? BerechneQVSollPosten(its.BahnNr[lNr], var,
+                                                                             VarToInt(tbNr), teile)
+                                                      : QList<int>()};
         }
     }
     return starts;
@@ -184,8 +186,9 @@ TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const TRaceLegs legs = ReadLegs(teams, kat);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-            const std::pair place(teams.FieldByName(Teiln::IdNr).AsInteger(), lNr);
-            if (HasResult(teams, lNr) || runs.contains(place)) starts[place] = legs[lNr].Start;
+            const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
+            if (!HasResult(teams, lNr) && !runs.contains({team, lNr})) continue;
+            starts[team][lNr] = legs[lNr].Start;
         }
     }
     return starts;
@@ -196,30 +199,60 @@ void TKatStartChange::Tell() const {
     AfterCommit(*database_, [change = *this]() mutable { change.CheckCards(); });
 }
 
-// Nobody waits long: after the first team that is locked only those are done that are free.
+void TKatStartChange::LeaveChanged() {
+    const TStarts starts = ReadStarts();
+    TStarts changed;
+    for (const auto& [team, legs] : starts) {
+        for (const auto& [lNr, start] : legs) {
+            const auto former = before_[team].find(lNr);
+            const bool isOther = former != before_[team].end() && former->second != start;
+            if (isOther) changed[team].insert(*former);
+        }
+    }
+    before_ = std::move(changed);
+}
+
+// Nobody waits long: a batch is short, and who stores cards elsewhere gets his turn behind it. What
+// fails in one is done again without the team that was to blame, and once one was locked only those
+// are done that are free.
 void TKatStartChange::CheckCards() {
-    constexpr std::chrono::milliseconds noWait(0);
+    using namespace std::chrono_literals;
+    constexpr auto noWait = 0ms, batchTime = 100ms, turnOfOthers = 5ms;
     constexpr int pause = 2000;
     bool isLocked = false;
     const auto run = [&](const std::function<void()>& work) {
         const TOutcome outcome = RunUnattended(isLocked ? noWait : LockWait, work);
         if (!outcome) qWarning().noquote() << "Start changed:" << outcome.Error;
         isLocked |= outcome.IsLocked;
-        return !outcome.IsLocked;
+        return outcome;
     };
-    TStarts starts;
-    TNextStart::TCheck checkCard;
-    run([&] {
-        if (before_.empty()) return;
-        starts = ReadStarts();
-        checkCard = TNextStart::NewCheck();
-    });
-    for (const auto& [place, start] : starts) {
-        const auto former = before_.find(place);
-        if (former == before_.end()) continue;
-        const auto check = [&] { checkCard(place.first, place.second, former->second); };
-        if (former->second == start || run(check)) before_.erase(former);
-    }
+    TStarts locked;
+    const auto checkAll = [&] {
+        TOwnTable teams(TKarteiTable(verz_, Teiln::Table)),
+            runners(TKarteiTable(verz_, TeilnSt::Table)), cards(TKarteiTable(verz_, Chip::Table));
+        const TLaterStarts::TCheck check = TLaterStarts::NewCheck();
+        while (!before_.empty()) {
+            auto team = before_.begin(), next = team;
+            const TOutcome outcome = run([&] {
+                const QDeadlineTimer end(batchTime);
+                TTableTransaction transaction({&teams, &runners, &cards});
+                do {
+                    team = next++;
+                    check(team->first, team->second);
+                } while (next != before_.end() && !end.hasExpired());
+                transaction.Commit();
+            });
+            if (outcome) {
+                before_.erase(before_.begin(), next);
+                QThread::msleep(turnOfOthers.count());
+                continue;
+            }
+            if (outcome.IsLocked) locked.insert(*team);
+            before_.erase(team);
+        }
+    };
+    if (!before_.empty() && run([this] { LeaveChanged(); }) && !before_.empty()) run(checkAll);
+    before_.merge(locked);
     if (OnStarts) run(OnStarts);
     if (!isLocked) return;
     PostCallAfter(qApp, pause, [change = *this]() mutable {

@@ -65,6 +65,7 @@ struct TFormerLeg {
     int Start;
     std::optional<QList<int>> Sollposten; // none: they are the same
 };
+using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
 
 // Runners aren't read out in the order of their legs, and a card is checked with the start of its
 // leg. So when a handover gives a start to somebody who has a result already, or moves one by more
@@ -75,30 +76,25 @@ struct TFormerLeg {
 //     SetLegResult(teilnDB, katDB, lNr, result);
 //     teilnDB.Post();
 //     before.TellChange(teilnDB, katDB);
-class TNextStart {
+//
+// It minds all legs behind that one: who doesn't start keeps those from starting who wait for him.
+class TLaterStarts {
 public:
-    TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
+    TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
     void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
 
-    // The program puts the check of the cards here. Each keeps its tables open: whoever has many
-    // runners to check takes one for all.
-    using TCheck = std::function<void(int team, int lNr, const TFormerLeg& former)>;
+    // The program puts the check of the cards here, for legs of one team. Each keeps its tables
+    // open: whoever has many runners to check takes one for all.
+    using TCheck = std::function<void(int team, const TFormerLegs& legs)>;
     static std::function<TCheck()> NewCheck;
 
 private:
-    int next_;
-    bool hasResult_ = false;
-    int start_ = Zeit::Keine;
-};
-
-// Of all legs behind that one: who doesn't start keeps those from starting who wait for him.
-class TLaterStarts {
-public:
-    TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr);
-    void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
-
-private:
-    std::vector<TNextStart> starts_;
+    struct TStart {
+        int LNr;
+        bool HasResult;
+        int Start;
+    };
+    std::vector<TStart> starts_;
 };
 
 // The same for a class whose start, mass starts or restart are corrected during the race. Its cards
@@ -115,10 +111,11 @@ public:
     static std::function<void()> OnStarts;
 
 private:
-    using TStarts = std::map<std::pair<int, int>, TFormerLeg>; // by team and leg
+    using TStarts = std::map<int, TFormerLegs>; // by team
     TStarts ReadStarts() const;
     TStarts ReadTeams() const;
     void CheckCards();
+    void LeaveChanged();
 
     TKarteiDatabase* const database_;
     const QString verz_;

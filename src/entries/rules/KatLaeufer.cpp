@@ -114,8 +114,14 @@ void TStartWechsel::TakeOver(int formerKatNr) {
                            QVariantList{teams.FieldByName(Teiln::IdNr).Value(), lNr});
         // See Neustart.h. It stays where nothing restarts: the team may come back.
         TField& berechnet = runners.FieldByName(TeilnSt::Start);
+        const bool wasFixed = hasRunner && berechnet.Value() == FormerNotstart;
+        if (wasFixed && kat.Notstart[lNr] < Zeit::Keine) {
+            teams.SetValues({&start}, {Zeit::Notstart});
+            runners.SetValues({&berechnet}, {Zeit::Keine});
+            continue;
+        }
         const bool wasCalculated =
-            hasRunner && !berechnet.IsNull() && berechnet.Value() != Zeit::Keine;
+            hasRunner && !wasFixed && !berechnet.IsNull() && berechnet.Value() != Zeit::Keine;
         const bool isFixed = start.Value() == Zeit::Notstart &&
                              !(wasCalculated && berechnet.Value() == Zeit::Notstart);
         const bool isRestart = kat.IsRestartLeg(lNr), wasRestart = former->IsRestartLeg(lNr);
@@ -129,6 +135,7 @@ void TStartWechsel::TakeOver(int formerKatNr) {
         } else if (!isRestart || !wasRestart || isFixed) {
             const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
             teams.SetValues({&start}, {isRestart && wasCalculated ? berechnet.Value() : handover});
+            if (isFixed && hasRunner) runners.SetValues({&berechnet}, {FormerNotstart});
         }
     }
 }

@@ -33,7 +33,8 @@ QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
 
 // The starts of a team that has got another class: its handovers, or where a leg restarts that of
 // its gap, if the others there have theirs. In any restart somebody who has run keeps the start by
-// which he went. Whoever was put into a mass start that isn't there is released.
+// which he went. Whoever was put into a mass start that isn't there is released until his team is
+// in a class again that has one on that leg: the other class may have been mistyped.
 //
 // Make one for each command: it remembers the leaders of restarts.
 class TStartWechsel {

@@ -55,14 +55,17 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
 }
 
 // His card was read, and maybe only tried. On a reserve place that is sure before the race alone.
+// While he waits for his start, a mate may have run with it, and on another fork.
 bool HasRun(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     if (!card) return false;
-    if (!db.IsReserve() && !WasOnlyTried(db, *card)) return true;
-    // While he waits, a mate may have run with his card, and on another fork.
-    const bool isLong = 2 * card->Stempel.Count() >= card->Sollposten.size();
-    return (db.IsReserve() || isLong) && !WasReadBeforeRace(db, *card);
+    if (!db.IsReserve()) {
+        if (!WasOnlyTried(db, *card)) return true;
+        const auto punches = std::ranges::count(card->Stempel, false, &TTeilnStempel::IsAlt);
+        if (2 * punches < card->Sollposten.size()) return false;
+    }
+    return !WasReadBeforeRace(db, *card);
 }
 
 // Where a run that was read with this card stays; translated, and empty without one. A mate on an

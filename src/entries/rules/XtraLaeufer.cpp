@@ -40,8 +40,8 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
     }
     AfterCommit(*staffeln.Teiln.Database(), [team, runnersByLeg] {
         for (const auto& [leg, runner] : runnersByLeg) {
-            if (!TNextStart::NewCheck) return;
-            (void)RunUnattended(LockWait, [&] { TNextStart::NewCheck()(team, leg, {}); });
+            if (!TLaterStarts::NewCheck) return;
+            (void)RunUnattended(LockWait, [&] { TLaterStarts::NewCheck()(team, {{leg, {}}}); });
         }
     });
 }

@@ -9,9 +9,8 @@
 #include "finish/cards/Decision.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
-
-#include <deque>
 
 // What follows from the change, of the runner whom the tables stand on. A finish that his card has
 // and he hasn't follows too: the card was taken for one that was only tried.
@@ -46,53 +45,61 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
 }
 
 // Nearly always there is none yet, and opening all tables would take long on a share.
-static bool HasCard(const TQVWKDaten& wk, int team, int lNr) {
+static bool HasCard(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
     TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), cards(wk.CreateWKTable(Chip::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
     for (TRecordReader runner(runners, QStringList{TeilnSt::IdNr, TeilnSt::LNr}); runner.Next();) {
-        const bool isOfLeg = SplitLNr(runner.Value(1).toInt()).Leg == lNr;
-        if (isOfLeg && IsChipRead(runner.Value(0).toInt(), cards)) return true;
+        const bool isOfLegs = legs.contains(SplitLNr(runner.Value(1).toInt()).Leg);
+        if (isOfLegs && IsChipRead(runner.Value(0).toInt(), cards)) return true;
     }
     return false;
 }
 
-static void CheckAgain(std::optional<TCardTables>& db, int team, int lNr,
-                       const TFormerLeg& former) {
-    if (!db && !HasCard(*AktWK(), team, lNr)) return;
-    if (!db) db.emplace(*AktWK());
-    TTableTransaction transaction({&db->Teiln, &db->TeilnSt, &db->Chip});
-    db->Refresh();
-    RecheckLeg(*db, team, lNr, former);
-    transaction.Commit();
-}
-
 namespace {
 
-// The check of a card may move the start of the next leg, whose card is checked within it, and so
-// on. Each has tables that stand on its runner; they stay open as long as somebody holds a check.
-struct TCheckTables {
-    std::deque<std::optional<TCardTables>> ByDepth;
-    std::size_t Depth = 0;
+// A card that is checked may move the starts of later legs. Theirs come after it, and each once,
+// whatever else has moved its start.
+class TCardCheck {
+public:
+    void Run(int team, const TFormerLegs& legs) {
+        legs_.insert(legs.begin(), legs.end()); // what stands there already was before that
+        if (isRunning_) return;
+        const QScopedValueRollback running(isRunning_, true);
+        const auto forget = qScopeGuard([this] { legs_.clear(); });
+        if (!db_ && !HasCard(*AktWK(), team, legs)) return;
+        try {
+            CheckLegs(team);
+        } catch (...) {
+            db_.reset(); // files don't come back with a network that went
+            throw;
+        }
+    }
+
+private:
+    void CheckLegs(int team) {
+        if (!db_) db_.emplace(*AktWK());
+        TTableTransaction transaction({&db_->Teiln, &db_->TeilnSt, &db_->Chip});
+        db_->Refresh();
+        while (!legs_.empty()) {
+            const auto leg = legs_.extract(legs_.begin());
+            RecheckLeg(*db_, team, leg.key(), leg.mapped());
+        }
+        transaction.Commit();
+    }
+
+    std::optional<TCardTables> db_;
+    TFormerLegs legs_; // that are still to be checked
+    bool isRunning_ = false;
 };
 
 } // namespace
 
 void InstallCardRecheck() {
-    TNextStart::NewCheck = [] {
-        static std::weak_ptr<TCheckTables> held;
-        std::shared_ptr<TCheckTables> tables = held.lock();
-        if (!tables) held = tables = std::make_shared<TCheckTables>();
-        return [tables](int team, int lNr, const TFormerLeg& former) {
-            if (tables->ByDepth.size() == tables->Depth) tables->ByDepth.emplace_back();
-            std::optional<TCardTables>& db = tables->ByDepth[tables->Depth];
-            const QScopedValueRollback depth(tables->Depth, tables->Depth + 1);
-            try {
-                CheckAgain(db, team, lNr, former);
-            } catch (...) {
-                db.reset(); // files don't come back with a network that went
-                throw;
-            }
-        };
+    TLaterStarts::NewCheck = [] {
+        static std::weak_ptr<TCardCheck> held; // by whoever has one, and by the check that runs
+        std::shared_ptr<TCardCheck> check = held.lock();
+        if (!check) held = check = std::make_shared<TCardCheck>();
+        return [check](int team, const TFormerLegs& legs) { check->Run(team, legs); };
     };
 }

@@ -12,4 +12,4 @@
 // All who have run the leg, within the caller's transaction over teams and runners.
 void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former);
 
-void InstallCardRecheck(); // for the handovers of the open competition: see TNextStart
+void InstallCardRecheck(); // for the handovers of the open competition: see TLaterStarts

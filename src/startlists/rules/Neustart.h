@@ -2,7 +2,8 @@
 //
 // The start of each team stands in its Start of the leg. What the calculation gave, a time or
 // Zeit::Notstart, stands in TeilnSt::Start of the leg's own runner too, whoever that is. So whoever
-// is in the mass start without that was put there by a person.
+// is in the mass start without that was put there by a person. When his team gets a class that
+// lacks this mass start, FormerNotstart stands there until it is back in one that has it.
 //
 // What is changed is on the disk afterwards, or nothing is; failures are raised.
 #pragma once
@@ -12,6 +13,8 @@
 #include "startlists/rules/StartPlan.h"
 
 #include <optional>
+
+inline constexpr int FormerNotstart = Zeit::Notstart + 1;
 
 // --- The restarts of a class ---
 

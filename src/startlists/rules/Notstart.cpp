@@ -121,7 +121,7 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isPart = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
-    const TNextStart before(teams_, kats_, lNr - 1);
+    const TLaterStarts before(teams_, kats_, lNr - 1);
     TField& start = teams_.FieldByName(Teiln::Start(lNr));
     int berechnet = Zeit::Keine;
     if (runners_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{stIdNr, lNr})) {
@@ -130,7 +130,8 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
         // From now on it is a person's word that he is in it.
         const bool isIn =
             start.AsInteger() == Zeit::Notstart || !ReadKatOfTeam(teams_, kats_).IsRestartLeg(lNr);
-        if (isFixed && berechnet == Zeit::Notstart && isIn) {
+        const bool isReplaced = isFixed && berechnet == Zeit::Notstart && isIn;
+        if (isReplaced || berechnet == FormerNotstart) {
             runners_.SetValues({&field}, {Zeit::Keine});
         }
     }

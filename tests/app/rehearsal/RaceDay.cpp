@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int Legs = TRacePlan::Legs;
 constexpr int PatienceAtStation = 20'000; // ms, then the runner puts his card in again
 constexpr int CardsWithoutFinishPC = 3;   // before somebody switches it on again
 constexpr int EndOfDay = 24 * 3600;
@@ -43,9 +42,9 @@ TBaseControlCard CardOf(const TPlanRunner& runner) {
 
 } // namespace
 
-TRaceDay::TRaceDay(int teams, int cardsPerSecond)
+TRaceDay::TRaceDay(int teams, int cardsPerSecond, int legs)
     : folder_(QDir::tempPath() + "/day"),
-      Plan(teams),
+      Plan(teams, legs),
       Office("Buero", folder_.path()),
       Finish("Ziel", folder_.path()),
       Beam("Strahl", folder_.path()),
@@ -85,7 +84,7 @@ void TRaceDay::Prepare() {
     ReadStartNumbers();
     for (const TPlanClass& kat : Plan.Classes) {
         QStringList arguments{kat.Name};
-        for (const QStringList& legs : TRacePlan::Forkings) arguments += legs.join(' ');
+        for (const QStringList& legs : Plan.Forkings) arguments += legs.join(' ');
         Timed("distributing the forkings, " + kat.Name, Office, "Distribute", arguments);
     }
     Office.Do("SetRadioControls", {QString::number(TRacePlan::RadioControl),
@@ -120,11 +119,11 @@ void TRaceDay::SetStarts() {
     for (const TPlanClass& kat : Plan.Classes) {
         Office.Do("SetStart", {kat.Name, ClockText(kat.Start)});
         QStringList arguments{kat.Name};
-        for (int leg = 1; leg < Legs; ++leg) arguments += ClockText(kat.MassStart[leg]);
+        for (int leg = 1; leg < Plan.Legs; ++leg) arguments += ClockText(kat.MassStart[leg]);
         Office.Do("SetMassStarts", arguments);
         if (!kat.Restart) continue;
-        Office.Do("SetRestart", {kat.Name + '/' + QString::number(Legs), ClockText(kat.Restart),
-                                 DurationText(kat.LargestGap)});
+        Office.Do("SetRestart", {kat.Name + '/' + QString::number(Plan.Legs),
+                                 ClockText(kat.Restart), DurationText(kat.LargestGap)});
     }
 }
 
@@ -163,9 +162,24 @@ void TRaceDay::Race() {
     Timed("finding and correcting a card", Finish, "CreditControl",
           {Plan.Teams[TRacePlan::UnluckyTeam].Runners[TRacePlan::UnluckyLeg].Name,
            QString::number(TRacePlan::FailingControl)});
+    if (CorrectsStart) CorrectStart();
     RunUntil(EndOfDay);
     CheckTimes();
     CheckSpeaker();
+}
+
+// With a zero time of 10:00, 9:00 is the next morning.
+void TRaceDay::CorrectStart() {
+    const TPlanClass& kat = Plan.Classes[TRacePlan::MassStartClass];
+    Office.Do("Agree");
+    Office.Do("Use", {"miStlOrganisationKategorien"});
+    Office.Do("Cell", {"tvOrg", kat.Name});
+    nextArrival_ = clock_.elapsed();
+    const auto forest = Forest(EndOfDay);
+    for (const int start : {kat.Start - 3600, kat.Start}) {
+        Office.Do("Type", {"fld_StartZ1", ClockText(start)});
+        Timed("a class start becomes " + ClockText(start), Office, "Keys", {"Enter"});
+    }
 }
 
 void TRaceDay::OpenWindows() {
@@ -179,7 +193,8 @@ void TRaceDay::OpenWindows() {
     PlugInBeam();
     Beam.Do("OpenTimeTaking");
     radio_.emplace(Office.Do("OpenRadioServer").value(0).toInt());
-    const QStringList lastLeg{Plan.Classes[TRacePlan::MassStartClass].Name, QString::number(Legs)};
+    const QStringList lastLeg{Plan.Classes[TRacePlan::MassStartClass].Name,
+                              QString::number(Plan.Legs)};
     Office.Do("OpenSpeaker", lastLeg);
     Office.Do("OpenBoard", lastLeg);
     Office.Do("OpenPrewarning", {QString::number(TRacePlan::PrewarningControl)});
@@ -203,7 +218,7 @@ void TRaceDay::CrossBeam(const TPlanRunner& runner) {
     beam_->Punch(0, runner.Finish * Zeit::Sekunde);
     beam_->Punch(runner.ChipNr, (runner.Finish + WayToStation) * Zeit::Sekunde);
     const auto team = std::ranges::find_if(Plan.Teams, [&](const TPlanTeam& each) {
-        return &runner >= each.Runners.begin() && &runner < each.Runners.end();
+        return &runner >= each.Runners.data() && &runner <= &each.Runners.back();
     });
     times_ += ClockText(runner.Finish) + ' ' + QString::number(team->StartNr);
 }
@@ -222,14 +237,20 @@ void TRaceDay::Hear(TRacePC& pc, const QStringList& news) {
     if (card && card.key() != lostChipNr_) CardTimes.push_back(clock_.elapsed() - card.mapped());
 }
 
+// Runners come in as long as it lives.
+std::unique_ptr<QTimer> TRaceDay::Forest(int until) {
+    auto forest = std::make_unique<QTimer>();
+    QObject::connect(forest.get(), &QTimer::timeout, [this, until] { Advance(until); });
+    forest->setTimerType(Qt::PreciseTimer);
+    forest->start(2);
+    return forest;
+}
+
 // Until all who finish before that time are stored. The forest doesn't wait for a PC that starts.
 void TRaceDay::RunUntil(int time) {
     const QScopedValueRollback racing(isRacing_, true);
     nextArrival_ = clock_.elapsed();
-    QTimer forest;
-    QObject::connect(&forest, &QTimer::timeout, [&] { Advance(time); });
-    forest.setTimerType(Qt::PreciseTimer);
-    forest.start(2);
+    const auto forest = Forest(time);
 
     const auto isOver = [&] {
         return (events_.empty() || events_.front().Time >= time) && queue_.empty() &&
@@ -288,7 +309,7 @@ void TRaceDay::Serve(TReader& reader) {
 // its way into the tables.
 void TRaceDay::Confirmed(TReader& reader) {
     const TPlanRunner* const runner = std::exchange(reader.Runner, nullptr);
-    const bool isHalfTime = arrivals_ >= std::ssize(Plan.Teams) * Legs * 2 / 5;
+    const bool isHalfTime = arrivals_ >= std::ssize(Plan.Teams) * Plan.Legs * 2 / 5;
     if (runner && &reader.PC == &Finish && isHalfTime && lostChipNr_ == 0) {
         lostChipNr_ = runner->ChipNr;
         restartAfter_ = CardTimes.size() + CardsWithoutFinishPC;
@@ -336,7 +357,7 @@ void TRaceDay::CheckSpeaker() {
                                    [&](auto& name) { return leader.value(0).contains(name); });
     });
     await("ReadPrewarning", [&](const QStringList& rows) {
-        return rows.value(0).toInt() == std::ssize(Plan.Teams) * Legs;
+        return rows.value(0).toInt() == std::ssize(Plan.Teams) * Plan.Legs;
     });
 }
 

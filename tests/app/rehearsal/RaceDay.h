@@ -24,7 +24,7 @@
 class TRaceDay {
 public:
     // Without a rate, cards come as fast as the stations take them.
-    explicit TRaceDay(int teams, int cardsPerSecond = 0);
+    explicit TRaceDay(int teams, int cardsPerSecond = 0, int legs = 4);
 
     void Prepare();
     void Race();
@@ -42,6 +42,8 @@ private:
 public:
     TRacePlan Plan;
     TRacePC Office, Finish, Beam, Spare;
+    // While cards come in, the start of the large class is mistyped by a day and put right.
+    bool CorrectsStart = false;
 
     // --- What has been measured, in milliseconds and bytes ---
 
@@ -77,6 +79,7 @@ private:
     void SetStarts();
     void ReadStartNumbers();
     void TryBeam(const QStringList& share);
+    void CorrectStart();
     void OpenWindows();
     void PlugIn(TReader& reader);
     void PlugInBeam();
@@ -85,6 +88,7 @@ private:
     void Hear(TRacePC& pc, const QStringList& news);
 
     void RunUntil(int time);
+    [[nodiscard]] std::unique_ptr<QTimer> Forest(int until);
     void Advance(int until);
     void Serve(TReader& reader);
     void Confirmed(TReader& reader);

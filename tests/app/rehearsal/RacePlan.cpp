@@ -18,10 +18,9 @@ const std::vector<int> Parts[]{
     {TRacePlan::RadioControl},
     {TRacePlan::FailingControl, TRacePlan::PrewarningControl},
 };
-constexpr int Variants = TRacePlan::Legs;
 
 std::vector<int> Controls(int part, int variant) {
-    const int first = 110 + (part * Variants + variant) * 10;
+    const int first = 110 + (variant * int(std::size(Parts)) + part) * 10;
     std::vector<int> codes{first, first + 1, first + 2, first + 3};
     codes.insert(codes.end(), Parts[part].begin(), Parts[part].end());
     return codes;
@@ -32,8 +31,8 @@ constexpr int At(int hour, int minute) {
 }
 
 // A team is strong or weak throughout, so that some come too late for every handover.
-int LegTime(int team, int leg) {
-    if (team == TiedTeam) return LegTime(team - 1, TRacePlan::Legs - 1 - leg);
+int LegTime(int team, int leg, int legs) {
+    if (team == TiedTeam) return LegTime(team - 1, legs - 1 - leg, legs);
     constexpr int Span = SlowestLeg - FastestLeg;
     std::mt19937 luck(team);
     const auto form = luck() % (Span * 3 / 4);
@@ -42,12 +41,6 @@ int LegTime(int team, int leg) {
 }
 
 } // namespace
-
-const std::vector<QStringList> TRacePlan::Forkings{
-    {"ABC", "BCD", "CDA", "DAB"},
-    {"CAA", "DBB", "ADC", "BCD"},
-    {"DDB", "ACA", "BAD", "CBC"},
-};
 
 int TPlanTeam::TimeAfter(int legs) const {
     int sum = 0;
@@ -69,10 +62,15 @@ QString DurationText(int seconds) {
     return QString::asprintf("%d:%02d", seconds / 60, seconds % 60);
 }
 
-TRacePlan::TRacePlan(int teams)
-    : Classes{
+TRacePlan::TRacePlan(int teams, int legs)
+    : Forkings{{"ABC", "BCD", "CDA", "DAB"},
+               {"CAA", "DBB", "ADC", "BCD"},
+               {"DDB", "ACA", "BAD", "CBC"}},
+      Legs(legs),
+      Classes{
           {"Herren", At(10, 0), {0, At(10, 33), At(11, 5), At(11, 38)}},
           {"Damen", At(10, 10), {0, At(10, 46), At(11, 19), At(12, 25)}, At(12, 0), 20 * Minute}} {
+    for (int leg = 4; leg < Legs; ++leg) InsertLeg();
     const QStringList places{"Aubrück", "Birkenau", "Erlenmoos", "Föhrental", "Lindach"};
     const int clubs = std::max<int>(places.size(), teams / 8);
     for (int i = 0; i < teams; ++i) {
@@ -80,12 +78,28 @@ TRacePlan::TRacePlan(int teams)
         TPlanTeam team{.Club = places[club % places.size()] + '-' + QChar('A' + club / 5 / 26) +
                                QChar('a' + club / 5 % 26),
                        .Number = i / clubs + 1,
-                       .Class = i % 4 == 3 ? RestartClass : MassStartClass};
+                       .Class = i % 4 == 3 ? RestartClass : MassStartClass,
+                       .Runners = std::vector<TPlanRunner>(Legs)};
         for (int leg = 0; leg < Legs; ++leg) {
             team.Runners[leg].Name = QString("Läufer%1%2").arg(i).arg(QChar('a' + leg));
             team.Runners[leg].ChipNr = FirstChipNr + i * Legs + leg;
         }
         Teams.push_back(team);
+    }
+}
+
+// Before the last one, which each class starts in its own way.
+void TRacePlan::InsertLeg() {
+    constexpr int Longer = 33 * Minute;
+    for (QStringList& legs : Forkings) {
+        legs +=
+            QString(std::size(Parts), QChar(u'A' + ushort(legs.size()))); // a variant for each leg
+    }
+    for (TPlanClass& kat : Classes) {
+        std::vector<int>& starts = kat.MassStart;
+        starts.insert(starts.end() - 1, starts.end()[-2] + Longer);
+        starts.back() += Longer;
+        if (kat.Restart) kat.Restart += Longer;
     }
 }
 
@@ -123,11 +137,10 @@ QByteArray TRacePlan::EntriesXml() const {
 }
 
 QByteArray TRacePlan::CoursesCsv() const {
-    QString csv =
-        QString("QV0015;\n\n\n;1;Gabelbahn;;;0;%1;%2\n").arg(Variants).arg(std::size(Parts));
+    QString csv = QString("QV0015;\n\n\n;1;Gabelbahn;;;0;%1;%2\n").arg(Legs).arg(std::size(Parts));
     csv += Classes[0].Name + ';' + Classes[1].Name + '\n';
     for (int part = 0; part < std::ssize(Parts); ++part) {
-        for (int variant = 0; variant < Variants; ++variant) {
+        for (int variant = 0; variant < Legs; ++variant) {
             csv += QString("1;%1;%2;;1.5;40").arg(part + 1).arg(QChar('A' + variant));
             for (const int code : Controls(part, variant)) csv += ';' + QString::number(code);
             csv += '\n';
@@ -186,7 +199,7 @@ void TRacePlan::RunLeg(int index, int leg) {
             runner.Trained.push_back({code, At(18, int(runner.Trained.size()))});
         codes.front() = Controls(0, forking[0] == 'A').front();
     }
-    runner.Finish = runner.Start + LegTime(index, leg);
+    runner.Finish = runner.Start + LegTime(index, leg, Legs);
     for (int done = 0; const int code : codes) {
         const int time = runner.Start + runner.Time() * ++done / int(codes.size() + 1);
         const bool fails = index == UnluckyTeam && leg == UnluckyLeg && code == FailingControl;

@@ -7,15 +7,14 @@
 
 #include <QStringList>
 
-#include <array>
 #include <vector>
 
 struct TPlanClass {
     QString Name;
     int Start;
-    std::array<int, 4> MassStart; // of the legs after the first
-    int Restart = 0;              // of the last leg; 0 is none
-    int LargestGap = 0;           // who is further behind the leader goes into the mass start
+    std::vector<int> MassStart; // of the legs after the first
+    int Restart = 0;            // of the last leg; 0 is none
+    int LargestGap = 0;         // who is further behind the leader goes into the mass start
 };
 
 struct TPlanPunch {
@@ -40,7 +39,7 @@ struct TPlanTeam {
     int Number = 0; // within the club
     int Class = 0;  // among the plan's classes
     int StartNr = 0;
-    std::array<TPlanRunner, 4> Runners;
+    std::vector<TPlanRunner> Runners;
     int Place = 0; // 0 is none
 
     QString Name() const { return Club + ' ' + QString::number(Number); }
@@ -50,14 +49,13 @@ struct TPlanTeam {
 
 class TRacePlan {
 public:
-    static constexpr int Legs = 4;
     static constexpr int ZeroTime = 10 * 3600;
     static constexpr int RadioControl = 50, PrewarningControl = 100;
     static constexpr int MassStartClass = 0, RestartClass = 1;
     // The teams take these in turn, by their start numbers: a variant of each part, for each leg.
-    static const std::vector<QStringList> Forkings;
+    std::vector<QStringList> Forkings;
 
-    explicit TRacePlan(int teams); // at least 16
+    explicit TRacePlan(int teams, int legs = 4); // at least 16, and at least 4
 
     // The files that the organiser gets.
     QByteArray ClassesXml() const;
@@ -66,6 +64,7 @@ public:
 
     void Run(); // once the teams have their start numbers
 
+    const int Legs;
     std::vector<TPlanClass> Classes;
     std::vector<TPlanTeam> Teams;
 
@@ -73,6 +72,7 @@ public:
     static constexpr int UnluckyTeam = 2, UnluckyLeg = 1, FailingControl = 61;
 
 private:
+    void InsertLeg();
     void SetStarts(int leg);
     void RunLeg(int team, int leg);
     void Rank();

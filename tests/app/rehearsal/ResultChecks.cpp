@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int Legs = TRacePlan::Legs;
-
 QByteArray Content(const QString& fileName) {
     QFile file(fileName);
     EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << fileName.toStdString();
@@ -23,7 +21,7 @@ void CheckText(const TRacePlan& plan, const QString& list) {
     for (const TPlanTeam& team : plan.Teams) {
         const QString who = QString(" %1 %2 ").arg(team.StartNr).arg(team.Name());
         const QString line =
-            team.Place ? QString(" %1").arg(team.Place) + who + ClockText(team.TimeAfter(Legs))
+            team.Place ? QString(" %1").arg(team.Place) + who + ClockText(team.TimeAfter(plan.Legs))
                        : who + "Fehlst";
         const qsizetype at = text.indexOf(line);
         ASSERT_GE(at, 0) << "instead of" << line.toStdString() << " the list has "
@@ -56,7 +54,7 @@ QStringList ExpectedRunner(const TPlanTeam& team, int leg) {
         "OverallResult/Status=" + status(isClassified),
     };
     if (isClassified) texts += QString("OverallResult/Time=%1").arg(team.TimeAfter(leg + 1));
-    if (isClassified && leg == Legs - 1) {
+    if (isClassified && leg + 1 == std::ssize(team.Runners)) {
         texts += QString("OverallResult/Position=%1").arg(team.Place);
     }
     // The list has no punch of a control that isn't on his course.
@@ -114,8 +112,8 @@ void CheckXml(const TRacePlan& plan, const QString& file) {
     ASSERT_EQ(teams.size(), plan.Teams.size());
     for (const TPlanTeam& team : plan.Teams) {
         const QStringList& runners = teams[team.StartNr];
-        ASSERT_EQ(runners.size(), Legs) << team.Name().toStdString();
-        for (int leg = 0; leg < Legs; ++leg) {
+        ASSERT_EQ(runners.size(), plan.Legs) << team.Name().toStdString();
+        for (int leg = 0; leg < plan.Legs; ++leg) {
             for (const QString& text : ExpectedRunner(team, leg)) {
                 ASSERT_TRUE(runners[leg].contains(' ' + text + ' '))
                     << text.toStdString() << " isn't in" << runners[leg].toStdString();

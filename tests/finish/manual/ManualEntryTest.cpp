@@ -194,12 +194,12 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
 TEST_F(ManualEntry, OnlyWhoWasSaidNotToStartIsNamedAsPresent) {
     AddRace(Wk, "H21 AnzL=2\nA 30 60 StartNr=11");
     OpenWith(TTicketMode::Keine);
-    TNextStart::NewCheck = [&] {
-        return [&](int, int lNr, const TFormerLeg&) {
-            Wk.Set("Teiln", 1, {{Teiln::NCKen(lNr), Wertung::Fehlstempel}});
+    TLaterStarts::NewCheck = [&] {
+        return [&](int, const TFormerLegs& legs) {
+            Wk.Set("Teiln", 1, {{Teiln::NCKen(legs.begin()->first), Wertung::Fehlstempel}});
         };
     };
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
     Enter(11, 1, "40");
     EXPECT_EQ(Legs(1, 2), "40 60/3");
     EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:40:00 40:00",

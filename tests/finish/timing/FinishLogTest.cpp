@@ -270,6 +270,10 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     for (const char* leg : {"NCKen1", "NCKen2", "NCKen3"}) {
         EXPECT_EQ(Wk.Value("Teiln", 3, leg), 1) << leg;
     }
+    Wk.Set("Teiln", 3, {{"NCKen1", 0}}); // he runs after all
+    Log.Assign(Seen(row), 3, 1);
+    Log.Assign(Seen(row), 2, 1);
+    EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
 }
 
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {

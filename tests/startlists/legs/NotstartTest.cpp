@@ -240,12 +240,14 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
 
 TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     QStringList changes;
-    TNextStart::NewCheck = [&] {
-        return [&](int team, int lNr, const TFormerLeg& former) {
-            changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+    TLaterStarts::NewCheck = [&] {
+        return [&](int team, const TFormerLegs& legs) {
+            for (const auto& [lNr, former] : legs) {
+                changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+            }
         };
     };
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Back  12 50 StartNr=1 ClubNr=1
                       Still 14 -  StartNr=2 ClubNr=1)");

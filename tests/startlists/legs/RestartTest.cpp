@@ -221,21 +221,22 @@ TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
 }
 
 TEST_F(Restart, RemovingItReleasesWhomItsCalculationHasFixed) {
-    AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 45 M- \n C - M-");
+    AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 45 M- \n C - M- \n D 35 -");
     wk.Set(Teiln::Table, 1, {{Teiln::Start(2), 60 * Zeit::Minute}});
-    SetBerechnet(wk, 2, "60 M M");
+    wk.Set(Teiln::Table, 4, {{Teiln::Start(2), 65 * Zeit::Minute}});
+    SetBerechnet(wk, 2, "60 M M 65");
     Open();
     Click(window->btn_ResetKat);
-    EXPECT_EQ(StartsOf(wk, 2), "30 45 -");
+    EXPECT_EQ(StartsOf(wk, 2), "30 45 - 35");
 
     const auto enter = [this](const char* zeit) {
         ClickCell(window->tvKat, 0);
         Type(window->fld_RestartZ, zeit, "Enter");
         return StartsOf(wk, 2);
     };
-    EXPECT_EQ(enter("11:00:00"), "60 M M"); // it was removed by mistake
+    EXPECT_EQ(enter("11:00:00"), "60 M M 65"); // it was removed by mistake
     Click(window->btn_ResetKat);
-    EXPECT_EQ(enter("11:05:00"), "- - -");
+    EXPECT_EQ(enter("11:05:00"), "- - - -"); // though one of them had that start
 }
 
 TEST_F(Restart, ListShowsTheChosenLegs) {
@@ -348,12 +349,14 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     QStringList changes;
-    TNextStart::NewCheck = [&] {
-        return [&](int team, int lNr, const TFormerLeg& former) {
-            changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+    TLaterStarts::NewCheck = [&] {
+        return [&](int team, const TFormerLegs& legs) {
+            for (const auto& [lNr, former] : legs) {
+                changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
+            }
         };
     };
-    const auto forget = qScopeGuard([] { TNextStart::NewCheck = nullptr; });
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     Click(run->btn_Start);
