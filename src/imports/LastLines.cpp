@@ -42,6 +42,13 @@ void TLastLines::Save() const {
         for (const QString& line : its) lines += command_ + number + ';' + line;
     }
     if (lines.isEmpty() && !QFileInfo::exists(FindPath(fileName_))) return;
+    for (QString& line : lines) {
+        const qsizetype number = line.indexOf(';') + 1, end = line.indexOf(';', number);
+        const auto its = newNumbers_.find(line.mid(number, end - number).toInt());
+        if (its != newNumbers_.end()) {
+            line.replace(number, end - number, QString::number(its->second));
+        }
+    }
     lines += QString();
     ReplaceFile(FindPath(fileName_), lines.join('\n').toUtf8());
 }

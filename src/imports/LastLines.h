@@ -31,6 +31,8 @@ public:
     void Keep(TLastTeam team, const QStringList& lines) { lines_[team] = lines; }
     void Forget(TLastTeam team) { lines_.erase(team); }
     void Withdraw(int idNr); // another one has its place by now
+    // It was deleted and entered anew. When this is saved, the lines of all commands go along.
+    void Renumber(int idNr, int newIdNr) { newNumbers_[idNr] = newIdNr; }
     void Clear() { lines_.clear(); }
 
     void Save() const; // a failure raises EFileError
@@ -39,4 +41,5 @@ private:
     const QString fileName_;
     QString command_, other_; // "2010015;"
     TTeams lines_;
+    std::map<int, int> newNumbers_;
 };

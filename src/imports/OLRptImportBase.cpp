@@ -12,10 +12,13 @@
 #include "imports/ListEvent.h"
 #include "platform/Files.h"
 #include "tables/dataset/AnsiText.h"
+#include "tables/dataset/CutTexts.h"
 
 #include <QApplication>
 #include <QScopeGuard>
 #include <QThread>
+
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -256,6 +259,10 @@ void TOLRptImportBaseForm::WriteAll() {
     box->ShowFocused();
     const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
     changes_.clear();
+    std::set<QString> cut; // one club may stand in many lines
+    const TCutTexts telling([&](const QString& text, const QString& kept) {
+        if (cut.insert(text).second) TellChange("Texte", "zu lang, gekuerzt", text + " -> " + kept);
+    });
     try {
         Run();
     } catch (const EAbort&) {
@@ -460,18 +467,29 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
     Wartebox->InitBar(1, std::max(count, 1));
     for (int next = 0; next < count;) {
         const int first = next;
-        std::exception_ptr error;
+        const std::size_t formerErrors = errorLines_.size();
+        const std::vector<TChanges> formerChanges = changes_;
+        std::exception_ptr error, raised;
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
                 Tables.Batch([&] {
-                    do step(next++);
-                    while (next < count && !end.hasExpired());
+                    try {
+                        do step(next++);
+                        while (next < count && !end.hasExpired());
+                    } catch (...) {
+                        raised = std::current_exception();
+                        throw;
+                    }
                 });
             } catch (...) {
                 error = std::current_exception();
             }
         });
+        if (error != raised) { // it couldn't be stored, and nothing that it has told is true
+            errorLines_.resize(std::min(formerErrors, errorLines_.size()));
+            changes_ = formerChanges;
+        }
         try {
             if (error) std::rethrow_exception(error);
         } catch (const EAbort&) {

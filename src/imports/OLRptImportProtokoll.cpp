@@ -14,6 +14,12 @@ constexpr int CountLayout = 2;
 constexpr int TagsPerLine = 8;
 constexpr auto Indent = "     ";
 
+// What it has written since comes first: people may read no further.
+void MoveToTop(TZNReportWriter& report, std::size_t since) {
+    std::vector<TReportZeile>& lines = report.ZeilenListe;
+    std::ranges::rotate(lines, lines.begin() + static_cast<std::ptrdiff_t>(since));
+}
+
 QString CountText(int count) {
     return count < 0 ? QString() : QString::number(count);
 }
@@ -166,7 +172,11 @@ void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
         ReportWriter.WriteLog(tags.mid(i, TagsPerLine).join(' '));
     }
     WriteLeer(1);
-    if (stopped) ReportWriter.WriteLog("*** " + MLText("XML-Import wurde abgebrochen"));
+    if (!stopped) return;
+    const std::size_t before = ReportWriter.ZeilenListe.size();
+    WriteLeer(1);
+    WriteTitel("*** " + MLText("XML-Import wurde abgebrochen"));
+    MoveToTop(ReportWriter, before);
 }
 
 void TOLRptImportBaseForm::WriteResultHead(const QString& label, int count, qint64 milliseconds) {
@@ -191,10 +201,11 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
 
 void TOLRptImportBaseForm::WriteAborted(const QString& error, bool isEncoding) {
     WriteErrorLines();
-    WriteLeer(1);
-    ReportWriter.WriteLog("+++ " + MLText("Fehler") + ": " + MLText(error).simplified());
-    if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
+    WriteChanges();
+    const std::size_t before = ReportWriter.ZeilenListe.size();
     WriteLeer(1);
     WriteTitel("*** " + MLText("Import wurde abgebrochen"));
-    WriteChanges();
+    ReportWriter.WriteLog("+++ " + MLText("Fehler") + ": " + MLText(error).simplified());
+    if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
+    MoveToTop(ReportWriter, before);
 }

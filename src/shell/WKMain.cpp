@@ -222,9 +222,15 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
+// The system would activate this window, where people have chosen the closing one in the menu, and
+// their next Alt+F4 would end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
+    const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
+        return f->isVisible() && !f->isMinimized();
+    });
+    if (form->isActiveWindow() && next != forms_.rend()) Fenster->BringToFront(*next);
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 

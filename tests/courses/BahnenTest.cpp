@@ -121,18 +121,17 @@ TEST_F(BahnenWindow, WrongCoursesAreMarked) {
     EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzTb;AnzVar"), "1 Lang 1 1, 2 Kurz 1 1");
 }
 
-TEST_F(BahnenWindow, ListOfAPartWithoutLengthWaitsForIt) {
+TEST_F(BahnenWindow, ControlsAreKeptBeforeTheirPartHasALength) {
     AddPosten({31, 32});
     AddBahn("Lang", 1, 2);
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) { TypePosten(dialog, {32, 31}); });
-    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
-    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A [2] 32 31");
-    EXPECT_EQ(Teile(1), "1A, 1B");
-    Press(window, "Enter"); // refused once more
-    Press(window, "3,2", "Enter");
     EXPECT_EQ(Teile(1), "1A 32 31, 1B");
-    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 [2] 32 31");
+    ClickCell(*window->tvBahnteil, 0, "BahnHm");
+    Press(window, "60", "Enter"); // a row that is typed must have its length
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    Press(window, "3,2", "Enter");
+    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 60 [2] 32 31");
     EXPECT_FALSE(window->Geaendert());
 }
 

@@ -84,19 +84,6 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
               "? Doppelte Chipnummer: 500, ChipNr: Chip schon vorhanden, aborted");
 }
 
-TEST_F(LaeuferCheck, WhoeverReplacesSomebodyHasNotHisIds) {
-    wk.Set("TeilnSt", 4, {{"Vorname", "Eva"}, {"DBIdNr", "77"}});
-    const auto idWith = [&](const Competition::TValues& values) {
-        EXPECT_EQ(Told(4, values), "");
-        return TeilnStDB.FieldByName("DBIdNr").AsString();
-    };
-    EXPECT_EQ(idWith({{"Name", "Huber-Graf"}}), "77");
-    Told(4, {{"Vorname", "Karl"}, {"ChipNr", 400}}, TAnswers(false)); // is refused
-    EXPECT_EQ(TeilnStDB.FieldByName("DBIdNr").AsString(), "77");
-    EXPECT_EQ(idWith({{"Vorname", "Karl"}}), "");
-    EXPECT_EQ(idWith({{"Vorname", "Karl"}, {"DBIdNr", "78"}}), "78");
-}
-
 TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";

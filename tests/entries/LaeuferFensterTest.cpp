@@ -260,6 +260,56 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
     }
 }
 
+// Each name that is typed is stored by itself.
+TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
+    AddStaffel();
+    const QString his = "F1 Cham";
+    const struct {
+        const char* What;
+        QStringList Names;
+        const char* Vorname;
+        QVariant Jgg, ChipNr;
+        QString Now;
+    } cases[] = {
+        {"corrected", {"Lange"}, "", {}, {}, his},
+        {"after two wrong tries", {"Lank", "LankLang", "Lang"}, "", {}, {}, his},
+        {"married", {"Huber"}, "Eva", 1990, 700, his},
+        {"married, maybe", {"Huber"}, "Eva", 1990, {}, " "},
+        {"unknown", {"N.N."}, "Eva", 1990, 700, " "},
+        {"somebody else", {"Huber"}, "", 1990, 700, " "},
+    };
+    for (const auto& [what, names, vorname, jgg, chipNr, now] : cases) {
+        const int adresse = wk.Add("Adress", {{"Ort", "Cham"}});
+        wk.Set("TeilnSt", 1,
+               {{"Name", "Lang"},
+                {"Vorname", vorname},
+                {"Jgg", jgg},
+                {"ChipNr", chipNr},
+                {"DBIdNr", "F1"},
+                {"AdressIdNr", adresse}});
+        Open();
+        for (const QString& name : names) {
+            window->tvTeilnSt->FocusRow(0);
+            Type(*window->tvTeilnSt, "Name", name, "Enter");
+        }
+        EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), names.last()) << what;
+        EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr").toString() + ' ' + Stored("Adress", "Ort"), now)
+            << what;
+        Close();
+        wk.Table("Adress").EmptyTable();
+    }
+}
+
+TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
+    AddStaffel();
+    wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
+    Open();
+    window->tvTeilnSt->Column("DBIdNr").SetVisible(true);
+    Type(*window->tvTeilnSt, "Name", "Huber");
+    Type(*window->tvTeilnSt, "DBIdNr", "78", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr"), "Huber 78, Meier , Meier ");
+}
+
 TEST_F(LaeuferFenster, WhatIsEnteredUnderAMisspeltNameStays) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"Name", "Roth"}});

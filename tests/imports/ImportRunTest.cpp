@@ -4,6 +4,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/OLRptImportBase.h"
+#include "support/engine/DiskLimit.h"
 #include "support/engine/SecondProcess.h"
 
 using testing::Contains;
@@ -38,6 +39,7 @@ public:
     }
     inline static std::function<void()> OnAfterImport;
     inline static QStringList Numbers;
+    inline static std::optional<TDiskLimit> FullDisk; // from the line "full" on
 
 protected:
     std::unique_ptr<TXMLImport> CreateXMLImport() override {
@@ -61,6 +63,10 @@ protected:
             if (line.Text(2) == "double") TypDB.FieldByName(KatTyp::IdNr).SetValue(1);
             TypDB.Post();
             ++ImportInserts;
+            if (line.Text(2) != "full") return;
+            WriteErrorLine(line.Raw(), "Neu");
+            TellLoss("Typen", "Alt");
+            FullDisk.emplace(1);
         });
     }
     void AfterImport() override {
@@ -166,8 +172,25 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
 TEST_F(ImportRun, KeepsTheLinesBeforeAnErrorThatEndsIt) {
     Run<TSampleRun>(For(CSV("QV7;\n;A\n;fatal\n;B")));
     EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
-    EXPECT_THAT(Protokoll(), Contains("+++ Fehler: Platte voll"));
+    EXPECT_THAT(Protokoll().first(3), ElementsAre("*** Import wurde abgebrochen",
+                                                  "+++ Fehler: Platte voll", "Einstellungen"));
     EXPECT_THAT(Protokoll(), Not(Contains("Ergebnis")));
+}
+
+TEST_F(ImportRun, TellsNothingThatWasNotStored) {
+    Run<TSampleRun>(For(CSV("QV7;\n;A\n;full\n")));
+    TSampleRun::FullDisk.reset();
+    EXPECT_THAT(Namen(), ElementsAre("Alt"));
+    EXPECT_EQ(Protokoll()[0], "*** Import wurde abgebrochen");
+    EXPECT_EQ(Protokoll().last(), "Fehlerhafte Zeilen (nicht importiert)");
+}
+
+TEST_F(ImportRun, NamesTheTextsThatItCuts) {
+    const QString fits(60, 'x');
+    Run<TSampleRun>(For(
+        CSV("QV7;\n;" + fits.toLatin1() + "yz\n;" + fits.toLatin1() + "yz\n;" + fits.toLatin1())));
+    EXPECT_THAT(Protokoll().last(2),
+                ElementsAre("Texte: zu lang, gekuerzt|1||", "     " + fits + "yz -> " + fits));
 }
 
 TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {

@@ -27,6 +27,13 @@ TEST_F(ResultsOfRace, PreliminaryListTellsItsTimeAndOnlyWhatIsKnown) {
     EXPECT_THAT(Text(Lines(1)), Not(HasSubstr("Ins")));
 }
 
+TEST_F(ResultsOfRace, TimesWithoutAStartHaveTheirReasonBelow) {
+    WK.Set("Kat", WK.Find("Kat", "KatKurz", "H35"), {{"StartZ1", Zeit::Keine}});
+    Open(ErgCode::Kat);
+    EXPECT_THAT(Lines().last().toStdString(),
+                testing::EndsWith("Keine Startzeit definiert (Startlisten-Organisation): 1"));
+}
+
 TEST_F(ResultsOfRace, MassStartsComeLastAsTheCompetitionSaysUntilTheUserChooses) {
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");

@@ -51,6 +51,18 @@ TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
     EXPECT_EQ(OpenWindows(), "");
 }
 
+// Else the next Alt+F4 would end the program.
+TEST_F(MainClosing, AnotherWindowIsInFrontAfterwards) {
+    OpenThree();
+    Main->OpenForms()[0]->hide(); // minimised
+    Main->activateWindow();
+    QWidget* const last = Main->OpenForms()[2];
+    last->activateWindow();
+    last->close();
+    Settle();
+    EXPECT_TRUE(Main->OpenForms()[1]->isActiveWindow());
+}
+
 // The system lets the program quit when the PC is shut down.
 TEST_F(MainClosing, QuittingClosesLikeTheUser) {
     const auto quit = [] {

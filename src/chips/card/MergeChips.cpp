@@ -1,6 +1,7 @@
 #include "chips/card/MergeChips.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/StaffelTexte.h"
@@ -25,13 +26,14 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& taken) {
     chip.WriteToDB(db.Chip, false);
-    TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
+    const TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
     const bool hasSecond =
         !chipNrBck.IsNull() &&
         db.Chip.Locate(Keys(Chip::ChipNr, Chip::TbNr), QVariantList{chipNrBck.Value(), 1});
     const QString former = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     db.TeilnSt.Edit();
-    if (!hasSecond) chipNrBck.SetValue(secondChipNr);
+    SetGivenCards(db.TeilnSt, db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger(),
+                  hasSecond ? chipNrBck.AsInteger() : secondChipNr);
     if (!former.contains(taken)) SetMergeText(db.TeilnSt, (former + '\n' + taken).trimmed());
     db.TeilnSt.Post();
 }

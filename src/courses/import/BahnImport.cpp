@@ -169,9 +169,11 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::TbNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::Var).AsString()});
+    const TBahnTeile::key_type key{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                                   teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+                                   teil.FieldByName(BahnTeil::Var).AsString()};
+    gelesen_.insert(key);
+    if (importVar) formerNames_[key] = Varianten.AsFormerlyStored(*importVar);
 }
 
 void TBahnImport::NoteVariante(int tbNr) {

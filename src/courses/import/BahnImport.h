@@ -41,6 +41,7 @@ public:
     // Rejects one that can't give a course, once the old ones are deleted if that is asked for.
     // Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
+    virtual void NoteRecord(const TRecord&) {} // of all, before the first one is imported
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
 
@@ -49,6 +50,8 @@ public:
     // The parts that the file has had so far: those of its courses that aren't among them are as
     // they were before.
     const TBahnTeile& Gelesen() const { return gelesen_; }
+    // What those with long names were formerly called.
+    const TNamenByTeil& FormerNames() const { return formerNames_; }
 
 protected:
     // A field's text; none when the line doesn't state it, and the record keeps what it has.
@@ -95,6 +98,7 @@ protected:
 private:
     QSet<int> posten_;
     TBahnTeile gelesen_;
+    TNamenByTeil formerNames_;
     // The legs of the classes, as they were before or as the file states them.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;

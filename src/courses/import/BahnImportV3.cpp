@@ -22,6 +22,12 @@ void TBahnImportV3::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) FindFamily(first.Text(bfFamily));
 }
 
+void TBahnImportV3::NoteRecord(const TRecord& record) {
+    const QString family = record.first().Text(bfFamily);
+    const QString name = GetVariantenName(record.first().Text(bfName), family);
+    namen_ += {family.toUpper(), name.toUpper()};
+}
+
 void TBahnImportV3::ImportRecord(const TRecord& record) {
     const TImportLine& line = record.first();
     ++Counts.Anz;
@@ -86,8 +92,18 @@ void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& po
     const int bahnNr = AktBahnNr();
     const QString name = GetVariantenName(line.Text(bfName), line.Text(bfFamily));
     const QString whole = name.toUpper();
+    const auto isOfAnother = [&](int tbNr) {
+        return varianten_.value({bahnNr, tbNr}, whole) != whole;
+    };
     QList<int> found = Varianten.Named(bahnNr, name);
-    found.removeIf([&](int tbNr) { return varianten_.value({bahnNr, tbNr}, whole) != whole; });
+    found.removeIf(isOfAnother);
+    if (found.isEmpty()) found = FindFormer(line.Text(bfFamily), name);
+    found.removeIf(isOfAnother);
+    // Of several that were formerly called alike most have kept their controls.
+    const QList<TVariante>& varianten = Varianten.Of(bahnNr);
+    std::ranges::stable_partition(found, [&](int tbNr) {
+        return std::ranges::find(varianten, tbNr, &TVariante::TbNr)->Posten == posten;
+    });
     if (found.isEmpty()) {
         TVariante& variante = AppendVariante();
         variante.ImportVar = Varianten.AsStored(name);
@@ -99,6 +115,13 @@ void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& po
     StoreTeil(name, Stated(line, bfKm), Stated(line, bfHm),
               posten.isEmpty() ? std::nullopt : std::optional(posten));
     ++Counts.Teile.Updates;
+}
+
+// "Variante 10" may be one that was stored as "Variante 1". But the first of these is called so.
+QList<int> TBahnImportV3::FindFormer(const QString& family, const QString& name) {
+    const QList<int> found = Varianten.FormerlyNamed(AktBahnNr(), name);
+    const QString former = Varianten.AsFormerlyStored(name);
+    return found.mid(namen_.contains({family.toUpper(), former.toUpper()}) ? 1 : 0);
 }
 
 // --- Classes and replacement controls ---

@@ -16,6 +16,7 @@ public:
     using TBahnImport::TBahnImport;
 
     void CheckRecord(const TImportLine& first) override;
+    void NoteRecord(const TRecord& record) override;
     void ImportRecord(const TRecord& record) override;
 
 private:
@@ -28,9 +29,11 @@ private:
     bool IsNoNewOne() const;
     void ImportFamily(const TImportLine& line);
     void ImportVariante(const TImportLine& line, const QList<int>& posten);
+    QList<int> FindFormer(const QString& family, const QString& name);
 
     // The whole names, in upper case, of what has come so far. Tables cut long ones, and two that
     // differ only at their ends must not overwrite each other.
     QHash<int, QString> families_;                  // by course
     QHash<std::pair<int, int>, QString> varianten_; // by course and variant
+    QSet<std::pair<QString, QString>> namen_;       // of the file: families with their variants
 };

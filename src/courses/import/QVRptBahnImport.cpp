@@ -104,11 +104,12 @@ void TRun::ClearVerteilung() {
 void TRun::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
+    for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
     if (IsXMLImport()) {
         // All at once: in the middle nobody could tell any more who had which variant.
         RunSteps(1, [&](int) {
             for (const TBahnImport::TRecord& record : records) import->ImportRecord(record);
-            KeepVarianten(dbs_, *before_);
+            KeepVarianten(dbs_, *before_, import->FormerNames());
         });
     } else {
         RunSteps(static_cast<int>(records.size()),
@@ -130,7 +131,9 @@ void TRun::AfterImport() {
         });
     }
     // Maps are printed by the distribution that may go now.
-    falscheKarten_ = FindFalscheKarten(*before_, TBahnStand(dbs_));
+    TBahnStand imported(dbs_);
+    imported.GiveBackBahnen(*before_);
+    falscheKarten_ = FindFalscheKarten(*before_, imported);
     const bool isNeu = ImportHandler.ImportAction == iaNeu;
     if (isNeu && options_.DeleteBahnVerteilung) ClearVerteilung();
     const TImportStaffeln staffeln(dbs_);

@@ -26,8 +26,8 @@ TKombiForm TRun::KombiForm() const {
 void TRun::BeforeImport() {
     before_.emplace(dbs_);
     import_.emplace(dbs_, KombiForm());
-    if (IsXMLImport() || options_.IsKurzFormat) return;
-    for (const QString& line : Zeilen.mid(1)) import_->NoteNummer(Split(line));
+    if (options_.IsKurzFormat) return;
+    for (const QString& line : Zeilen) import_->Note(Split(line));
 }
 
 void TRun::ImportLine(const TImportLine& line) {

@@ -5,6 +5,37 @@
 #include "data/schema/FieldNames.h"
 #include "imports/ImportLine.h"
 
+#include <QRegularExpression>
+
+namespace {
+
+// Stands for the whole name, as words may differ only in what they have lost. Letters can't be
+// taken for a part of its number.
+QString Kennung(const QString& name) {
+    constexpr int Letters = 3, Alphabet = 26;
+    int rest = qChecksum(name.toUpper().toUtf8());
+    QString text;
+    for (int i = 0; i < Letters; ++i, rest /= Alphabet) text += QChar('a' + rest % Alphabet);
+    return text;
+}
+
+// People have to know it again: "Variante 10" is "Variante10", and of "Gabelung A lange Bahn" each
+// word has its beginning, "GaAlaBavlk".
+QString Shortened(const QString& name, qsizetype size) {
+    if (name.size() <= size) return name;
+    if (name.size() == size + 1 && name.contains(' '))
+        return QString(name).remove(name.indexOf(' '), 1);
+    static const QRegularExpression ends(R"([^\pL\d]+|(?<=\d)(?=\pL)|(?<=\pL)(?=\d))");
+    const QString kennung = Kennung(name);
+    QStringList words = name.split(ends, Qt::SkipEmptyParts);
+    while (words.join("").size() + kennung.size() > size) {
+        std::ranges::max_element(words, {}, &QString::size)->chop(1);
+    }
+    return words.join("") + kennung;
+}
+
+} // namespace
+
 QList<TVariante>& TVarianten::Of(int bahnNr) {
     if (known_.contains(bahnNr)) return known_[bahnNr];
     QList<TVariante> varianten;
@@ -18,8 +49,7 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
     return known_[bahnNr] = varianten;
 }
 
-QList<int> TVarianten::Named(int bahnNr, const QString& name) {
-    const QString stored = AsStored(name);
+QList<int> TVarianten::StoredAs(int bahnNr, const QString& stored) {
     QList<int> numbers;
     for (const TVariante& variante : Of(bahnNr)) {
         if (variante.ImportVar.compare(stored, Qt::CaseInsensitive) == 0) numbers += variante.TbNr;
@@ -27,9 +57,19 @@ QList<int> TVarianten::Named(int bahnNr, const QString& name) {
     return numbers;
 }
 
-// Of a long name the end: "Variante 10" and "Variante 11" begin alike.
+QList<int> TVarianten::Named(int bahnNr, const QString& name) {
+    return StoredAs(bahnNr, AsStored(name));
+}
+
+QList<int> TVarianten::FormerlyNamed(int bahnNr, const QString& name) {
+    return StoredAs(bahnNr, AsFormerlyStored(name));
+}
+
 QString TVarianten::AsStored(const QString& name) const {
     const TField& field = bahnTeilDB_.FieldByName(BahnTeil::ImportVar);
-    const int size = field.Def().Size;
-    return ::AsStored(field, name.size() > size ? u'\u2026' + name.right(size - 1) : name);
+    return ::AsStored(field, Shortened(FromAnsi(ToAnsi(name)), field.Def().Size));
+}
+
+QString TVarianten::AsFormerlyStored(const QString& name) const {
+    return ::AsStored(bahnTeilDB_.FieldByName(BahnTeil::ImportVar), name);
 }

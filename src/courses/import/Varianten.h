@@ -8,7 +8,7 @@
 
 struct TVariante {
     int TbNr = 0;
-    QString ImportVar = {}; // as stored: a long name is cut
+    QString ImportVar = {}; // as stored: a long name is shortened
     QList<int> Posten = {};
 };
 
@@ -19,9 +19,17 @@ public:
     QList<TVariante>& Of(int bahnNr); // by their numbers
     // The numbers of those that are stored under that name, whatever its case.
     QList<int> Named(int bahnNr, const QString& name);
+    // What the field holds of a long name depends on that name alone, and differs for any two: it
+    // finds the variant again whatever other names there are by then.
     QString AsStored(const QString& name) const;
 
+    // The same for competitions of a time when the field had only the beginning of a long name.
+    QList<int> FormerlyNamed(int bahnNr, const QString& name);
+    QString AsFormerlyStored(const QString& name) const;
+
 private:
+    QList<int> StoredAs(int bahnNr, const QString& stored);
+
     TDataSet& bahnTeilDB_;
     std::map<int, QList<TVariante>> known_;
 };

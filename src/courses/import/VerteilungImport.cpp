@@ -11,12 +11,18 @@ constexpr auto KeineKombination = "Keine Kombination angegeben";
 
 struct TIdAndName {
     QString Id, Name;
+
+    QString OrId() const { return Name.isEmpty() ? Id : Name; }
 };
 // Without a "/" all of it is the name.
 TIdAndName SplitIdAndName(const QString& text) {
     const qsizetype mark = text.indexOf('/');
     if (mark < 0) return {{}, text};
     return {text.left(mark).trimmed(), text.mid(mark + 1).trimmed()};
+}
+
+TIdAndName ReadName(const QString& text, TKombiForm form) {
+    return form == kfXMLV2 ? SplitIdAndName(text) : TIdAndName{{}, text};
 }
 
 int ReadNummer(const QString& text) {
@@ -41,7 +47,7 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
 
 // --- The lines ---
 
-void TVerteilungImport::NoteNummer(const TImportLine& line) {
+void TVerteilungImport::Note(const TImportLine& line) {
     QList<int> posten;
     for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
         if (line.Int(field) > 0) posten += line.Int(field);
@@ -49,14 +55,24 @@ void TVerteilungImport::NoteNummer(const TImportLine& line) {
     TryImport({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
         const int bahnNr = staffeln_.KatOf(staffel).BahnNr(line.Int(VerteilungFeld::Leg));
-        nummern_[bahnNr].Add(ReadNummer(line.Text(VerteilungFeld::Kombi)), posten);
+        const QString text = line.Text(VerteilungFeld::Kombi);
+        if (form_ == kfNumber) {
+            nummern_[bahnNr].Add(ReadNummer(text), posten);
+        } else {
+            const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
+            const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
+            namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
+        }
     });
 }
 
+QString TVerteilungImport::FamilyOf(const TImportLine& line) const {
+    return form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
+}
+
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
-    QString text = line.Text(VerteilungFeld::Kombi);
-    const QString family = form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
-    text = GetVariantenName(text, family);
+    const QString family = FamilyOf(line);
+    const QString text = GetVariantenName(line.Text(VerteilungFeld::Kombi), family);
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
@@ -136,19 +152,31 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
 // Long names that differ only in what was cut off can't be told apart, and a guess would make the
 // runner a mispuncher.
 int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
-    const QList<int> numbers = varianten_.Named(bahnNr, name);
+    QList<int> numbers = varianten_.Named(bahnNr, name);
+    if (numbers.isEmpty() && IsFormerNameUnique(name, bahnNr)) {
+        numbers = varianten_.FormerlyNamed(bahnNr, name);
+    }
     const bool isInDoubt = numbers.size() > 1 && varianten_.AsStored(name) != name;
     return isInDoubt ? 0 : numbers.value(0);
 }
 
+// Else it is a new one, which the courses don't have yet: "Variante 10" isn't "Variante 1".
+bool TVerteilungImport::IsFormerNameUnique(const QString& name, int bahnNr) const {
+    const auto namen = namen_.find(bahnNr);
+    if (namen == namen_.end()) return false;
+    return std::ranges::count_if(namen->second, [&](const QString& each) {
+               return IsSame(varianten_.AsFormerlyStored(each), varianten_.AsFormerlyStored(name));
+           }) == 1;
+}
+
 // A variant may be stored as "id/name" too; one that came without a name has its id for one.
 int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
-    const auto [id, name] = form_ == kfXMLV2 ? SplitIdAndName(text) : TIdAndName{{}, text};
+    const TIdAndName named = ReadName(text, form_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {
         if (!variante.ImportVar.contains('/')) continue;
         const TIdAndName stored = SplitIdAndName(variante.ImportVar);
-        if (name.isEmpty() ? IsSame(stored.Id, id) : IsSame(stored.Name, name))
+        if (named.Name.isEmpty() ? IsSame(stored.Id, named.Id) : IsSame(stored.Name, named.Name))
             return variante.TbNr;
     }
-    return FindByName(name.isEmpty() ? id : name, bahnNr);
+    return FindByName(named.OrId(), bahnNr);
 }

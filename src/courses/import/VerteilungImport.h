@@ -28,8 +28,8 @@ class TVerteilungImport {
 public:
     TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
 
-    // Of each line of the program's own standard list, before the first one is imported.
-    void NoteNummer(const TImportLine& line);
+    // Of each line of XML or of the program's own standard list, before the first one is imported.
+    void Note(const TImportLine& line);
     // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
@@ -42,8 +42,10 @@ private:
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
     bool HasKombi(const QString& text, const TBahnDef& bahn);
+    QString FamilyOf(const TImportLine& line) const;
     int FindVariante(const QString& text, int bahnNr); // 0: none
     int FindByName(const QString& name, int bahnNr);
+    bool IsFormerNameUnique(const QString& name, int bahnNr) const;
     int FindByIdAndName(const QString& text, int bahnNr);
 
     const TKombiForm form_;
@@ -51,5 +53,6 @@ private:
     const TBahnDefs bahnen_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
-    std::map<int, TListNummern> nummern_; // by course
+    std::map<int, TListNummern> nummern_;    // by course
+    std::map<int, std::set<QString>> namen_; // the same, in upper case
 };

@@ -52,6 +52,18 @@ QList<int> TBahnStand::PostenOf(int bahnNr, const TKombi& kombi) const {
     return posten;
 }
 
+void TBahnStand::GiveBackBahnen(const TBahnStand& before) {
+    for (TKatBahnen& kat : Kats) {
+        for (const int leg : kat.LegsOn(KeineBahn)) {
+            const QString bez = before.Bahnen.value(before.BahnNr(kat.KatNr, leg)).Bez;
+            for (const TBahnDef& bahn : std::as_const(Bahnen)) {
+                if (bahn.Bez.compare(bez, Qt::CaseInsensitive) == 0)
+                    kat.BahnNrs[leg - 1] = bahn.BahnNr;
+            }
+        }
+    }
+}
+
 QString TBahnStand::NameOf(int bahnNr, const TKombi& kombi) const {
     const TBahnTeile teile = TeileOf(bahnNr, kombi);
     return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()).Name
@@ -62,22 +74,31 @@ namespace {
 
 // The numbers of variants by their course and name; 0 when several are called so.
 using TNummern = std::map<std::pair<int, QString>, int>;
-TNummern NummernOf(const TBahnStand& stand) {
+TNummern NummernOf(const TBahnStand& stand, const TNamenByTeil& namen) {
     TNummern nummern;
-    for (const auto& [key, teil] : stand.Teile) {
+    for (const auto& [key, name] : namen) {
         const auto& [bahnNr, tbNr, var] = key;
-        if (teil.Name.isEmpty() || !stand.Bahnen.value(bahnNr).SimpleModus) continue;
-        const auto [nummer, isFirst] = nummern.try_emplace({bahnNr, teil.Name.toUpper()}, tbNr);
+        if (name.isEmpty() || !stand.Bahnen.value(bahnNr).SimpleModus) continue;
+        const auto [nummer, isFirst] = nummern.try_emplace({bahnNr, name.toUpper()}, tbNr);
         if (!isFirst) nummer->second = 0;
     }
     return nummern;
 }
 
+TNummern NummernOf(const TBahnStand& stand) {
+    TNamenByTeil namen;
+    for (const auto& [key, teil] : stand.Teile) namen[key] = teil.Name;
+    return NummernOf(stand, namen);
+}
+
 } // namespace
 
-void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before) {
-    const TBahnStand now(dbs);
+void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
+                   const TNamenByTeil& formerNames) {
+    TBahnStand now(dbs);
+    now.GiveBackBahnen(before);
     TNummern former = NummernOf(before), nummern = NummernOf(now);
+    nummern.merge(NummernOf(now, formerNames)); // only what nobody is called now
     const QHash<int, TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs.TeilnStDB);
     for (const auto& [katNr, idNrs] : ReadStaffelnByKat(dbs.TeilnDB).asKeyValueRange()) {
         for (const int idNr : idNrs) {

@@ -9,6 +9,7 @@
 #include <set>
 
 using TBahnTeile = std::set<std::tuple<int, int, QString>>; // course, part and variant
+using TNamenByTeil = std::map<TBahnTeile::key_type, QString>;
 
 struct TBahnStand {
     struct TDBs {
@@ -33,6 +34,9 @@ struct TBahnStand {
     std::vector<TKarte> Karten; // in the order of start numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
+    // Of legs that have lost theirs, the one that is called like it. People give it back to them by
+    // hand, when nobody can compare any more.
+    void GiveBackBahnen(const TBahnStand& before);
     // What a runner with that combination runs there. None when the course hasn't that very one.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
@@ -41,5 +45,7 @@ struct TBahnStand {
 
 // In simple mode a variant's number is its place in the file, and the next file may have others
 // before it. So runners follow the name of theirs, in the course that their leg has now. Who has
-// none that only one variant is called by keeps his number.
-void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before);
+// none that only one variant is called by keeps his number. formerNames are those that the file's
+// variants may still have had before.
+void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
+                   const TNamenByTeil& formerNames);

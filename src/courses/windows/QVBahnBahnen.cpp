@@ -320,7 +320,8 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     WorkDB.UpdateRecord(); // what is being typed in the course counts as its change
     ClearFehler();
     TSpaltenCheck check(*this, *tvBahnteil);
-    check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
+    // The length may follow its controls.
+    if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (ChangesKontrolle(BahnTeilDB)) {
         const QString karten = KartenHinweis(BahnTeilDB, *AktWK());

@@ -91,11 +91,25 @@ void TOLWKSichernForm::AskWhenThere(const QString& fileName) {
     if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
+// A good backup may be all that is left of them.
+void TOLWKSichernForm::AskWhenDamaged(const QStringList& damaged) {
+    const bool isThere = QFileInfo::exists(FindPath(LastFile()));
+    const char* question =
+        isThere ? "Soll die vorhandene Sicherung trotzdem ersetzt werden?" : "Trotzdem sichern?";
+    const QString text = MLText("Diese Daten sind beschaedigt:") + '\n' + damaged.join('\n') +
+                         '\n' +
+                         MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
+                                "Sicherung wieder her.") +
+                         '\n' + MLText(question);
+    if (!FrageNein(this, FormCaption, text)) Abort();
+}
+
 void TOLWKSichernForm::SaveData() {
     try {
         LastFile() = fld_Dateiname->Dateiname();
         AppCfg().WriteAppCfgWKVerz();
-        WriteSicherung(Verz(), LastFile());
+        WriteSicherung(Verz(), LastFile(),
+                       [this](const QStringList& damaged) { AskWhenDamaged(damaged); });
     } catch (...) {
         ShowDataFailure(this);
         Abort();

@@ -27,6 +27,7 @@ private:
     QString& LastFile() const;
     void btn_AutoNameClick();
     void AskWhenThere(const QString& fileName);
+    void AskWhenDamaged(const QStringList& damaged);
 };
 
 // --- Also for the dialog that restores ---

@@ -4,9 +4,12 @@
 #include "data/backup/VerzSwap.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
+#include "engine/maintenance/StoredRecords.h"
+#include "framework/basics/ZNML.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/Zip.h"
+#include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
 #include "tables/engine/KarteiTable.h"
 #include "tables/engine/StillFolder.h"
@@ -16,23 +19,59 @@
 
 static const QString LogsFolder = "Logs";
 
-// Packing comes later: others wait only while the files are read.
-static void AddFiles(TZipWriter& zip, const QString& verz, const QString& inFolder) {
-    const TStillFolder still(verz);
-    for (const QString& file : FilesToPack(verz)) {
-        zip.AddContent(WithSlash(inFolder) + QFileInfo(file).fileName(), ReadWholeFile(file));
+// Of a table's data file; a native line, empty when it is sound.
+static QString DamageOf(const QFileInfo& file, const QByteArray& content) {
+    const QString name = file.completeBaseName();
+    kartei::TKarteiDataHeader header;
+    std::memcpy(&header, content.data(), std::min<std::size_t>(content.size(), sizeof header));
+    int count = -1;
+    try {
+        const QString password =
+            header.Encrypted ? TKarteiTable(file.path(), name).Password() : QString();
+        const kartei::TKarteiPassword key(ToAnsi(password), kartei::MakeBlowfishCipher);
+        count = kartei::CountDamagedRecords(
+            {reinterpret_cast<const std::uint8_t*>(content.data()), std::size_t(content.size())},
+            header.Encrypted ? &key : nullptr);
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << name << error.what();
     }
+    if (count == 0) return {};
+    return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
-void WriteSicherung(const QString& verz, const QString& fileName) {
+// Packing comes later: others wait only while the files are read. Returns what is damaged.
+static QStringList AddFiles(TZipWriter& zip, const QString& verz, const QString& inFolder) {
+    std::vector<std::pair<QFileInfo, QByteArray>> files;
+    QSet<QString> names;
+    {
+        const TStillFolder still(verz);
+        for (const QString& file : FilesToPack(verz)) {
+            files.emplace_back(file, ReadWholeFile(file));
+            names += files.back().first.fileName().toLower();
+        }
+    }
+    QStringList damaged;
+    for (const auto& [file, content] : files) {
+        zip.AddContent(WithSlash(inFolder) + file.fileName(), content);
+        const QString name = file.fileName().toLower();
+        const bool isTable = name.endsWith(".dat") && names.contains(name.chopped(4) + ".idx");
+        if (isTable) damaged << DamageOf(file, content);
+    }
+    damaged.removeAll(QString());
+    return damaged;
+}
+
+void WriteSicherung(const QString& verz, const QString& fileName,
+                    const std::function<void(const QStringList& damaged)>& onDamage) {
     if (DataFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
     TZipWriter zip;
-    AddFiles(zip, verz, {});
+    QStringList damaged = AddFiles(zip, verz, {});
     const QString logVerz = GetLogVerzName(verz);
     if (!DataFiles(logVerz).isEmpty()) {
         zip.AddFolderEntry(LogsFolder);
-        AddFiles(zip, logVerz, LogsFolder);
+        damaged << AddFiles(zip, logVerz, LogsFolder);
     }
+    if (!damaged.isEmpty() && onDamage) onDamage(damaged);
     zip.Save(fileName);
 }
 

@@ -2,13 +2,17 @@
 // "Logs". Failures are raised.
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+#include <functional>
 
 constexpr auto SicherungExt = ".znb";
 
 // The tables are those of one moment, also while other PCs work with them. Backups that lie in the
-// folder are left out. A former one of that name stays until the new one is whole.
-void WriteSicherung(const QString& verz, const QString& fileName);
+// folder are left out. A former one of that name stays until the new one is whole. When tables are
+// damaged, onDamage gets a native line for each before anything is written, and may raise.
+void WriteSicherung(const QString& verz, const QString& fileName,
+                    const std::function<void(const QStringList& damaged)>& onDamage = {});
 
 // Whether the competition knows a key that an online service has given people: backups take it
 // along.

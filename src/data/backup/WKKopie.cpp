@@ -7,6 +7,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "data/rules/NextEvent.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
@@ -46,16 +47,6 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-// The second card of a merged run was lent on that day. Whoever has it next time isn't him. It is on a
-// reserve place, also when it had no punches for him.
-void ForgetMergedCard(TDataSet& runners, const QSet<int>& reserveCards) {
-    TField& text = runners.FieldByName(TeilnSt::MergeText);
-    TField& card = runners.FieldByName(TeilnSt::ChipNrBck);
-    if (text.IsNull() && !reserveCards.contains(card.AsInteger())) return;
-    card.Clear();
-    text.Clear();
-}
-
 QDate DatumOf(const QString& verz) {
     return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
 }
@@ -85,7 +76,7 @@ private:
     void ClearKatData();
     void KeepBahnen();
     void ClearTeilnData();
-    QSet<int> DeleteReserve();
+    void DeleteReserve();
     void EmptySecondRecords();
     void ForgetEvent();
 
@@ -322,10 +313,9 @@ void TKopierer::CopyTeiln() {
 
 void TKopierer::ClearTeilnData() {
     TValues team, runner;
-    QSet<int> reserveCards;
     if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
-        reserveCards = DeleteReserve();
+        DeleteReserve();
         EmptySecondRecords();
         team = {{Teiln::GutZeit, Zeit::Keine},
                 {Teiln::StrafZeit, Zeit::Keine},
@@ -350,12 +340,18 @@ void TKopierer::ClearTeilnData() {
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
     if (!kopie_.TeilnClearZiel) return;
-    EditAll(TeilnSt::Table, [&](TDataSet& table) { ForgetMergedCard(table, reserveCards); });
+    TOpenedTable runners(neuVerz_, TeilnSt::Table);
+    const QSet<int> given = GivenCards(runners);
+    runners.Close();
+    EditAll(TeilnSt::Table, [&](TDataSet& table) {
+        TakeBackGivenCards(table, given, !isOtherEvent_);
+        table.FieldByName(TeilnSt::MergeText).Clear();
+    });
 }
 
-// Their teams are there only for read cards, whose numbers it returns.
-QSet<int> TKopierer::DeleteReserve() {
-    QSet<int> teams, cards;
+// Their teams are there only for read cards.
+void TKopierer::DeleteReserve() {
+    QSet<int> teams;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {
         TOpenedTable table(neuVerz_, tableName, true);
         while (!table.Eof()) isReserve(table) ? table.Delete() : table.Next();
@@ -367,11 +363,8 @@ QSet<int> TKopierer::DeleteReserve() {
         return isReserve;
     });
     deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
-        const bool isReserve = teams.contains(runner.Int(TeilnSt::StIdNr));
-        if (isReserve) cards += runner.Int(TeilnSt::ChipNr);
-        return isReserve;
+        return teams.contains(runner.Int(TeilnSt::StIdNr));
     });
-    return cards;
 }
 
 // Whoever counted on a leg with extra runners has a second record, which kept his result. Without

@@ -66,6 +66,15 @@ static void DeleteStaleLockFiles(const QString& folder) {
     }
 }
 
+// Of a new competition that was being copied or restored when the program was killed.
+static void RemoveKilledCopy(const QString& wkVerz) {
+    if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
+    for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
+        TUpgradeLock::RemoveLeftovers(verz);
+        QDir().rmdir(verz); // only an empty one goes
+    }
+}
+
 static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
     const QString app = wkCfg.FieldByName(WKCfg::WKApp).AsString();
     TWKGlob glob;
@@ -110,6 +119,7 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
     if (!HasSettings(wkVerz)) {
         if (holdsTables) return wiUnreadable;
         DeleteStaleLockFiles(wkVerz);
+        RemoveKilledCopy(wkVerz);
         return wiNothing;
     }
     TKarteiTable table(wkVerz, "WKCfg");

@@ -1,5 +1,6 @@
 #include "data/rules/NextEvent.h"
 
+#include "data/rules/OwnCards.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/Dataset.h"
 
@@ -23,8 +24,6 @@ void ForgetTeamEvent(TDataSet& teilnDB, TDataSet& katDB) {
 }
 
 void ForgetRunnerEvent(TDataSet& teilnStDB) {
-    TField& isRented = teilnStDB.FieldByName(TeilnSt::MietChip);
-    if (!isRented.AsBoolean()) return;
-    isRented.SetValue(false);
-    teilnStDB.FieldByName(TeilnSt::ChipNr).Clear();
+    const bool isRented = teilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean();
+    if (isRented) TakeBackGivenCards(teilnStDB, {}, false);
 }

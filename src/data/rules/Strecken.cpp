@@ -137,8 +137,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     const QString person =
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
-    const std::vector<TField*> fields =
-        runners.FieldList(doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip" : person);
+    const std::vector<TField*> fields = runners.FieldList(
+        doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip;Text1;Text2" : person);
     const auto put = [&](int runner, const QVariantList& values) {
         runners.Locate(TeilnSt::IdNr, runner);
         const TLaeufer former(runners);

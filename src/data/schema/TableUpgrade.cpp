@@ -112,8 +112,12 @@ bool TUpgradeLock::IsInterrupted(const QString& folder) {
            QFileInfo::exists(SubFolder(folder, Done));
 }
 
+bool TUpgradeLock::HasLeftovers(const QString& folder) {
+    return QFileInfo::exists(SubFolder(folder, NewTables));
+}
+
 void TUpgradeLock::RemoveLeftovers(const QString& folder) {
-    if (!QFileInfo::exists(SubFolder(folder, NewTables))) return;
+    if (!HasLeftovers(folder)) return;
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
@@ -157,6 +161,10 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
+    // By its settings a list knows a new folder, also when the program is killed before the rest.
+    std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
+        return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;
+    });
     QStringList oldFiles = removed_;
     for (const QFileInfo& file : newFiles) {
         FlushFile(file.filePath());

@@ -22,8 +22,9 @@ class TUpgradeLock {
 public:
     explicit TUpgradeLock(const QString& folder); // raises while another PC has it
 
-    static bool IsInterrupted(const QString& folder);   // a Commit that stopped in the middle
-    static void RemoveLeftovers(const QString& folder); // of a program that ended before a Commit
+    static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
+    static bool HasLeftovers(const QString& folder);  // of a program that ended before a Commit
+    static void RemoveLeftovers(const QString& folder);
     // … at the settings table, so that nothing tells what the folder holds.
     static bool HasMovedSettings(const QString& folder);
 

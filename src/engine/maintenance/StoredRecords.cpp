@@ -1,5 +1,7 @@
 #include "engine/maintenance/StoredRecords.h"
 
+#include "engine/support/TextRoutines.h"
+
 #include <algorithm>
 
 namespace kartei {
@@ -123,6 +125,39 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
     const std::int64_t cutOff = std::max<std::int64_t>(places - std::ssize(slots), 0);
     FFormerCount = static_cast<int>(std::clamp<std::int64_t>(
         damagedHeader.RecordCount, SoundCount(), FCount + blanks + unclear + cutOff));
+}
+
+static bool DescribesFields(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
+    const TKarteiDataHeader header = HeaderOf(file);
+    if (header.FieldCount == 0 || file.size() < StartSize(header)) return false;
+    std::vector<TKarteiFieldDefinition> fields(header.FieldCount);
+    const std::size_t size = StartSize(header) - FileHeaderSize;
+    std::memcpy(fields.data(), file.data() + FileHeaderSize, size);
+    if (password) password->Decrypt(fields.data(), size);
+    int offset = RecordHeaderSize, number = 0;
+    for (const TKarteiFieldDefinition& field : fields) {
+        if (field.FieldNum != ++number || field.Offset != offset) return false;
+        offset += field.DataSize + 1;
+    }
+    return header.RecordLength == RoundUp(offset, 8);
+}
+
+int CountDamagedRecords(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
+    if (!DescribesFields(file, password)) return -1;
+    const TKarteiDataHeader header = HeaderOf(file);
+    std::span<const std::uint8_t> rest = file.subspan(StartSize(header));
+    std::vector<std::uint8_t> record(header.RecordLength);
+    int sound = 0;
+    for (int number = 1; number < header.NextEndingRecord && rest.size() >= record.size();
+         number++, rest = rest.subspan(record.size())) {
+        std::copy_n(rest.begin(), record.size(), record.begin());
+        if (password) password->Decrypt(record.data(), record.size());
+        TKarteiRecordHeader stored;
+        std::memcpy(&stored, record.data(), sizeof stored);
+        if (stored.Status != rsDeleted && stored.Number == number && HashOf(record) == stored.Hash)
+            sound++;
+    }
+    return std::abs(header.RecordCount - sound);
 }
 
 } // namespace kartei

@@ -57,4 +57,8 @@ private:
     int FFormerCount = 0;
 };
 
+// How many records of a data file aren't as they were written, or are missing; -1 when it doesn't
+// even describe its fields.
+int CountDamagedRecords(std::span<const std::uint8_t> file, const TKarteiPassword* password);
+
 } // namespace kartei

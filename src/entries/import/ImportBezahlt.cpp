@@ -10,6 +10,14 @@
 #include "imports/FeeTexts.h"
 #include "tables/dataset/RecordReader.h"
 
+static void TellOpen(const TUnterschied& team, IImportProtokoll& protokoll) {
+    protokoll.TellChange("Bezahlte Staffeln",
+                         team.ClubNr > VakantClubNr
+                             ? "Der Unterschied ist offen"
+                             : "Ohne Verein steht der offene Unterschied in keiner Rechnung",
+                         NewFeeText(team.Name, FromCents(team.Vorher), FromCents(team.Jetzt)));
+}
+
 // Without runners: what clubs have beside their teams needs none.
 static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldClub&)>& use) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
@@ -22,16 +30,16 @@ static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldC
     }
 }
 
-void TImportBezahlt::ReadClubs(const TOLWKDaten& wk) {
-    clubs_.clear();
-    WithClubs(wk, [this](const TMldClub& club) {
-        if (!club.Staffeln.empty()) clubs_ += club.ClubNr;
-    });
+void TImportBezahlt::Begin(const TOLWKDaten& wk) {
+    teams_.clear();
+    before_ = ReadSummen(wk);
+    zahlungen_.emplace(ReadZahlungen(wk));
 }
 
 void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& protokoll) const {
     WithClubs(wk, [&](const TMldClub& club) {
-        if (!club.Staffeln.empty() || !clubs_.contains(club.ClubNr)) return;
+        const auto hadTeam = [&](const auto& team) { return team.second.ClubNr == club.ClubNr; };
+        if (!club.Staffeln.empty() || std::ranges::none_of(before_, hadTeam)) return;
         const TRechnung rechnung = ClubRechnung(club, wk);
         QStringList money;
         for (const auto& [what, cents] : {std::pair("Bezahlt", rechnung.Bezahlt),
@@ -44,174 +52,133 @@ void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& proto
     });
 }
 
-void TImportBezahlt::Begin(const TOLWKDaten& wk) {
-    before_ = ReadBezahlte(wk);
-    Zahlungen.emplace(ReadZahlungen(wk));
-    said_.clear();
-    amounts_.clear();
-    news_.clear();
-    saidAgain_.clear();
-    fees_.clear();
-    TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
-    teams.Open();
-    for (TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::IstStartgeld}); team.Next();) {
-        fees_[team.Value(0).toInt()] = ToCents(team.Value(1).toDouble());
-    }
+// --- Teams of the file ---
+
+void TImportBezahlt::AddTeam(int idNr, int former) {
+    const bool isKnown = former == 0 || zahlungen_->All().contains(former);
+    teams_[idNr].Former = isKnown ? former : idNr;
 }
 
-// --- What lists have as paid ---
-
-void TImportBezahlt::ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain) {
-    const TBezahlteStaffeln marked = ReadBezahlte(wk);
-    Zahlungen.emplace(ReadZahlungen(wk));
-    TBuchungen gone;
-    for (const auto& [key, lines] : std::map(Zahlungen->All())) {
-        if (key.HasLeft && !comesAgain) continue;
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
-        const auto team = key.HasLeft ? marked.end() : marked.find(key.IdNr);
-        KeepZahlung(*Zahlungen, key, {});
-        if (team == marked.end()) {
-            gone[zahlung.ClubNr] -= zahlung.Verein;
-            if (!comesAgain && zahlung.Verein > 0) {
-                KeepZahlung(*Zahlungen, {key.IdNr, true}, zahlung);
-            }
-        } else if (zahlung.Bezahlt) { // what was booked beside the mark
-            gone[team->second.ClubNr] -= zahlung.Gezahlt - team->second.Summe;
-        }
-    }
-    Zahlungen->Save();
-    if (comesAgain) Buche(clubDB, gone);
+void TImportBezahlt::SayMark(int idNr, bool isPaid, bool isLeft) {
+    teams_[idNr].Mark = isPaid;
+    teams_[idNr].IsLeft = isLeft;
 }
 
-void TImportBezahlt::SayAmount(int idNr, double amount, int former) {
-    const bool isKnown = former == idNr;
-    amounts_[idNr] = {.Betrag = ToCents(amount), .IsKnown = isKnown};
-    if (!isKnown && former != 0) news_[former] = {};
-}
-
-void TImportBezahlt::SayMark(int idNr, bool isPaid, double amount) {
-    amounts_[idNr] = {.Betrag = ToCents(amount), .IsOwn = true, .IsPaid = isPaid};
-}
-
-void TImportBezahlt::TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB) {
-    for (const auto& [idNr, said] : amounts_) {
-        if (!teilnDB.Locate(Teiln::IdNr, idNr)) continue;
-        const TCents fee = ToCents(teilnDB.FieldByName(Teiln::IstStartgeld).AsFloat());
-        // What another one has paid in its place stays with his club, unless it goes on with him.
-        if (!said.IsKnown && !news_.contains(idNr)) KeepZahlung(*Zahlungen, idNr, {});
-        TZahlung zahlung = said.IsKnown ? ZahlungOf(*Zahlungen, idNr) : TZahlung();
-        TNews& news = news_[idNr] = {.Name = TeamText(teilnDB, clubDB), .Liste = zahlung.Liste};
-        const bool wasMarked = before_.contains(idNr);
-        const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
-        if (!said.IsOwn && !wasMarked && zahlung == TZahlung()) TakeForgotten(clubNr, said.Betrag);
-        zahlung.SeeMark(wasMarked, fees_[idNr]);
-        if (!said.IsOwn) {
-            news.Mehr = zahlung.TakeAmount(said.Betrag, fee);
-        } else {
-            // Our own list has the mark of the desk too, whatever the team owes since.
-            const bool wasOpen = std::exchange(zahlung.Offen, !said.IsPaid);
-            const bool isNews = wasOpen || !wasMarked || fees_[idNr] != fee;
-            if (said.IsPaid && isNews) news.Mehr = zahlung.TakeMark(said.Betrag);
-        }
-        TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
-        const bool isMarked = mark.AsBoolean() || (fee > 0 && zahlung.Gezahlt >= fee);
-        if (!isMarked) {
-            zahlung.Verein = zahlung.Gezahlt;
-            zahlung.ClubNr = clubNr;
-        } else if (!wasMarked) {
-            zahlung.Verein = 0;
-        }
-        if (isMarked != mark.AsBoolean()) {
-            teilnDB.Edit();
-            mark.SetValue(true);
-            teilnDB.Post();
-        }
-        zahlung.Bezahlt = isMarked;
-        news.Jetzt = zahlung;
-    }
-}
-
-// The list says again what stands at the club for a team that was deleted with all others.
-void TImportBezahlt::TakeForgotten(int clubNr, TCents amount) {
-    for (const auto& [key, lines] : Zahlungen->All()) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
-        const bool isIt = key.HasLeft && zahlung.ClubNr == clubNr && zahlung.Verein <= amount;
-        if (isIt && saidAgain_.insert(key).second) return;
-    }
-}
-
-// The money that stands at clubs, for teams that aren't marked.
-TBuchungen TImportBezahlt::AtClubs(const TBezahlteStaffeln& marked) const {
-    TBuchungen clubs;
-    for (const auto& [key, lines] : Zahlungen->All()) {
-        const TZahlung zahlung = ZahlungOf(*Zahlungen, key);
-        const bool isMarked = !key.HasLeft && marked.contains(key.IdNr);
-        if (!isMarked) clubs[zahlung.ClubNr] += zahlung.Verein;
-    }
-    return clubs;
-}
-
-// What a marked team's mark doesn't cover of the news.
-TCents TImportBezahlt::BesideMark(int idNr, const TBezahlteStaffel& team) {
-    const TNews& news = news_.at(idNr);
-    const auto [former, isNew] = before_.try_emplace(idNr, team);
-    TCents& paid = former->second.Summe;
-    if (isNew) {
-        if (!amounts_.at(idNr).IsOwn) paid = news.Jetzt.Gezahlt;
-        return 0;
-    }
-    // What it owes more since may be paid with that.
-    const TCents covered = std::clamp<TCents>(team.Summe - paid, 0, std::max<TCents>(news.Mehr, 0));
-    paid += covered;
-    return news.Mehr - covered;
-}
-
-void TImportBezahlt::BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
-                                 IImportProtokoll& protokoll) {
-    const TBuchungen former = AtClubs(before_);
-    for (const auto& [idNr, news] : news_) KeepZahlung(*Zahlungen, idNr, news.Jetzt);
-    for (const TLastTeam& team : saidAgain_) KeepZahlung(*Zahlungen, team, {});
-    TBuchungen bookings = AtClubs(after);
-    for (const auto& [clubNr, betrag] : former) bookings[clubNr] -= betrag;
-    for (const auto& [idNr, news] : news_) {
-        TCents booked = news.Mehr;
-        int clubNr = news.Jetzt.ClubNr;
-        if (const auto team = after.find(idNr); team != after.end()) {
-            booked = BesideMark(idNr, team->second);
-            clubNr = team->second.ClubNr;
-            bookings[clubNr] += booked;
-        }
-        if (booked != 0) {
-            protokoll.TellChange(
-                "Zahlungen der Liste",
-                clubNr > VakantClubNr ? "beim Verein unter \"Bezahlt\" gebucht"
-                                      : "ohne Verein in keiner Rechnung",
-                NewFeeText(news.Name, FromCents(news.Liste), FromCents(news.Jetzt.Liste)));
-        }
-        if (const TCents known = news.Jetzt.Liste - news.Liste - news.Mehr; known > 0) {
-            protokoll.TellChange("Zahlungen der Liste", "hier schon bezahlt",
-                                 news.Name + ": " + FeeText(FromCents(known)));
-        }
-    }
-    Buche(clubDB, bookings);
-}
-
-void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& clubDB, IImportProtokoll& protokoll) {
-    const TBezahlteStaffeln after = ReadBezahlte(wk);
-    BookAmounts(after, clubDB, protokoll);
-    TUnterschiede changes = VergleicheBezahlte(before_, after);
-    std::erase_if(changes, [this](const TUnterschied& team) { return said_.contains(team.IdNr); });
-    const auto tell = [&](const TUnterschiede& teams, const char* what) {
-        for (const TUnterschied& team : teams) {
-            protokoll.TellChange(
-                "Bezahlte Staffeln", what,
-                NewFeeText(team.Name, FromCents(team.Vorher), FromCents(team.Jetzt)));
-        }
+TImportBezahlt::TStand TImportBezahlt::FindStand(int idNr, const TTeam& team,
+                                                 const TStaffelSumme& now) const {
+    const auto before = [this](int number, const TStaffelSumme& other) {
+        const auto found = before_.find(number);
+        return found == before_.end() ? other : found->second;
     };
-    const TUnterschiede without = BucheOffen(clubDB, changes);
-    std::erase_if(changes, [&](const TUnterschied& team) {
-        return std::ranges::find(without, team.IdNr, &TUnterschied::IdNr) != without.end();
-    });
-    tell(changes, "Der Unterschied ist offen");
-    tell(without, "Ohne Verein steht der offene Unterschied in keiner Rechnung");
+    const TStaffelSumme here = before(idNr, now), was = before(team.Former, here);
+    const bool isAnew = team.Former != idNr, isDeleted = isAnew && before_.contains(team.Former);
+    TZahlung zahlung = ZahlungOf(*zahlungen_, team.Former);
+    if (!isAnew || isDeleted) zahlung.SeeMark(was.Bezahlt, was);
+    TStand stand{.Staffel = was, .ClubNr = zahlung.ClubNr, .Rest = zahlung.Rest(was.Summe)};
+    // The mark has gone with it, or the list says all again.
+    const bool isGone = (isAnew && zahlung.Bezahlt && !here.Bezahlt) || (isDeleted && team.Portal);
+    if (!isGone) stand.Zahlung = zahlung;
+    stand.Zahlung.SeeMark(here.Bezahlt, here);
+    return stand;
+}
+
+// It has the mark of the desk too, whatever the team owes since. News are what that list itself
+// makes dearer, and all behind one that has denied the mark.
+static TCents PaidByMark(const TZahlung& zahlung, TCents before, TCents now) {
+    return std::max<TCents>(now - (zahlung.Offen ? zahlung.Summe() : before), 0);
+}
+
+TZahlung TImportBezahlt::BookTeam(int idNr, const TStaffelSumme& now, TBuchungen& buchungen,
+                                  IImportProtokoll& protokoll) const {
+    const TTeam& team = teams_.at(idNr);
+    const TStand stand = FindStand(idNr, team, now);
+    TZahlung zahlung = stand.Zahlung;
+    const bool wasMarked = zahlung.Bezahlt;
+    TCents mehr = 0;
+    if (team.Portal) {
+        // It has neither extra runners nor rented chips. But who had paid these owes no more.
+        const bool isAllPaid = zahlung.Summe() >= stand.Staffel.Summe;
+        mehr = zahlung.TakePortal(*team.Portal, isAllPaid ? now.Summe : now.Startgeld);
+    }
+    if (now.Bezahlt && !wasMarked) {
+        zahlung.SeeMark(true, now);
+    } else if (team.Mark == true && !team.IsLeft) {
+        zahlung.Kasse += PaidByMark(zahlung, stand.Staffel.Summe, now.Summe);
+    }
+    zahlung.Bezahlt = zahlung.Bezahlt || (now.Startgeld > 0 && zahlung.Summe() >= now.Startgeld);
+    if (team.Mark) zahlung.Offen = zahlung.Bezahlt && !*team.Mark;
+    zahlung.ClubNr = now.ClubNr;
+    const TCents rest = zahlung.Rest(now.Summe);
+    buchungen[stand.ClubNr] -= stand.Rest;
+    buchungen[now.ClubNr] += rest;
+
+    const bool isCovered = zahlung.Bezahlt && !wasMarked && rest == 0;
+    const TCents portal = stand.Zahlung.Portal, known = zahlung.Portal - portal - mehr;
+    if (mehr != 0 && rest != stand.Rest && !isCovered) {
+        protokoll.TellChange("Zahlungen der Liste",
+                             now.ClubNr > VakantClubNr ? "beim Verein unter \"Bezahlt\" gebucht"
+                                                       : "ohne Verein in keiner Rechnung",
+                             NewFeeText(now.Name, FromCents(portal), FromCents(zahlung.Portal)));
+    } else if (wasMarked && rest != stand.Rest) {
+        TellOpen({idNr, now.Name, now.ClubNr, now.Summe + rest, now.Summe}, protokoll);
+    }
+    if (known > 0) {
+        protokoll.TellChange("Zahlungen der Liste", "hier schon bezahlt",
+                             now.Name + ": " + FeeText(FromCents(known)));
+    }
+    return zahlung;
+}
+
+// All teams were deleted, and the list says all amounts again: nothing is left of the others.
+void TImportBezahlt::ForgetDeleted(const TStaffelSummen& after, TBuchungen& buchungen) {
+    const auto isDeleted = [&](const auto& team) { return !after.contains(team.first); };
+    const auto saysAmount = [](const auto& team) { return team.second.Portal.has_value(); };
+    if (std::ranges::none_of(before_, isDeleted) || std::ranges::none_of(teams_, saysAmount)) {
+        return;
+    }
+    for (const auto& [key, lines] : std::map(zahlungen_->All())) {
+        if (after.contains(key.IdNr)) continue;
+        TZahlung zahlung = ZahlungOf(*zahlungen_, key.IdNr);
+        if (const auto team = before_.find(key.IdNr); team != before_.end()) {
+            zahlung.SeeMark(team->second.Bezahlt, team->second);
+            buchungen[zahlung.ClubNr] -= zahlung.Rest(team->second.Summe);
+        } else if (!zahlung.Bezahlt) {
+            buchungen[zahlung.ClubNr] -= zahlung.Summe();
+        }
+        zahlungen_->Forget(key);
+    }
+}
+
+// --- Booking ---
+
+void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB, TKarteiTable& clubDB,
+                          IImportProtokoll& protokoll) {
+    const TStaffelSummen after = ReadSummen(wk);
+    TBuchungen buchungen;
+    std::map<int, TZahlung> zahlungen;
+    for (const auto& [idNr, team] : teams_) {
+        const auto now = after.find(idNr);
+        if (now == after.end()) continue;
+        zahlungen[idNr] = BookTeam(idNr, now->second, buchungen, protokoll);
+        if (!zahlungen[idNr].Bezahlt || now->second.Bezahlt) continue;
+        if (!teilnDB.Locate(Teiln::IdNr, idNr)) continue;
+        teilnDB.Edit();
+        teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
+        teilnDB.Post();
+    }
+    for (const auto& [idNr, team] : teams_) zahlungen_->Forget(team.Former);
+    ForgetDeleted(after, buchungen);
+    for (const auto& [idNr, zahlung] : zahlungen) KeepZahlung(*zahlungen_, idNr, zahlung);
+    Buche(clubDB, buchungen);
+    BookOthers(after, clubDB, protokoll);
+}
+
+// Those that aren't in the file owe more or less by it, as when it has another class.
+void TImportBezahlt::BookOthers(const TStaffelSummen& after, TKarteiTable& clubDB,
+                                IImportProtokoll& protokoll) {
+    TUnterschiede changes = VergleicheBezahlte(before_, after);
+    std::erase_if(changes, [this](const auto& team) { return teams_.contains(team.IdNr); });
+    BucheOffen(clubDB, changes);
+    NoteUnterschiede(*zahlungen_, changes, false);
+    for (const TUnterschied& team : changes) TellOpen(team, protokoll);
 }

@@ -1,6 +1,6 @@
-// What teams owe that are marked as paid, before and after an import. It asks nobody: what the file
-// doesn't say to be paid is booked as open to their clubs, and the protocol names the teams. The
-// same for the money of clubs that it leaves without teams.
+// What clubs have paid, before and after an import. It asks nobody: what the file doesn't say to be
+// paid is booked as open to their clubs, and the protocol names the teams. The same for the money
+// of clubs that it leaves without teams.
 //
 // Only what is new of the payments in a list is booked (rules/Zahlungen.h).
 #pragma once
@@ -8,51 +8,48 @@
 #include "entries/rules/Zahlungen.h"
 #include "imports/ImportLine.h"
 
-#include <QSet>
-
 class TImportBezahlt {
 public:
-    void ReadClubs(const TOLWKDaten& wk); // before anything is deleted
-    // All teams will go. What was booked to their clubs goes too if the list says all amounts
-    // again, else when a later one does.
-    void ForgetTeams(const TOLWKDaten& wk, TKarteiTable& clubDB, bool comesAgain);
-    void Begin(const TOLWKDaten& wk);     // old data is deleted, and no line taken yet
-    void Say(int idNr) { said_ += idNr; } // the file has the team as paid, with all that it owes
-    // The list has that amount. former is the team under whose number it was known before, if it
-    // was: another one when that was deleted here.
-    void SayAmount(int idNr, double amount, int former);
-    void SayMark(int idNr, bool isPaid, double amount); // the same of a list in our own layout
-    void TakeAmounts(TKarteiTable& teilnDB, TKarteiTable& clubDB); // marks whose fee is paid
-    void Book(const TOLWKDaten& wk, TKarteiTable& clubDB, IImportProtokoll& protokoll);
+    void Begin(const TOLWKDaten& wk); // before anything is changed
+
+    // A team of the file, and the number that it had before it was deleted and entered anew, or
+    // else the same. 0: it is new, and what another one has paid in its place stays with that one's
+    // club.
+    void AddTeam(int idNr, int former);
+    void SayAmount(int idNr, double amount) { teams_[idNr].Portal = ToCents(amount); }
+    // A list of our own layout has only the mark. It covers all that the team owes, unless it was
+    // left from the former class.
+    void SayMark(int idNr, bool isPaid, bool isLeft);
+
+    // Marks the teams whose fee is paid, and books to the clubs what their marks don't cover.
+    void Book(const TOLWKDaten& wk, TKarteiTable& teilnDB, TKarteiTable& clubDB,
+              IImportProtokoll& protokoll);
+    const TLastLines& Zahlungen() const { return *zahlungen_; } // to be saved then
+
     // Clubs whose teams have all gone: no bill shows what these have paid, or owe for special fees.
     void TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& protokoll) const;
 
-    std::optional<TLastLines> Zahlungen; // to be saved after Book
-
 private:
-    struct TSaid {
-        TCents Betrag;
-        bool IsKnown = true; // from a list before
-        bool IsOwn = false, IsPaid = true;
+    struct TTeam {
+        int Former = 0;
+        std::optional<TCents> Portal;
+        std::optional<bool> Mark;
+        bool IsLeft = false;
     };
-    struct TNews {
-        QString Name;
-        TCents Liste = 0; // what the last one had
-        TZahlung Jetzt = {};
-        TCents Mehr = 0;
+    // As the import has found it.
+    struct TStand {
+        TZahlung Zahlung;
+        TStaffelSumme Staffel;
+        int ClubNr = 0;
+        TCents Rest = 0; // that stands at this club
     };
-    void TakeForgotten(int clubNr, TCents amount);
-    TBuchungen AtClubs(const TBezahlteStaffeln& marked) const;
-    TCents BesideMark(int idNr, const TBezahlteStaffel& team);
-    void BookAmounts(const TBezahlteStaffeln& after, TKarteiTable& clubDB,
-                     IImportProtokoll& protokoll);
+    TStand FindStand(int idNr, const TTeam& team, const TStaffelSumme& now) const;
+    void ForgetDeleted(const TStaffelSummen& after, TBuchungen& buchungen);
+    TZahlung BookTeam(int idNr, const TStaffelSumme& now, TBuchungen& buchungen,
+                      IImportProtokoll& protokoll) const;
+    void BookOthers(const TStaffelSummen& after, TKarteiTable& clubDB, IImportProtokoll& protokoll);
 
-    QSet<int> clubs_; // with teams
-    TBezahlteStaffeln before_;
-    QSet<int> said_;
-    // By IdNr.
-    std::map<int, TCents> fees_; // before the import
-    std::map<int, TSaid> amounts_;
-    std::map<int, TNews> news_;
-    std::set<TLastTeam> saidAgain_; // of those that were deleted with all others
+    std::optional<TLastLines> zahlungen_;
+    TStaffelSummen before_;
+    std::map<int, TTeam> teams_;
 };

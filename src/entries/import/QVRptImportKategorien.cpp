@@ -202,7 +202,8 @@ void TRun::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
-    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this); });
+    SaveLastLines(bezahlt_.Zahlungen());
 }
 
 void TRun::WriteWarnings() {

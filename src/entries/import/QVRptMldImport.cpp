@@ -89,16 +89,21 @@ void TQVRptMldImportForm::ForgetDeletion() {
     ImportClubNeu = false;
 }
 
-// With which the action looks for teams, although it doesn't.
 int TQVRptMldImportForm::CountDoubles() {
+    const std::vector<int> teams = TeamsOfLines();
+    return static_cast<int>(std::ranges::count_if(teams, [](int team) { return team != 0; }));
+}
+
+// Also where the action doesn't look for them.
+std::vector<int> TQVRptMldImportForm::TeamsOfLines() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
     TTeamFinder finder(TeilnDB, TeilnStDB, settings);
     const std::vector<std::optional<TTeamSigns>> lines = FileSigns();
     finder.Begin(lines);
-    int doubles = 0;
-    for (int line = 0; line < std::ssize(lines); ++line) doubles += finder.TeamOf(line) != 0;
-    return doubles;
+    std::vector<int> teams;
+    for (int line = 0; line < std::ssize(lines); ++line) teams.push_back(finder.TeamOf(line));
+    return teams;
 }
 
 // Of a list from elsewhere only the news count, unless somebody has asked for all of it.
@@ -210,12 +215,12 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    Bezahlt.ReadClubs(*AktWK());
+    Bezahlt.Begin(*AktWK());
+    deletedTeams_.clear();
+    movedLines_.reset();
     if (DeletesFirst()) {
-        const auto saysPaid = [](const TImportLine& line) {
-            return !line.IsOwn() && !line.Text(TeamFeld::Bezahlt).isEmpty();
-        };
-        Bezahlt.ForgetTeams(*AktWK(), ClubDB, std::ranges::any_of(TeamLines(), saysPaid));
+        deletedTeams_ = TeamsOfLines();
+        if (IsOwnList()) movedLines_.emplace(Daten().aktWKVerz, Command);
         DeleteOldData();
     }
     Folgen.emplace(*Staffeln, KatDB, *AktWK());
@@ -224,12 +229,11 @@ void TQVRptMldImportForm::BeforeImport() {
     finder_.Begin(FileSigns(), FormerSigns());
     if (lastLines_ && TakeOverLastLines()) finder_.Begin(FileSigns(), FormerSigns());
     if (lastLines_) ClubImport->Former = lastLines_->Clubs(finder_, TeamLines(), TeilnDB, ClubDB);
-    Bezahlt.Begin(*AktWK());
 }
 
 // --- What is known of the teams ---
 
-// A list of our own has deleted all teams and brought them back, or the desk has entered one anew.
+// The desk has deleted a team and entered it anew.
 bool TQVRptMldImportForm::TakeOverLastLines() {
     takenOver_.clear();
     for (int line = 0; line < std::ssize(TeamLines()); ++line) {
@@ -367,9 +371,10 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
+            const bool isLeft =
+                !SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
-            SayPaid(line);
+            SayPaid(line, isLeft);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -492,7 +497,7 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
 }
 
-void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
+bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const QString amount = line.Text(TeamFeld::Startgeld);
     const QVariant own = fee.Value(), katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
@@ -504,10 +509,11 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
     SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
     const double stated = fee.AsFloat();
-    // Whoever changes a class by its short name alone leaves number and fee of the former one.
-    const int lineKatNr = line.Int(TeamFeld::KatNr);
-    const bool isLeft =
-        !isNew && line.IsOwn() && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor
+    // does another list know of a class that the desk has changed.
+    const int lineKatNr =
+        line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
+    const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
     if (amount.isEmpty() || isLeft) {
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
@@ -517,36 +523,38 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
                                    !IsStartgeldOfKat(katNr, stated));
     KatDB.Locate(Kat::KatNr, katNr);
     const bool isTaken = isSaid || isNew || isOfFormerKat || (isOpen && own.isNull());
-    const bool isCheaper = isTaken && fee.AsFloat() < own.toDouble(); // what was paid stays paid
-    if (line.IsX(TeamFeld::Bezahlt) && !isNew && !isLeft && !isCheaper) {
-        Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
-    }
     if (isTaken) {
-        if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
-        StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
-        return;
+        if (!own.isNull() && fee.AsFloat() != own.toDouble()) {
+            StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
+        }
+        return !isLeft;
     }
     fee.SetValue(own);
-    if (amount.isEmpty() || isLeft || stated == own.toDouble()) return;
-    StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
+    if (!amount.isEmpty() && !isLeft && stated != own.toDouble()) {
+        StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
+    }
+    return !isLeft;
 }
 
-void TQVRptMldImportForm::SayPaid(const TImportLine& line) {
+void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
+    Bezahlt.AddTeam(team, former);
+    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    if (line.IsOwn()) {
-        const QString fee = line.Text(TeamFeld::Startgeld);
-        const double own = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
-        return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt),
-                               fee.isEmpty() ? own : AmountOf(fee));
-    }
+    if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
+    Bezahlt.SayAmount(team, AmountOf(paid));
+}
+
+// The number that the present line's team had when it last paid; 0 for a new one.
+int TQVRptMldImportForm::PayerOf(int team) const {
+    const int line = ImportAnz - 1;
+    if (!deletedTeams_.empty()) return std::max(deletedTeams_.at(line), 0);
+    if (const auto its = takenOver_.find(team); its != takenOver_.end()) return its->second;
+    if (IsOwnList() || finder_.FormerOf(line)) return team;
     // Of one that has left, whoever has that number by now has the payments.
-    const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
-    int former = deleted.HasLeft ? 0 : deleted.IdNr;
-    if (finder_.FormerOf(ImportAnz - 1)) former = team;
-    if (const auto its = takenOver_.find(team); its != takenOver_.end()) former = its->second;
-    Bezahlt.SayAmount(team, AmountOf(paid), former);
+    const TLastTeam deleted = finder_.DeletedTeamOf(line);
+    return deleted.HasLeft ? 0 : deleted.IdNr;
 }
 
 // One of its two fees, with or without the surcharge of late entries.
@@ -656,6 +664,7 @@ void TQVRptMldImportForm::AfterImport() {
     TellMissing();
     ImportUpdates -= unchanged_;
     if (lastLines_) SaveLastLines(*lastLines_);
+    if (movedLines_) SaveLastLines(*movedLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);
@@ -663,10 +672,9 @@ void TQVRptMldImportForm::AfterImport() {
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) {
         Adressen.Follow(TeilnStDB, *Staffeln, *this);
-        Bezahlt.TakeAmounts(TeilnDB, ClubDB);
-        Bezahlt.Book(*AktWK(), ClubDB, *this);
+        Bezahlt.Book(*AktWK(), TeilnDB, ClubDB, *this);
     });
-    SaveLastLines(*Bezahlt.Zahlungen);
+    SaveLastLines(Bezahlt.Zahlungen());
     Bezahlt.TellClubsLeft(*AktWK(), *this);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);

@@ -75,8 +75,8 @@ protected:
     // The fee of the file, else that of the class. A team that is there keeps its own, which may
     // have been corrected by hand, unless the file has put it into another class, or somebody has
     // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
-    // the class asks for. Also takes it down when the file has the team as paid.
-    void SetStartgeld(const TImportLine& line, bool isNews);
+    // the class asks for. False when the line's fee is that of another class.
+    bool SetStartgeld(const TImportLine& line, bool isNews);
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew);
@@ -107,6 +107,7 @@ protected:
     QStringList AndereBahnList;      // teams that run another course in theirs
 
 private:
+    std::vector<int> TeamsOfLines();
     void DeleteClubs();
     int FirstRunner() const {
         return IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
@@ -127,17 +128,20 @@ private:
     TTeamRecords RecordsOf(int team);
     void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
-    void SayPaid(const TImportLine& line);
+    void SayPaid(const TImportLine& line, bool isLeft);
+    int PayerOf(int team) const;
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
-    std::map<int, int> takenOver_;        // teams whose lines were those of deleted ones
-    QString clubLine_;                    // from XML, of the present record
-    QString teamText_;                    // of the present line; empty for a new one
-    TTeamRecords formerRecords_;          // of its team
-    int unchanged_ = 0;                   // teams that were found and are as they were
+    std::map<int, int> takenOver_;          // teams whose lines were those of deleted ones
+    std::vector<int> deletedTeams_;         // by line: which ones they were until now
+    std::optional<TLastLines> movedLines_;  // while our own list enters them anew
+    QString clubLine_;                      // from XML, of the present record
+    QString teamText_;                      // of the present line; empty for a new one
+    TTeamRecords formerRecords_;            // of its team
+    int unchanged_ = 0;                     // teams that were found and are as they were
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

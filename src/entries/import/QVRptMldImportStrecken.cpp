@@ -223,7 +223,9 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }
 
+// All of it for who has none: another list may have cost him his.
 TImportLine TRun::NewsOfAddress(const TImportLine& line) const {
+    if (TeilnStDB.FieldByName(TeilnSt::AdressIdNr).IsNull()) return line;
     const TRunnerSigns his = SignsOf(TRunnerFields(line, RunnerField), TeilnStDB);
     for (const TImportLine& last : OwnLines(TeilnDB.FieldByName(Teiln::IdNr).AsInteger())) {
         const TRunnerSigns former = SignsOf(TRunnerFields(last, RunnerField), TeilnStDB);
@@ -255,8 +257,9 @@ void TRun::AfterImport() {
     if (lastLines_) KeepLines();
     RunSteps(1, [this](int) {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
-        bezahlt_.Book(*AktWK(), ClubDB, *this);
+        bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this);
     });
+    SaveLastLines(bezahlt_.Zahlungen());
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -66,7 +66,25 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
         }
         if (its >= 0) runner.Former = (*former)[its];
     }
+    if (last && !placed.empty()) TellMissing(*last, placed);
     return placed;
+}
+
+// Only the desk takes a runner out without another one.
+void TRunnerWriter::TellMissing(const std::vector<TRunnerSigns>& former,
+                                const std::vector<TPlacedRunner>& placed) {
+    for (TRecordReader record(teilnStDB_, TRunnerSigns::Fields); record.Next();) {
+        const TRunnerSigns here(record);
+        const auto isHe = [&](const TRunnerSigns& its) { return Compare(its, here) != lkNone; };
+        const auto isHis = [&](const TPlacedRunner& its) { return its.Fields.LNr() == here.LNr; };
+        // On a leg with extra runners he may have two records.
+        const bool isListed =
+            std::ranges::any_of(placed, isHis) || std::ranges::any_of(signs_, isHe);
+        if (!isListed && std::ranges::any_of(former, isHe)) {
+            Tell(here.LNr, "Laeufers", "nicht mehr in der Liste, bleibt",
+                 (here.Name + ' ' + here.Vorname).trimmed());
+        }
+    }
 }
 
 TTeamPlaces TRunnerWriter::PutInOrder(const std::optional<std::vector<TRunnerSigns>>& former) {

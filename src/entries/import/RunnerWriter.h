@@ -54,6 +54,8 @@ private:
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
     void SetChip(const TRunnerFields& runner, bool isSame);
 
+    void TellMissing(const std::vector<TRunnerSigns>& former,
+                     const std::vector<TPlacedRunner>& placed);
     void TellLeg(const TPlacedRunner& runner);
     void TellKept(const TPlacedRunner& runner);
     void Tell(const char* kind, const char* what, const QString& item); // of the one it stands on

@@ -296,6 +296,7 @@ QString TBase::WriteXMLRecord(int idNr) {
 }
 
 void TBase::miExportLegsClick() {
+    if (!BuildSelected()) return; // which would allow XML again
     const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
     const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
     miExportClick();

@@ -49,26 +49,10 @@ TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
     rpt_ztLabel = rpt_ztExport = ztHeader;
     OfferEMails(*this, MailCode);
-    // Nobody sees the receipts before they are made: they are of those who are selected now.
-    for (TZNMenuItem* item : {miLabel, miLabelPdf, miSendEMailsPDF, miSendEMailsLabelsPDF}) {
-        item->OnClick = [this, run = item->OnClick] {
-            if (SelectedClubs() != builtClubs_) miRefreshClick();
-            run();
-        };
-    }
-}
-
-QSet<int> TStatements::SelectedClubs() const {
-    QSet<int> clubNrs;
-    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
-        clubNrs += tvReportAuswahl->Value(row, AuswahlKey).toInt();
-    }
-    return clubNrs;
 }
 
 void TStatements::BeforeWrite() {
     gesamt_ = {};
-    builtClubs_ = SelectedClubs();
 }
 
 // --- Statements ---
@@ -114,9 +98,10 @@ void TStatements::AfterWrite() {
     WriteSummaryLine(RptMark::Bold + MLText("Zusammenfassung"), {});
     ReportWriter.WriteLeer();
     WriteSummaryLine(MLText("Startgeld"), gesamt_.Startgeld);
-    WriteSummaryLine(MLText(MietenText), gesamt_.Mieten.Betrag);
+    if (gesamt_.Mieten.Anzahl > 0) WriteSummaryLine(MLText(MietenText), gesamt_.Mieten.Betrag);
     for (int i = 0; i < AnzSondergelder; ++i) {
-        WriteSummaryLine(AktWK()->SondergeldName[i], gesamt_.Sondergeld[i].Betrag, i + 1);
+        const auto& [anzahl, betrag] = gesamt_.Sondergeld[i];
+        if (anzahl > 0) WriteSummaryLine(AktWK()->SondergeldName[i], betrag, i + 1);
     }
     ReportWriter.WriteLeer();
     WriteSummaryLine(MLText("Summe"), gesamt_.Summe());

@@ -27,8 +27,5 @@ private:
     // The number of a special fee, or 0.
     void WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number = 0);
 
-    QSet<int> SelectedClubs() const;
-
-    TRechnung gesamt_;     // of the clubs that are listed
-    QSet<int> builtClubs_; // these
+    TRechnung gesamt_; // of the clubs that are listed
 };

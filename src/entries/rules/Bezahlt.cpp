@@ -16,47 +16,59 @@ void OpenOnly(TKarteiTable& table, const char* field, const QVariant& value) {
     table.Open();
 }
 
-TBezahlteStaffeln MarkedOf(const TMeldungen& meldungen, const TOLWKDaten& wk) {
-    TBezahlteStaffeln marked;
+TStaffelSummen SummenOf(const TMeldungen& meldungen, const TOLWKDaten& wk) {
+    TStaffelSummen summen;
     for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
-        if (!staffel.Bezahlt || staffel.IsReserve) continue;
+        if (staffel.IsReserve) continue;
         QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
         name.removeAll(QString());
-        marked[idNr] = {name.join("  "), staffel.Club->ClubNr,
-                        StaffelRechnung(staffel, wk).Summe()};
+        summen[idNr] = {name.join("  "), staffel.Club->ClubNr, staffel.IstStartgeld,
+                        StaffelRechnung(staffel, wk).Summe(), staffel.Bezahlt};
     }
-    return marked;
+    return summen;
 }
 
 } // namespace
 
-TBezahlteStaffeln ReadBezahlte(const TOLWKDaten& wk) {
+TStaffelSummen ReadSummen(const TOLWKDaten& wk) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
     for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
-    return MarkedOf({kats, clubs, teams, &runners}, wk);
+    return SummenOf({kats, clubs, teams, &runners}, wk);
 }
 
-std::optional<TBezahlteStaffel> ReadBezahlte(const TOLWKDaten& wk, int idNr) {
+std::optional<TStaffelSumme> ReadSumme(const TOLWKDaten& wk, int idNr) {
     TKarteiTable team = wk.CreateWKTable(Teiln::Table);
     OpenOnly(team, Teiln::IdNr, idNr);
-    if (team.IsEmpty() || !team.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
+    if (team.IsEmpty()) return {};
     TKarteiTable kat = wk.CreateWKTable(Kat::Table), club = wk.CreateWKTable(Club::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
     OpenOnly(kat, Kat::KatNr, team.FieldByName(Teiln::KatNr).Value());
     OpenOnly(club, Club::ClubNr, team.FieldByName(Teiln::ClubNr).Value());
     OpenOnly(runners, TeilnSt::StIdNr, idNr);
-    const TBezahlteStaffeln marked = MarkedOf({kat, club, team, &runners}, wk);
-    const auto found = marked.find(idNr);
-    return found == marked.end() ? std::nullopt : std::optional(found->second);
+    const TStaffelSummen summen = SummenOf({kat, club, team, &runners}, wk);
+    const auto found = summen.find(idNr);
+    return found == summen.end() ? std::nullopt : std::optional(found->second);
 }
 
-TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlteStaffeln& after) {
+TStaffelSummen ReadBezahlte(const TOLWKDaten& wk) {
+    TStaffelSummen summen = ReadSummen(wk);
+    std::erase_if(summen, [](const auto& staffel) { return !staffel.second.Bezahlt; });
+    return summen;
+}
+
+std::optional<TStaffelSumme> ReadBezahlte(const TOLWKDaten& wk, int idNr) {
+    std::optional<TStaffelSumme> staffel = ReadSumme(wk, idNr);
+    return staffel && staffel->Bezahlt ? staffel : std::nullopt;
+}
+
+TUnterschiede VergleicheBezahlte(const TStaffelSummen& before, const TStaffelSummen& after) {
     TUnterschiede unterschiede;
     for (const auto& [idNr, staffel] : after) {
         const auto former = before.find(idNr);
-        if (former == before.end() || former->second.Summe == staffel.Summe) continue;
+        if (former == before.end() || !former->second.Bezahlt || !staffel.Bezahlt) continue;
+        if (former->second.Summe == staffel.Summe) continue;
         unterschiede.push_back(
             {idNr, staffel.Name, staffel.ClubNr, former->second.Summe, staffel.Summe});
     }

@@ -3,7 +3,7 @@
 // compares the sums, and what isn't paid as well is booked to what the club has paid beside its
 // teams: 2.00 more owed are -2.00 there.
 //
-//     const TBezahlteStaffeln before = ReadBezahlte(wk);
+//     const TStaffelSummen before = ReadBezahlte(wk);
 //     … change classes, runners or prices
 //     FrageBezahlt(this, VergleicheBezahlte(before, ReadBezahlte(wk)));
 #pragma once
@@ -15,17 +15,21 @@
 
 class TOLWKDaten;
 
-struct TBezahlteStaffel {
+struct TStaffelSumme {
     QString Name; // "12  OLG Altdorf 1  H21"
     int ClubNr = 0;
-    TCents Summe = 0; // fee, extra runners and rented chips
+    TCents Startgeld = 0;
+    TCents Summe = 0; // with extra runners and rented chips
+    bool Bezahlt = false;
 };
-using TBezahlteStaffeln = std::map<int, TBezahlteStaffel>; // by IdNr
+using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 
 // As all PCs have stored them, with the prices that wk has.
-TBezahlteStaffeln ReadBezahlte(const TOLWKDaten& wk);
-// Only this one; none when it isn't marked.
-std::optional<TBezahlteStaffel> ReadBezahlte(const TOLWKDaten& wk, int idNr);
+TStaffelSummen ReadSummen(const TOLWKDaten& wk);
+std::optional<TStaffelSumme> ReadSumme(const TOLWKDaten& wk, int idNr);
+// Only those that are marked.
+TStaffelSummen ReadBezahlte(const TOLWKDaten& wk);
+std::optional<TStaffelSumme> ReadBezahlte(const TOLWKDaten& wk, int idNr);
 
 struct TUnterschied {
     int IdNr = 0;
@@ -38,7 +42,7 @@ struct TUnterschied {
 using TUnterschiede = std::vector<TUnterschied>;
 
 // Teams marked before and after, whose sums differ. Who sets a mark means all that is owed then.
-TUnterschiede VergleicheBezahlte(const TBezahlteStaffeln& before, const TBezahlteStaffeln& after);
+TUnterschiede VergleicheBezahlte(const TStaffelSummen& before, const TStaffelSummen& after);
 
 // What clubs have paid more beside their teams, by their numbers. Vacant places belong to nobody.
 using TBuchungen = std::map<int, TCents>;

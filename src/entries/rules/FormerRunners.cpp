@@ -73,8 +73,20 @@ static void Keep(TLastLines& lines, int team, std::vector<TFormer> formers, cons
     }
 }
 
+static bool IsReplaced(const TDataSet& runner) {
+    const auto named = [](const TLaeufer& its) { return TRunnerSigns({its.Name, its.Vorname, 0}); };
+    const TRunnerSigns former = named(TLaeufer::Edited(runner)), now = named(TLaeufer(runner));
+    if (former.IsNobody() || Compare(former, now)) return false;
+    const auto keeps = [&](const char* name) {
+        const TField& field = runner.FieldByName(name);
+        return !field.AsString().isEmpty() && field.Value() == field.OldValue();
+    };
+    const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
+    return now.IsNobody() || !isMarried;
+}
+
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
-                                   bool isOther) {
+                                   bool isFromArchiv) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
@@ -110,8 +122,10 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
     if (here) Keep(lines, team, formers, *here);
+    if (isFromArchiv) return own;
+    if (IsReplaced(teilnStDB)) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
     const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
-    if (here && wasHere && !isOther && (!hadId || ShareId(found->Own, here->Own))) return {};
+    if (here && wasHere && (!hadId || ShareId(found->Own, here->Own))) return {};
     return own;
 }

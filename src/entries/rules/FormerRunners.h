@@ -14,10 +14,11 @@ struct TOwnOfRunner {
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
 
-// A runner is about to be stored under another name; teilnStDB is editing him. Finds the new one:
-// on another leg, or as he was when he was typed over. None for somebody whom the team hasn't had.
+// A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
+// there, and finds the new one: on another leg, or as he was when he was typed over. Somebody whom
+// the team hasn't had has nothing.
 //
-// Notes who stands there, unless he is only spelt otherwise: then isOther is false, and he goes on
-// having what is his.
+// None for the same person, who goes on having what is his: he is spelt otherwise, or has married.
+// The archive has brought the ids of whoever it fills in.
 std::optional<TOwnOfRunner> ExchangeRunner(const TKarteiTable& teilnStDB,
-                                           const TKarteiTable& adressDB, bool isOther);
+                                           const TKarteiTable& adressDB, bool isFromArchiv);

@@ -6,7 +6,6 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "entries/rules/Runners.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -190,22 +189,6 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     check.CheckFehler();
 }
 
-bool IsReplaced(const TDataSet& teilnStDB) {
-    const auto named = [](const TLaeufer& runner) {
-        return TRunnerSigns({runner.Name, runner.Vorname, 0});
-    };
-    const TRunnerSigns former = named(TLaeufer::Edited(teilnStDB));
-    return !former.IsNobody() && !Compare(former, named(TLaeufer(teilnStDB)));
-}
-
-static void ForgetIds(TDataSet& teilnStDB) {
-    if (!IsReplaced(teilnStDB)) return;
-    for (const char* name : {TeilnSt::DBIdNr, TeilnSt::IOFIdNr}) {
-        TField& id = teilnStDB.FieldByName(name);
-        if (id.Value() == id.OldValue()) id.Clear();
-    }
-}
-
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
     CheckPerson(check, teilnStDB);
@@ -219,7 +202,6 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
         CheckChipNr(check, teilnStDB, chipDB, lesung);
         folge = CheckKarte(check, teilnStDB, chipDB);
     }
-    ForgetIds(teilnStDB); // last: whoever is refused may type the former name again
     return folge;
 }
 

@@ -28,8 +28,6 @@ enum TKartenFolge : quint8 {
 
 // Name, sex and year of birth; also of a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
-// Somebody else has been entered over him, and has neither his ids nor his address.
-bool IsReplaced(const TDataSet& teilnStDB);
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});

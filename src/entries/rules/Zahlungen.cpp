@@ -6,29 +6,24 @@
 
 // --- One team ---
 
-void TZahlung::SeeMark(bool isMarked, TCents fee) {
-    if (!isMarked) {
-        Gezahlt = Verein;
-    } else if (!Bezahlt) {
-        Gezahlt = fee;
-    }
+void TZahlung::SeeMark(bool isMarked, const TStaffelSumme& team) {
+    if (isMarked == Bezahlt) return;
     Bezahlt = isMarked;
+    Offen = false;
+    if (isMarked) {
+        Kasse = std::max<TCents>(team.Summe - Portal, 0);
+    } else {
+        Kasse = Portal < team.Startgeld ? 0 : -Portal;
+    }
 }
 
-TCents TZahlung::TakeAmount(TCents liste, TCents fee) {
-    const TCents news = liste - Liste;
-    const bool hasDesk = Gezahlt > Liste;
-    Liste = liste;
-    // The list may tell only now what the desk has taken: no more is new than was open.
+TCents TZahlung::TakePortal(TCents amount, TCents owed) {
+    const TCents news = amount - Portal, paid = Summe();
+    // It may tell only now what the desk has taken: no more is new than was open.
     const TCents mehr =
-        news > 0 && hasDesk ? std::clamp<TCents>(fee - Gezahlt, 0, news) : std::max(news, -Gezahlt);
-    Gezahlt += mehr;
-    return mehr;
-}
-
-TCents TZahlung::TakeMark(TCents amount) {
-    const TCents mehr = std::max<TCents>(amount - Gezahlt, 0);
-    Gezahlt += mehr;
+        news > 0 && Kasse > 0 ? std::clamp<TCents>(owed - paid, 0, news) : std::max(news, -paid);
+    Portal = amount;
+    Kasse = paid + mehr - amount;
     return mehr;
 }
 
@@ -39,43 +34,69 @@ TLastLines ReadZahlungen(const TOLWKDaten& wk) {
     return {wk.aktWKVerz, Command};
 }
 
-TZahlung ZahlungOf(const TLastLines& zahlungen, TLastTeam team) {
-    const auto lines = zahlungen.All().find(team);
+// "3600;3600;;17;X;": what the portal has said, all that is paid, a field that isn't used, …
+TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
+    auto lines = zahlungen.All().find(idNr);
+    if (lines == zahlungen.All().end()) lines = zahlungen.All().find({idNr, true});
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
     const auto cents = [&](int field) { return fields.value(field).toLongLong(); };
     const auto isX = [&](int field) { return fields.value(field) == "X"; };
-    return {cents(0), cents(1), cents(2), fields.value(3).toInt(), isX(4), isX(5)};
+    return {cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
 }
 
-void KeepZahlung(TLastLines& zahlungen, TLastTeam team, const TZahlung& z) {
-    if (z == TZahlung()) return zahlungen.Forget(team);
-    QStringList fields;
-    for (const TCents number : {z.Liste, z.Gezahlt, z.Verein, TCents(z.ClubNr)}) {
-        fields += QString::number(number);
-    }
-    for (const bool isX : {z.Bezahlt, z.Offen}) fields += isX ? "X" : "";
-    zahlungen.Keep(team, {fields.join(';')});
+void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
+    if (z == TZahlung{.ClubNr = z.ClubNr}) return zahlungen.Forget(idNr);
+    const auto mark = [](bool isX) { return QString(isX ? "X" : ""); };
+    const QStringList fields{QString::number(z.Portal),
+                             QString::number(z.Summe()),
+                             {},
+                             QString::number(z.ClubNr),
+                             mark(z.Bezahlt),
+                             mark(z.Offen)};
+    zahlungen.Keep(idNr, {fields.join(';')});
 }
 
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
-    const bool isMarked = mark.AsBoolean();
+    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    const bool isMarked = mark.AsBoolean(), wasMarked = mark.OldValue().toBool();
     TZahlung zahlung;
-    if (teilnDB.State() != dsInsert && mark.OldValue().toBool() != isMarked) {
-        zahlung = ZahlungOf(ReadZahlungen(wk), teilnDB.FieldByName(Teiln::IdNr).AsInteger());
+    if (teilnDB.State() != dsInsert && wasMarked != isMarked) {
+        zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
     }
+    TCents mehr = 0;
     // In the place of a team that has withdrawn another one pays for itself.
-    if (zahlung.Verein == 0 ||
-        teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() != zahlung.ClubNr) {
+    const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt();
+    if (zahlung != TZahlung() && clubNr == zahlung.ClubNr) {
+        const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
+        const auto restWith = [&](bool itsMark) {
+            TZahlung its = zahlung;
+            its.SeeMark(itsMark, team);
+            return its.Rest(team.Summe);
+        };
+        mehr = restWith(isMarked) - restWith(wasMarked);
+    }
+    if (mehr == 0) {
         store();
         return false;
     }
     TOwnTable teams(teilnDB), clubs(clubDB);
     TTableTransaction transaction({&teams, &clubs});
-    Buche(clubs, {{zahlung.ClubNr, isMarked ? -zahlung.Verein : zahlung.Verein}});
+    Buche(clubs, {{zahlung.ClubNr, mehr}});
     store();
     transaction.Commit();
     return true;
+}
+
+void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {
+    for (const TUnterschied& team : unterschiede) {
+        TZahlung zahlung = ZahlungOf(zahlungen, team.IdNr);
+        if (isPaid && zahlung == TZahlung()) continue; // its mark says all
+        zahlung.SeeMark(true, {.Summe = team.Vorher});
+        if (isPaid) zahlung.Kasse += team.Mehr();
+        zahlung.ClubNr = team.ClubNr;
+        KeepZahlung(zahlungen, team.IdNr, zahlung);
+    }
 }

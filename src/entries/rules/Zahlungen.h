@@ -1,37 +1,42 @@
-// What lists have as paid of each team's fee. A portal says the same amount again each day, and
-// learns only later, or never, what the desk has taken: only the news are booked.
+// What is paid of what a team owes: that which the portal has said, and beside it what the desk has
+// taken. A portal says the same amount again each day, and learns only later, or never, what was
+// paid here: only the news count.
 //
-// A team is marked as paid when all of its fee is. Until then its money stands in what its club has
-// paid beside its teams, and goes from there with the mark, whoever sets it.
+// The mark of a team covers all that it owes. So the club's sum is right when the rest stands in
+// what the club has paid beside its teams: a part that is paid without the mark, and with it what
+// is too much or still missing. Whoever changes mark, payments or what is owed books the
+// difference.
 #pragma once
 
 #include "entries/rules/Bezahlt.h"
 #include "imports/LastLines.h"
 
 struct TZahlung {
-    TCents Liste = 0;     // as the last list had it
-    TCents Gezahlt = 0;   // all that counts as paid of the fee, with what the desk has taken
-    TCents Verein = 0;    // what stands at the club while the team isn't marked
-    int ClubNr = 0;       // that club
-    bool Bezahlt = false; // the mark, after the last list
-    bool Offen = false;   // the last one of our own layout had it as not paid
+    TCents Portal = 0;    // as the last list had it
+    TCents Kasse = 0;     // of which the portal doesn't know; below 0 what the desk denies
+    int ClubNr = 0;       // where the rest stands
+    bool Bezahlt = false; // the mark, after the last import
+    bool Offen = false;   // a list of our own layout has denied that mark since
 
-    // The desk may have set or taken the mark since. It means all of the fee, as it was then.
-    void SeeMark(bool isMarked, TCents fee);
-    // Both return by how much more is paid. A portal has the amount that it has got so far.
-    TCents TakeAmount(TCents liste, TCents fee);
-    // A list of our own layout has only the mark, and with it all that was paid until then.
-    TCents TakeMark(TCents amount);
+    TCents Summe() const { return Portal + Kasse; }
+    TCents Rest(TCents owed) const { return Summe() - (Bezahlt ? owed : 0); }
+
+    // The desk may have set the mark since, and means by it all that is owed. Without it stays what
+    // the portal has said, if that was only a part: else it is denied.
+    void SeeMark(bool isMarked, const TStaffelSumme& team);
+    // Returns by how much more is paid.
+    TCents TakePortal(TCents amount, TCents owed);
 
     bool operator==(const TZahlung&) const = default;
 };
 
 // They lie in the competition's folder with the lines of the lists, by the team's IdNr.
 TLastLines ReadZahlungen(const TOLWKDaten& wk);
-TZahlung ZahlungOf(const TLastLines& zahlungen, TLastTeam team);
-void KeepZahlung(TLastLines& zahlungen, TLastTeam team, const TZahlung& zahlung);
+TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
+void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
 
-// For OnStore of the team table: with a new mark the money leaves the club, without it comes back.
-// True when there was any.
+// For OnStore of the team table: with the mark the club's rest changes. True when it did.
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk);
+// Marked teams owe more or less than before, and that was paid, or else booked to their clubs.
+void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid);

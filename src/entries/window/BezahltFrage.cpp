@@ -3,10 +3,12 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/Zahlungen.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBErrors.h"
+#include "platform/Files.h"
 
 #include <numeric>
 
@@ -53,6 +55,15 @@ TUnterschiede Buche(const TUnterschiede& teams) {
     return without;
 }
 
+// The bill is right without it; but a portal that hears of it later would be booked once more.
+void Note(const TUnterschiede& teams, bool isPaid) try {
+    TLastLines zahlungen = ReadZahlungen(*AktWK());
+    NoteUnterschiede(zahlungen, teams, isPaid);
+    zahlungen.Save();
+} catch (const EFileError& error) {
+    qWarning().noquote() << error.what();
+}
+
 } // namespace
 
 void FrageBezahlt(QWidget* owner, const TUnterschiede& unterschiede) {
@@ -61,6 +72,7 @@ void FrageBezahlt(QWidget* owner, const TUnterschiede& unterschiede) {
     while (!FrageNein(owner, Caption, question)) {
         try {
             const TUnterschiede without = Buche(unterschiede);
+            Note(unterschiede, false);
             if (without.empty()) return;
             QStringList lines{MLText("Ohne Verein ist kein Platz dafuer. Offen bleiben:")};
             for (const TUnterschied& team : without)
@@ -71,4 +83,5 @@ void FrageBezahlt(QWidget* owner, const TUnterschiede& unterschiede) {
             ShowDatabaseError(owner, error, Club::Table);
         }
     }
+    Note(unterschiede, true);
 }

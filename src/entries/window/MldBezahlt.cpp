@@ -4,7 +4,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 
 // It is asked for beside a save, which must not fail by it.
-static std::optional<TBezahlteStaffel> ReadMarked(int team) try {
+static std::optional<TStaffelSumme> ReadMarked(int team) try {
     return ReadBezahlte(*AktWK(), team);
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
@@ -22,9 +22,9 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
         return;
     }
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const std::optional<TBezahlteStaffel> before = ReadMarked(team);
+    const std::optional<TStaffelSumme> before = ReadMarked(team);
     store();
-    const std::optional<TBezahlteStaffel> now = ReadMarked(team);
+    const std::optional<TStaffelSumme> now = ReadMarked(team);
     // Who sets or takes the mark means all that is owed.
     if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team, 0, hatPlatz_};
     if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
@@ -43,14 +43,14 @@ void TQVMldTeilnehmerForm::LeaveBezahlt() {
 
 void TQVMldTeilnehmerForm::AskBezahlt(int team, TCents mehr) {
     if (mehr == 0 || !AktWK()) return;
-    const std::optional<TBezahlteStaffel> now = ReadBezahlte(*AktWK(), team);
+    const std::optional<TStaffelSumme> now = ReadBezahlte(*AktWK(), team);
     if (!now) return; // another PC has deleted it or taken the mark
     FrageBezahlt(this, {{team, now->Name, now->ClubNr, now->Summe - mehr, now->Summe}});
     if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
 }
 
 void TQVMldTeilnehmerForm::AskBezahlte() {
-    const std::optional<TBezahlteStaffeln> before = std::exchange(bezahlteVorher_, {});
+    const std::optional<TStaffelSummen> before = std::exchange(bezahlteVorher_, {});
     if (!before) return;
     FrageBezahlt(this, VergleicheBezahlte(*before, ReadBezahlte(*AktWK())));
     if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();

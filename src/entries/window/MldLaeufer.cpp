@@ -181,14 +181,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
-    // The check takes the ids from who was typed over. Whoever is refused may type him again.
-    const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    const auto giveBack = [&ids, values = ValuesOf(ids)] {
-        for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
-    };
-    auto refused = qScopeGuard([&] { Guarded(giveBack); });
     CheckTeilnSt();
-    if (IsFromArchiv()) giveBack();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckTeiln();
@@ -197,18 +190,13 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB, alt);
     }
-    refused.dismiss();
 }
 
 // Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
 // in this team himself.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    const bool isReplaced = IsReplaced(TeilnStDB), isFromArchiv = IsFromArchiv();
-    const auto own = ExchangeRunner(TeilnStDB, AdressDB, isReplaced || isFromArchiv);
-    if (!own) {
-        if (isReplaced && !isFromArchiv) spAdresse->LeaveFormer();
-        return;
-    }
+    const auto own = ExchangeRunner(TeilnStDB, AdressDB, IsFromArchiv());
+    if (!own) return;
     for (const auto& [name, id] :
          {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);
@@ -223,6 +211,13 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
+    const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
+    // Whoever can't be stored may be typed over once more.
+    auto refused = qScopeGuard([&ids, values = ValuesOf(ids)] {
+        Guarded([&] {
+            for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
+        });
+    });
     if (TRunnerSigns(former).Key != TRunnerSigns(TeilnStDB).Key) ExchangeLaeufer(former);
     TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
@@ -232,6 +227,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
         UpdateOtherRecord(former, TeilnStDB, &cards);
         transaction.Commit();
     });
+    refused.dismiss();
 }
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {

@@ -88,7 +88,7 @@ void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
     const double preis = wk.MietChipPreis;
-    const TBezahlteStaffeln before = ReadBezahlte(wk);
+    const TStaffelSummen before = ReadBezahlte(wk);
     wk.MietChipPreis = fld_MietChipPreis->Value().toDouble();
     for (std::size_t k = 0; k < 5; ++k) {
         wk.SondergeldName[k] = fld_SGName[k]->text();

@@ -293,7 +293,7 @@ protected:
         bool IstNeu = false; // then it is paid, whatever is typed
     } unbezahlt_;
     // The same for changes to many teams, which are asked for at once.
-    std::optional<TBezahlteStaffeln> bezahlteVorher_;
+    std::optional<TStaffelSummen> bezahlteVorher_;
     void AskBezahlte();
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid

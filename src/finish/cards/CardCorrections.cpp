@@ -1,6 +1,7 @@
 #include "finish/cards/CardCorrections.h"
 
 #include "data/rules/LegResult.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
@@ -49,6 +50,14 @@ std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
     return (correction.Stempel ? decided.WithoutCard() : decided).NCKen;
 }
 
+// He may be sent back for his finish punch, and "Disqu" beside a marked card is somebody's
+// decision. A credited control is known without the mark.
+bool NeedsMark(const TChipSatz& seen, const TChipSatz& card, std::optional<int> decidedNCKen) {
+    const bool lacksZiel =
+        UsesZielStempel(card.ChipOptions) && card.ZielStempel.CodeZeit >= Zeit::Keine;
+    return seen.ManuellZeit.isValid() || decidedNCKen || !lacksZiel || !card.IsEqual(seen);
+}
+
 // Whether the card is rented, of the runner whom the tables stand on.
 bool IsRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
@@ -90,9 +99,10 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
         isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
-    SetRented(db, runner.IdNr, isRented);
     const TStoredCard stored =
         StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid());
+    SetRented(db, stored.IdNr, isRented);
+    db.GoTo(stored.IdNr);
     transaction.Commit();
     return stored;
 }
@@ -121,12 +131,15 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     }
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
-    TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
-    const QVariant formerChipNr = chipNr.Value();
+    const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     const bool takesChipNr = formerChipNr == card->ChipNr;
     const bool isRented = takesChipNr && IsRented(db);
-    if (isRented) SetRented(db, runner.IdNr, false);
-    if (takesChipNr) db.TeilnSt.SetValues({&chipNr}, {QVariant()});
+    if (takesChipNr) {
+        db.TeilnSt.Edit();
+        SetGivenCards(db.TeilnSt, 0, db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).AsInteger());
+        db.TeilnSt.FieldByName(TeilnSt::MietChip).SetValue(false);
+        db.TeilnSt.Post();
+    }
     DeleteChip(runner.IdNr, db.Chip);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
@@ -149,14 +162,20 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (correction.Ziel)
         result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
     const bool changesZiel = correction.Ziel && UsesZielStempel(card->ChipOptions);
-    // Beside a decided "Disqu" the punch stays: else that would seem to follow from its absence.
-    if (changesZiel && (!ncKen || *correction.Ziel < Zeit::Keine)) {
+    if (changesZiel) {
         card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
         card->ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
     if (correction.Stempel || changesZiel || correction.NCKen) {
-        const std::optional<TDecision> before = MarkCorrected(db, *card, correction.NCKen);
+        const std::optional<TDecision> before = TakeCorrectionBack(db, *card, correction.NCKen);
+        // Beside a decided "Disqu" a deleted punch stays: else that would seem to follow from it.
+        const bool deletesZiel = changesZiel && *correction.Ziel >= Zeit::Keine;
+        if (!before && ncKen && deletesZiel) card->ZielStempel = seen.ZielStempel;
+        if (!before && NeedsMark(seen, *card, ncKen)) {
+            MarkCorrected(db, *card, correction.NCKen);
+        }
+        card->WriteToDB(db.Chip, false);
         if (before && !correction.NCKen) ncKen = before->NCKen;
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere

@@ -2,6 +2,7 @@
 
 #include "chips/card/MergeChips.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/OwnCards.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
@@ -12,6 +13,7 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "finish/cards/TakenTimes.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -157,14 +159,14 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
 
 // His other number stays known: the card that has it may come too.
 void TakeChipNr(TCardTables& db, const TChipSatz& card) {
-    TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
-    TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
-    const bool isDazetag = card.ChipVersion == ChipTyp::Daze && chipNr.AsInteger() > 0 &&
-                           db.TeilnSt.FieldByName(TeilnSt::Num2).AsInteger() == card.ChipNr;
-    if (chipNr.AsInteger() == card.ChipNr || isDazetag) return;
-    const bool isBck = chipNrBck.AsInteger() == card.ChipNr;
-    db.TeilnSt.SetValues({&chipNr, &chipNrBck},
-                         {card.ChipNr, isBck ? chipNr.Value() : chipNrBck.Value()});
+    const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
+    const int chipNr = number(TeilnSt::ChipNr), chipNrBck = number(TeilnSt::ChipNrBck);
+    const bool isDazetag =
+        card.ChipVersion == ChipTyp::Daze && chipNr > 0 && number(TeilnSt::Num2) == card.ChipNr;
+    if (chipNr == card.ChipNr || isDazetag) return;
+    db.TeilnSt.Edit();
+    SetGivenCards(db.TeilnSt, card.ChipNr, chipNrBck == card.ChipNr ? chipNr : chipNrBck);
+    db.TeilnSt.Post();
 }
 
 TStoredCard::TXtra CountXtra(TCardTables& db) {
@@ -184,10 +186,14 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     const int formerZiel = decided.Ziel.value_or(Zeit::Keine);
     if (isTrial) card.Ziel = Zeit::Keine;
     if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
+    const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
+    if (hasStarted) {
+        decided.NCKen.reset();
+        if (!decided.Ziel && card.Ziel >= Zeit::Keine) decided.Ziel = LastTakenTime(db);
+    }
     if (decided.Ziel) card.Ziel = *decided.Ziel;
-    const bool isSaidAbsent = !isRepeat && decided.NCKen == Wertung::NichtAngetreten;
-    if (isSaidAbsent && !isTrial) decided.NCKen.reset();
-    const TLegResult result = ResultOf(card, decided, isTrial);
+    TLegResult result = ResultOf(card, decided, isTrial);
+    if (hasStarted && decided.Ziel) result.Ziel = decided.Ziel; // "N Ang" had taken it away
 
     TStoredCard stored = Describe(db, card);
     if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;

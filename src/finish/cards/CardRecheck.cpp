@@ -6,39 +6,60 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
+#include "finish/cards/TakenTimes.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
-// What follows from the change, of the runner whom the tables stand on. A finish that his card has
-// and he hasn't follows too: the card was taken for one that was only tried.
-static TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
+namespace {
+
+// "N Ang" went with that of the runner before him. Else he has no result beside a corrected card
+// only when somebody has said that he needs no finish.
+bool HasStartedAfterAll(TCardTables& db, const TChipSatz& card) {
+    return db.Ziel().IsNull() && card.ManuellZeit.isValid() &&
+           (WasSaidAbsent(db, card) || card.Ziel < Zeit::Keine);
+}
+
+bool IsTaken(TCardTables& db, int ziel) {
+    const std::vector<int> taken = TakenTimes(db);
+    return std::ranges::find(taken, ziel) != taken.end();
+}
+
+// What follows from the change, of the runner whom the tables stand on.
+TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
+    if (HasStartedAfterAll(db, card)) return TakeAbsenceBack(db, {});
     const TWKZeit stored = db.Ziel();
-    const bool isCorrected = card.ManuellZeit.isValid() && !stored.IsNull(); // so it does count
+    const bool isCorrected = card.ManuellZeit.isValid(); // so it does count
     const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
     const bool isTrial = WasOnlyTried(db, card);
-    if (isTrial && (isCorrected || wasTrial)) return {};
-    const TDecision decided = DecisionOf(stored, &former, wasTrial);
-    const TLegResult before = ResultOf(former, decided, wasTrial);
-    TLegResult result = ResultOf(card, decided, isTrial);
-    const bool hasZiel = isCorrected || stored.Wert < Zeit::Keine;
-    if (hasZiel && result.Ziel == before.Ziel) result.Ziel.reset();
-    const bool isFormer = isCorrected || stored.ncKen == before.NCKen;
-    if (!stored.IsNull() && isFormer && result.NCKen == before.NCKen) result.NCKen.reset();
-    return result;
+    if (isTrial) {
+        if (isCorrected || wasTrial) return {};
+        return ResultOf(card, DecisionOf(stored, &former), true);
+    }
+    TDecision decided = DecisionOf(stored, &former, wasTrial);
+    // What was taken while his card told nothing gives way, as if that was read only now.
+    const bool toldNothing = !isCorrected && stored.ncKen != ReadoutNCKen(former, stored.Wert);
+    if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && IsTaken(db, *decided.Ziel)) {
+        decided.Ziel.reset();
+    }
+    return ResultOf(card, decided, false);
 }
+
+} // namespace
 
 void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
         if (!card) continue;
+        const TWKZeit stored = db.Ziel();
         TChipSatz before = *card;
-        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, db.Ziel().Wert});
-        const TLegResult result = NewResult(db, before, *card);
-        if (!result.Ziel && !result.NCKen) continue;
+        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
+        TLegResult result = NewResult(db, before, *card);
+        if (result.Ziel == stored.Wert) result.Ziel.reset();
+        if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
         CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     }

@@ -1,7 +1,9 @@
 #include "finish/cards/CorrectionMark.h"
 
 #include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/TakenTimes.h"
 
 namespace {
 
@@ -53,33 +55,66 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
         const auto decidesCode = [](const TStep& step) { return step.NewNCKen.has_value(); };
         first = std::find_if(steps.rbegin(), steps.rend(), decidesCode).base();
     }
-    return std::find_if(first, steps.end(), isSame);
+    auto last = steps.end();
+    for (auto step = first; step != steps.end(); ++step) {
+        if (isSame(*step)) last = step;
+    }
+    return last;
+}
+
+// It gives one by itself.
+bool HasZiel(TCardTables& db, const TChipSatz& card) {
+    return ResultOf(card, {}, WasOnlyTried(db, card)).Ziel.value_or(Zeit::Keine) < Zeit::Keine;
 }
 
 } // namespace
 
-std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
-    const TChipSatz former = db.LoadCard(card.IdNr).value();
-    auto& [steps, mark] = HistoryOf(db, former);
-    std::optional<TDecision> decided;
+std::optional<TDecision> TakeCorrectionBack(TCardTables& db, TChipSatz& card,
+                                            std::optional<int> ncKen) {
+    auto& [steps, mark] = HistoryOf(db, card);
     const auto found = FindStep(steps, card, ncKen);
-    if (found != steps.end()) {
-        card.Stempel = found->Card.Stempel;
-        card.ZielStempel = found->Card.ZielStempel;
-        card.ManuellZeit = found->Card.ManuellZeit;
-        decided = found->Decided;
-        steps.erase(found, steps.end());
-    } else {
-        steps.push_back({former, db.Ziel().ncKen, DecisionOf(db, &former), ncKen});
-        card.ManuellZeit = QDateTime::currentDateTime();
-    }
-    mark = card.ManuellZeit;
-    card.WriteToDB(db.Chip, false);
+    if (found == steps.end()) return {};
+    card.Stempel = found->Card.Stempel;
+    card.ZielStempel = found->Card.ZielStempel;
+    card.ManuellZeit = mark = found->Card.ManuellZeit;
+    const TDecision decided = found->Decided;
+    steps.erase(found, steps.end());
     return decided;
 }
 
-std::optional<int> ZielBeforeAbsence(TCardTables& db, const TChipSatz& card) {
+void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
+    const TChipSatz former = db.LoadCard(card.IdNr).value();
+    auto& [steps, mark] = HistoryOf(db, former);
+    steps.push_back({former, db.Ziel().ncKen, DecisionOf(db, &former), ncKen});
+    card.ManuellZeit = mark = QDateTime::currentDateTime();
+}
+
+bool WasSaidAbsent(TCardTables& db, const TChipSatz& card) {
     const std::vector<TStep>& steps = HistoryOf(db, card).Steps;
-    const bool wasSaidAbsent = !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
-    return wasSaidAbsent ? steps.back().Decided.Ziel : std::nullopt;
+    return !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
+}
+
+TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen) {
+    TDecision decided;
+    std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
+    if (card && WasSaidAbsent(db, *card)) {
+        decided = HistoryOf(db, *card).Steps.back().Decided;
+    } else if (!card || !HasZiel(db, *card)) {
+        decided.Ziel = LastTakenTime(db);
+    }
+    TLegResult result{.NCKen = ncKen.value_or(Wertung::OK)};
+    if (card) {
+        std::optional<TDecision> before;
+        if (ncKen) {
+            before = TakeCorrectionBack(db, *card, ncKen);
+            decided.NCKen = before ? before->NCKen : ncKen == Wertung::OK ? std::nullopt : ncKen;
+        }
+        result = ResultOf(*card, decided, WasOnlyTried(db, *card));
+        if (!before) before = TakeCorrectionBack(db, *card, result.NCKen);
+        if (!before && decided.NCKen) MarkCorrected(db, *card, result.NCKen);
+        card->WriteToDB(db.Chip, false);
+        UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
+    }
+    if (decided.Ziel) result.Ziel = decided.Ziel;
+    return result;
 }

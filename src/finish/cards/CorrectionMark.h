@@ -7,13 +7,18 @@
 
 #include "finish/cards/Decision.h"
 
-// Marks a card that has its new punches, and stores it. The tables stand on its runner, who has his
-// former result yet. ncKen is the code if one was decided now.
+// In both the card has its new punches, and the caller stores it afterwards. The tables stand on
+// its runner, who has his former result yet. ncKen is the code if one was decided now.
 //
-// When the former punches are back, and the former code, the card is as it was. Then this returns
-// what people had decided before, else nothing.
-std::optional<TDecision> MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen);
+// When the former punches are back, and the former code, the card gets all that it had before. Then
+// the first returns what people had decided by then. Else it returns nothing: it is a correction.
+std::optional<TDecision> TakeCorrectionBack(TCardTables& db, TChipSatz& card,
+                                            std::optional<int> ncKen);
+void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen);
 
-// The finish that was typed or taken beside the card until its runner was said not to have started:
-// "N Ang" takes it away.
-std::optional<int> ZielBeforeAbsence(TCardTables& db, const TChipSatz& card);
+// His last decision here was "N Ang".
+bool WasSaidAbsent(TCardTables& db, const TChipSatz& card);
+// The runner whom the tables stand on has started after all. "N Ang" takes a finish away: what
+// stood beside his card stands again, or else its own finish, or the time that was taken for him.
+// Its mark goes too. ncKen is the code that somebody has given him instead, if any.
+TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen);

@@ -6,7 +6,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/CorrectionMark.h"
 
 namespace {
 
@@ -21,9 +21,9 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
 }
 
 // Of the runner whom the tables stand on, with his card.
-void SetLegStatus(TCardTables& db, std::optional<int> ncKen) {
+void SetResult(TCardTables& db, const TLegResult& result) {
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
-    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, {.NCKen = ncKen});
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, result);
 }
 
 } // namespace
@@ -72,7 +72,7 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
         if (!card || WasOnlyTried(db, *card)) return;
         const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
         if (!ncKen) return;
-        SetLegStatus(db, ncKen);
+        SetResult(db, {.NCKen = ncKen});
         changed.push_back({idNr, *ncKen});
     });
     return changed;
@@ -95,7 +95,7 @@ std::vector<TCorrectedRunner> SetDoubtfulOK(TCardTables& db, std::span<const int
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         if (!GoToDoubtful(db, idNr)) return;
-        SetLegStatus(db, Wertung::OK);
+        SetResult(db, {.NCKen = Wertung::OK});
         changed.push_back({idNr, Wertung::OK});
     });
     return changed;
@@ -107,10 +107,11 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
         if (!card || WasOnlyTried(db, *card)) return;
-        const bool isByCard = !DecisionOf(ziel, &*card).NCKen;
+        const TDecision decided = DecisionOf(ziel, &*card);
         if (!CreditControl(*card, codeNr)) return;
+        MarkDecided(*card, decided);
         card->WriteToDB(db.Chip, false);
-        SetLegStatus(db, isByCard ? std::optional(ReadoutNCKen(*card, ziel.Wert)) : std::nullopt);
+        SetResult(db, {.NCKen = decided.NCKen.value_or(ReadoutNCKen(*card, ziel.Wert))});
         changed.push_back({idNr, db.Ziel().ncKen});
     });
     return changed;
@@ -136,7 +137,8 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
-            SetLegStatus(db, isNotStarted ? Wertung::NichtAngetreten : Wertung::OK);
+            SetResult(db, isNotStarted ? TLegResult{.NCKen = Wertung::NichtAngetreten}
+                                       : TakeAbsenceBack(db, {}));
         });
         idNrs = idNrs.subspan(count);
     }

@@ -38,24 +38,22 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
-// A code is a decision about him, and marks his card. Who has started after all has what that says,
-// and the finish that was typed beside it.
+// A code is a decision about him, and marks his card.
 void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
     TCardTables db(*AktWK());
-    std::optional<TChipSatz> card = db.LoadCard(runner);
-    if (!card) return;
+    db.GoTo(runner);
     const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten &&
                             result.NCKen != Wertung::NichtAngetreten &&
                             result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
     if (hasStarted) {
-        TDecision decided{.Ziel = ZielBeforeAbsence(db, *card)};
-        if (result.NCKen != Wertung::OK) decided.NCKen = result.NCKen;
-        const TLegResult then = ResultOf(*card, decided, WasOnlyTried(db, *card));
-        result.Ziel = decided.Ziel ? decided.Ziel : then.Ziel;
+        const TLegResult then = TakeAbsenceBack(db, result.NCKen);
+        result.Ziel = then.Ziel;
         result.NCKen = then.NCKen;
+    } else if (std::optional<TChipSatz> card = db.LoadCard(runner)) {
+        if (!TakeCorrectionBack(db, *card, result.NCKen)) MarkCorrected(db, *card, result.NCKen);
+        card->WriteToDB(db.Chip, false);
+        UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     }
-    MarkCorrected(db, *card, result.NCKen);
-    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
 }
 
 } // namespace

@@ -172,6 +172,10 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
+    // The outputs begin with it: builds the report anew when other rows are selected than it has.
+    // False when that has failed, which was told then. Protocols stay as they are.
+    bool BuildSelected();
+
     // The tables that a build reads. Labels and exports get them as that build has read them.
     virtual void OpenTables();
     virtual void OpenBuiltTables() { OpenTables(); }
@@ -392,6 +396,7 @@ private:
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
+    std::optional<QSet<QString>> writtenKeys_; // the same in full, once the report is complete
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it

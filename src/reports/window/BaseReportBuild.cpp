@@ -82,6 +82,13 @@ void TBaseReportForm::DoRefresh() {
     Guarded([this] { RefreshReport(); });
 }
 
+bool TBaseReportForm::BuildSelected() {
+    const auto isBuilt = [this] { return writtenKeys_ == SelectedKeys(); };
+    if (!AuswahlVisible || IsWorkReport || IsAppendingReport || isBuilt()) return true;
+    miRefreshClick();
+    return isBuilt();
+}
+
 bool TBaseReportForm::CanAutoRefresh() {
     return !IsWorkReport && !IsAppendingReport && !IsAutoReport;
 }
@@ -169,6 +176,7 @@ void TBaseReportForm::RefreshReport() {
 }
 
 void TBaseReportForm::WriteReport() {
+    writtenKeys_.reset();
     if (!IsAppendingReport) {
         SetListTitel();
         AdjustColumnHeaders();
@@ -194,6 +202,7 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
+    if (AuswahlVisible) writtenKeys_ = SelectedKeys();
     if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
 }
 

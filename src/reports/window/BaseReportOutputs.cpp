@@ -34,7 +34,7 @@ bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
 
 void TBaseReportForm::RunCommand(void (TBaseReportForm::*command)()) {
     const TDisabled disabled(*this);
-    Guarded([&] { (this->*command)(); });
+    if (BuildSelected()) Guarded([&] { (this->*command)(); });
 }
 
 void TBaseReportForm::miLabelClick() {

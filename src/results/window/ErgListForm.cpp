@@ -153,11 +153,18 @@ static bool WaitsForNeustart(const TErgStaffel* staffel) {
     return false;
 }
 
+// As long as their class has no start time.
+static bool LacksStart(const TErgStaffel* staffel) {
+    const TRaceLeg& first = staffel->Leg(1);
+    return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;
+}
+
 void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln) {
     const auto anz = std::ssize(staffeln);
     const auto anzGewertet = std::ranges::count_if(
         staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
-    const auto anzOhneStart = std::ranges::count_if(staffeln, WaitsForNeustart);
+    const auto anzOhneStart = std::ranges::count_if(staffeln, LacksStart);
+    const auto anzOhneNeustart = std::ranges::count_if(staffeln, WaitsForNeustart);
     std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
     if (staffeln.empty()) return;
     std::size_t block = ReportWriter.BeginBlock(); // the header stays with the first team
@@ -167,9 +174,13 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
         WriteStaffel(*staffel, gruppe.BahnNr);
         ReportWriter.EndBlock(block);
     }
-    if (anzOhneStart == 0) return;
-    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(NichtBerechnetText) + ": " +
-                          QString::number(anzOhneStart));
+    const auto tell = [this](const QString& reason, std::ptrdiff_t anz) {
+        if (anz == 0) return;
+        ReportWriter.WriteLog(TLogForm::ErrorMark + reason + ": " + QString::number(anz));
+    };
+    tell(MLText("Keine Startzeit definiert") + " (" + MLText("Startlisten-Organisation") + ')',
+         anzOhneStart);
+    tell(MLText(NichtBerechnetText), anzOhneNeustart);
 }
 
 void TErgListForm::WriteStrecken(TGruppe gruppe,

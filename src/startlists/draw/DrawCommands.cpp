@@ -217,7 +217,8 @@ void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
         MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
     if (changes.empty()) return SystemBeep();
     const int topRow = tvKat->TopRow();
-    AskVerluste({}, [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
+    AskVerluste(NewDraw().UmnummerierVerluste(changes),
+                [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
     RunDraw([&](TStartNrDraw& draw) {
         if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
     });

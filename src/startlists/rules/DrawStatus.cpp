@@ -93,6 +93,10 @@ std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int fr
     if (from == to || !dragged.Team || !target.StartNr) return {};
     std::vector<TNewStartNr> changes{{dragged.Team->IdNr, dragged.StartNr, *target.StartNr}};
     if (!target.Team) return changes;
+    if (target.Team->IsVakant() && !dragged.StartNrOK) {
+        changes.push_back({target.Team->IdNr, target.StartNr, 0});
+        return changes;
+    }
     const std::optional<int> gap = dragged.StartNr ? from : NearestFreeRow(rows, to);
     if (!gap) return {};
     const int step = to < *gap ? 1 : -1;

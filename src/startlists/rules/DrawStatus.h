@@ -42,5 +42,6 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass);
 
 // The team of one row takes the number of another. If that was a team's, those in between close up.
 // A team without a number leaves no gap: the others move to the nearest free number of the class,
-// and without one nothing changes.
+// and without one nothing changes. From outside of the range it takes a vacant place for its own:
+// moved on, that would have the first number of the next class.
 std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);

@@ -223,11 +223,15 @@ TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool with
         const int count = static_cast<int>(places.size()) - std::max(0, *kat.Vakant);
         for (const TStartTeam& place : SurplusVakant(places, count)) surplus.insert(place.IdNr);
     }
-    TVerluste verluste =
-        surplus.empty() ? TVerluste()
-                        : StaffelVerluste(wk_, [&](int team) { return surplus.contains(team); });
-    verluste[TVerluste::Staffeln] = 0; // an empty place is nobody's loss
+    TVerluste verluste = VakantVerluste(surplus);
     verluste[TVerluste::Startnummern] = startNrs;
+    return verluste;
+}
+
+TVerluste TStartNrDraw::VakantVerluste(const std::set<int>& places) {
+    if (places.empty()) return {};
+    TVerluste verluste = StaffelVerluste(wk_, [&](int team) { return places.contains(team); });
+    verluste[TVerluste::Staffeln] = 0; // an empty place is nobody's loss
     return verluste;
 }
 
@@ -360,12 +364,36 @@ bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
         isAsSeen = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
             const TOnly only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
             const std::vector<TStartTeam> now = ReadStartTeams(staffeln_.Teiln);
-            return !now.empty() && now[0].StartNr == change.Before && now[0].FirstZielLNr == 0;
+            return !now.empty() && now[0].StartNr == change.Before && now[0].FirstZielLNr == 0 &&
+                   (change.After > 0 || now[0].IsVakant());
         });
         if (!isAsSeen) return;
-        for (const TNewStartNr& change : changes) SetStartNr(change.IdNr, change.After);
+        // A place has to go before another team has its number: the times of that go with it.
+        for (const TNewStartNr& change : changes) {
+            if (change.After < 1) DeleteVakant(change.IdNr);
+        }
+        for (const TNewStartNr& change : changes) {
+            if (change.After > 0) SetStartNr(change.IdNr, change.After);
+        }
     });
     return isAsSeen;
+}
+
+TVerluste TStartNrDraw::UmnummerierVerluste(const std::vector<TNewStartNr>& changes) {
+    std::set<int> places;
+    for (const TNewStartNr& change : changes) {
+        if (change.After < 1) places.insert(change.IdNr);
+    }
+    return VakantVerluste(places);
+}
+
+void TStartNrDraw::DeleteVakant(int idNr) {
+    if (!staffeln_.Teiln.Locate(Teiln::IdNr, idNr)) return;
+    const int katNr = staffeln_.Teiln.FieldByName(Teiln::KatNr).AsInteger();
+    staffeln_.DeleteStaffel();
+    if (!LocateKat(katNr)) return;
+    TField& plan = kats_.FieldByName(Kat::Vakant);
+    if (plan.AsInteger() > 0) kats_.SetValues({&plan}, {plan.AsInteger() - 1});
 }
 
 // --- By club ---

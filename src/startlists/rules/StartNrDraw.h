@@ -72,8 +72,10 @@ public:
     void LosKategorie(int katNr, int& nextNr);
     // It begins with that number; teams that would get one below 1 have none.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // All of them or none: false when a team hasn't its number of before, or has finished a leg.
+    // All of them or none: false when a team hasn't its number of before, or has finished a leg. A
+    // vacant place that gets none goes, and is no longer planned.
     bool Umnummerieren(const std::vector<TNewStartNr>& changes);
+    TVerluste UmnummerierVerluste(const std::vector<TNewStartNr>& changes);
 
 private:
     TTableTransaction Begin();
@@ -98,6 +100,8 @@ private:
     // The surplus ones; those where nobody is entered go first.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool IsEmptyPlace(int idNr);
+    void DeleteVakant(int idNr);
+    TVerluste VakantVerluste(const std::set<int>& places);
     void Note(TAdjusted adjusted); // for when it is stored
 
     const TUrWKDaten& wk_;

@@ -1,4 +1,5 @@
 // The fields of a dataset, and how they read and write its records.
+#include "tables/dataset/CutTexts.h"
 #include "tables/dataset/Dataset.h"
 
 #include <map>
@@ -191,6 +192,7 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
     if (field.fieldNo_ == 0) RaiseNoField(field.FieldName());
 
     const QVariant stored = ToFieldValue(field.def_, value);
+    TCutTexts::Check(field, value);
     if (const auto running = field.OnValidate) running(field, stored);
     if (!IsEditing() && state_ != dsSetKey) return; // the handler has ended the edit
     TRecord& record = *CurrentRecord();

@@ -8,7 +8,7 @@ protected:
     enum TFormat { V2, V3 };
     struct TBahn {
         QByteArray Name;
-        QByteArray Varianten; // "AB 31 32, BA 33"; without names "31 32, 33"
+        QByteArray Varianten; // "AB 31 32, B_A 33"; without names "31 32, 33"
         QByteArrayList Kats = {"M"};
     };
 
@@ -20,7 +20,7 @@ protected:
                 QByteArray name, controls;
                 for (const QByteArray& word : text.trimmed().split(' ')) {
                     if (word.toInt() == 0) {
-                        name = word;
+                        name = QByteArray(word).replace('_', ' ');
                     } else if (format == V2) {
                         controls += "<CourseControl><ControlCode>" + word +
                                     "</ControlCode></CourseControl>";
@@ -53,6 +53,34 @@ protected:
         }
         return format == V2 ? XML("<CourseData>" + courses + "</CourseData>")
                             : RaceXML(courses + assignments);
+    }
+    // Team 1, team 2 … run these variants of "Mix".
+    QString Verteilung(TFormat format, const QByteArrayList& varianten) const {
+        QByteArray teams;
+        for (int startNr = 1; const QByteArray& variante : varianten) {
+            const QByteArray bib = QByteArray::number(startNr++);
+            teams += format == V2
+                         ? "<TeamCombination><StartNo>" + bib +
+                               "</StartNo><Leg><LegNo>1</LegNo><Name>" + variante +
+                               "</Name></Leg></TeamCombination>"
+                         : "<TeamCourseAssignment><BibNumber>" + bib +
+                               "</BibNumber><TeamMemberCourseAssignment><Leg>1</Leg><CourseName>"
+                               "Mix-" +
+                               variante +
+                               "</CourseName><CourseFamily>Mix</CourseFamily>"
+                               "</TeamMemberCourseAssignment></TeamCourseAssignment>";
+        }
+        return format == V2 ? XML("<CourseData>" + teams + "</CourseData>") : RaceXML(teams);
+    }
+    // The controls of each runner.
+    QString Posten() {
+        QStringList texts;
+        const QStringList teile = Teile(WK.Value("Kat", 1, "BahnNr1").toInt()).split(", ");
+        for (const QString& kombi : Kombis().split(' ')) {
+            const QStringList of = teile.filter(QRegularExpression('^' + kombi.mid(1) + "A "));
+            texts += of.value(0).section(' ', 1);
+        }
+        return texts.join(", ");
     }
     // What the protocol names under that warning.
     QStringList Genannt(const QString& warning) const {
@@ -105,6 +133,127 @@ TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
         EXPECT_EQ(Karten(), c.Karten);
         EXPECT_EQ(Strecken(), c.Strecken);
         EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
+    }
+}
+
+// The table has ten letters for a name.
+TEST_F(CorrectedCourses, ForksWithLongNamesAreFoundAgain) {
+    const QList<QByteArrayList> namen{
+        {"Variante 1", "Variante 2", "Variante 10", "Variante 11", "Variante 12"},
+        {"Gabelung A lange Bahn", "Gabelung B lange Bahn"},
+        {"Schlaufe-Nordwest-lang", "Schlaufe-Nordost-lang", "Schlaufe-Nordwest-kurz"},
+        {"Gabelung A B", "Gabelung AB"},
+    };
+    AddKat("M", {0});
+    for (int team = 0; team < 5; ++team) AddStaffel(1, {""});
+    for (const TFormat format : {V2, V3}) {
+        for (const QByteArrayList& of : namen) {
+            SCOPED_TRACE(of[0].toStdString());
+            QByteArrayList first, second;
+            QStringList posten, corrected;
+            for (int code = 31; const QByteArray& name : of) {
+                const QByteArray text = QByteArray(name).replace(' ', '_') + ' ';
+                first += text + QByteArray::number(code);
+                second.prepend(text + QByteArray::number(code + 10));
+                corrected += QString::number(code + 10);
+                posten += QString::number(code++);
+            }
+            for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+            for (int runner = 1; runner <= 5; ++runner) {
+                WK.Set("TeilnSt", runner, {{"Var", QVariant()}, {"TbNr", QVariant()}});
+            }
+            ImportBahnen(Datei(format, {{"Mix", first.join(", ")}}));
+            ImportVerteilung(Verteilung(format, of));
+            EXPECT_THAT(Reasons(), IsEmpty());
+            EXPECT_THAT(Posten(), Says(posten.join(", ")));
+            ImportBahnen(Datei(format, {{"Mix", second.join(", ")}}));
+            EXPECT_THAT(Posten(), Says(corrected.join(", ")));
+            EXPECT_EQ(Karten().count("/1"), of.size());
+        }
+    }
+}
+
+// Formerly the table had the beginning of a long name.
+TEST_F(CorrectedCourses, FormerCompetitionsFindTheirForksAgain) {
+    const auto makeOld = [this](const QStringList& namen) {
+        for (int tbNr = 1; const QString& name : namen) {
+            WK.Set("BahnTeil", tbNr++, {{"ImportVar", name.left(10).trimmed()}});
+        }
+    };
+    AddKat("M", {0});
+    for (int team = 0; team < 3; ++team) AddStaffel(1, {""});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "Gabelung_A_lang 31, Schleife_links 32"}}));
+        makeOld({"Gabelung A lang", "Schleife links"});
+        ImportVerteilung(Verteilung(format, {"Gabelung A lang", "Schleife links"}));
+        EXPECT_EQ(Posten(), "31, 32, ");
+        ImportBahnen(Datei(format, {{"Mix", "Schleife_links 32, Gabelung_A_lang 41"}}));
+        EXPECT_EQ(Posten(), "41, 32, ");
+        EXPECT_EQ(Karten().section(": ", 1), "1/1");
+    }
+    for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+    ImportBahnen(Datei(V3, {{"Mix", "Variante_1 31, Variante_10 32, Variante_11 33"}}));
+    makeOld({"Variante 1", "Variante 10", "Variante 11"});
+    for (int runner = 1; runner <= 3; ++runner) {
+        WK.Set("TeilnSt", runner, {{"Var", "A"}, {"TbNr", runner}});
+    }
+    ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
+    EXPECT_EQ(Posten(), "31, 34, 33");
+    EXPECT_EQ(Karten(), "Mix #2 Variante12: 2/1");
+}
+
+TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
+    AddKat("M", {0});
+    for (int team = 0; team < 2; ++team) AddStaffel(1, {""});
+    ImportBahnen(Datei(V3, {{"Mix", "Variante_1 31, Variante_2 32"}}));
+    ImportVerteilung(Verteilung(V3, {"Variante 1", "Variante 10"}));
+    EXPECT_THAT(Reasons(), ElementsAre("Einfach-Modus: Kombination unbekannt"));
+    EXPECT_EQ(Kombis(), "#1 -");
+    ImportBahnen(Datei(V3, {{"Mix", "Variante_10 33, Variante_2 32, Variante_1 31"}}));
+    EXPECT_EQ(Teile(9001), "1A 31, 2A 32, 3A 33");
+}
+
+// Two files later its number is that of another one.
+TEST_F(CorrectedCourses, AForkThatIsReplacedNamesWhoHasItsMap) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"#1", "#2", "#3"});
+    for (const char* varianten : {"AB 31, BA 32, CC 33", "AB 31, BA 32", "AB 31, BA 32, DD 34"}) {
+        ImportBahnen(Datei(V2, {{"Mix", varianten}}));
+    }
+    EXPECT_EQ(Karten(), "Mix #3 DD: 1/3");
+}
+
+// A list may come without its classes; their courses are given back by hand.
+TEST_F(CorrectedCourses, MapsAreComparedBeforeTheDistributionGoes) {
+    const auto csv = [this](const QByteArray& kats, const QByteArray& code) {
+        return BahnCSV(";1;Mix;;;X;2;1\n" + kats + "\n1;1;A;AB;1;;31\n1;2;A;BA;1;;" + code +
+                       "\n//***\n");
+    };
+    const auto xml = [this](TFormat format, const QByteArrayList& kats, const QByteArray& code) {
+        return Datei(format, {{"Mix", "BA " + code + ", AB 31", kats}});
+    };
+    const std::function<QString(bool isFirst, const QByteArray& code)> files[]{
+        [&](bool, const QByteArray& code) { return csv("M|", code); },
+        [&](bool isFirst, const QByteArray& code) { return csv(isFirst ? "M|" : "", code); },
+        [&](bool, const QByteArray& code) { return xml(V2, {"M"}, code); },
+        [&](bool, const QByteArray& code) { return xml(V3, {"M"}, code); },
+        [&](bool isFirst, const QByteArray& code) {
+            return xml(V3, isFirst ? QByteArrayList{"M"} : QByteArrayList(), code);
+        },
+    };
+    AddKat("M", {0, 0});
+    AddStaffel(1, {"", ""});
+    for (const auto& file : files) {
+        options.DeleteBahnVerteilung = false;
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(file(true, "45"));
+        for (int leg = 1; leg <= 2; ++leg) WK.Set("TeilnSt", leg, {{"Var", "A"}, {"TbNr", leg}});
+        const QString before = Posten();
+        options.DeleteBahnVerteilung = true;
+        ImportBahnen(file(false, "49"), iaNeu);
+        EXPECT_EQ(Karten().section(": ", 1), before == "31, 45" ? "1/2" : "1/1");
+        EXPECT_EQ(Kombis(), "- -");
     }
 }
 

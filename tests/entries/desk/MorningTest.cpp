@@ -205,7 +205,7 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
     const int team = AddTeam(36, false);
     wk.Set("Club", 2, {{"SG1", 10.0}});
     TLastLines zahlungen = ReadZahlungen(wk.Daten());
-    KeepZahlung(zahlungen, team, {.Liste = 1000, .Gezahlt = 1000, .Verein = 1000, .ClubNr = 2});
+    KeepZahlung(zahlungen, team, {.Portal = 1000, .ClubNr = 2});
     zahlungen.Save();
     Open();
     View().FocusRow(1);

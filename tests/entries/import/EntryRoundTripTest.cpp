@@ -97,6 +97,27 @@ TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), testing::ElementsAre("1", "1", "2"));
 }
 
+// All teams have other numbers then, but the list has said the same of them before.
+TEST_F(EntryRoundTrip, TheDesksChangesStayAlsoAfterAnOwnListThatDeletesFirst) {
+    TImportHandler list = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    list.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(list);
+    WK.Set("Teiln", 2, {{"KatNr", 1}, {"ClubNr", 3}});
+    WK.Set("TeilnSt", 4, {{"Name", "Vogel"}, {"ChipNr", 700}});
+
+    TImportHandler own = Settings(2010015, ExportTeams(), "QV0001_V12");
+    own.ImportAction = iaNeu;
+    Run<TQVRptMldImportForm>(own);
+    const auto entries = [this] {
+        return Records("Teiln", {"StartNr", "KatNr", "ClubNr", "IstStartgeld", "Bezahlt"}) +
+               Records("TeilnSt", {"Name", "ChipNr"}, "StLNr") + Records("Club", {"SG1"});
+    };
+    const QStringList before = entries();
+    EXPECT_THAT(before, testing::IsSupersetOf<QString>({"21|1|3|20.2|false", "Vogel|700"}));
+    Run<TQVRptMldImportForm>(list);
+    EXPECT_EQ(entries(), before);
+}
+
 // Teams that were entered at the desk have no entry id, neither here nor in the list.
 TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});

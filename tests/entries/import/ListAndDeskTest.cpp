@@ -68,8 +68,13 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
     }
-    void ImportNames(const std::vector<TEntry>& entries) {
-        TImportHandler settings = Settings(2150001, XML(ListOf(entries)));
+    void ImportNames(const std::vector<TEntry>& entries, const char* city = "") {
+        QByteArray list = ListOf(entries);
+        if (*city) {
+            list.replace("</Person>",
+                         QByteArray("<Address><City>") + city + "</City></Address></Person>");
+        }
+        TImportHandler settings = Settings(2150001, XML(list));
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportStreckenForm>(settings);
     }
@@ -371,6 +376,19 @@ TEST_F(ListAndDesk, AddressesFollowToPlacesThatAreMadeForThem) {
     EXPECT_EQ(WK.Count("Adress"), 1);
 }
 
+// The list of another day was taken by mistake.
+TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
+    const std::vector<TEntry> right{{.Runners = Runners}};
+    Import(right);
+    ImportNames(right, "Cham");
+    Import({{.Runners = {{"Graf", "Gil"}, {"Frei", "Finn"}, {"Zoeller", "Zoe"}}}});
+    EXPECT_EQ(WK.Count("Adress"), 1);
+    Import(right);
+    ImportNames(right, "Cham");
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
+                testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
+}
+
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
@@ -480,6 +498,23 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
+TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
+    const QString gone = "Laeufers: nicht mehr in der Liste, bleibt";
+    const TPerson willi = Runners[0], petra = Runners[1];
+    Import({{.Runners = Runners}});
+    for (int day = 0; day < 2; ++day) {
+        Import({{.Runners = {willi, petra}}});
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf<QString>({gone + "|1||", "     Altdorf / 3: Zoeller Zoe"}));
+    }
+    const std::vector<std::vector<TPerson>> complete{
+        {}, Runners, {willi, petra, {"Nef", "Nik"}}, {petra, willi, {"Nef", "Nik"}}};
+    for (const std::vector<TPerson>& list : complete) {
+        Import({{.Runners = list}});
+        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty()) << list.size();
+    }
+}
+
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     TEntry first{.Runners = Runners};
     const TEntry late{.Id = 99, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
@@ -512,6 +547,24 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
         EXPECT_EQ(Team(), "Gil, Han, Ida");
         EXPECT_EQ(WK.Count("Teiln"), 1);
     }
+}
+
+TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChanges) {
+    Import({{.Runners = Runners}});
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    const int team = WK.AddTeam("D21", "", {"Winkler", "Pohl", "Zoeller"});
+    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
+    for (int i = 0; i < 3; ++i) {
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", Runners[i].Name),
+               {{"Vorname", Runners[i].Vorname}, {"ChipNr", 701 + i}});
+    }
+    Import({{.Runners = Runners}});
+    EXPECT_EQ(Team(team), "Willi 701, Petra 702, Zoe 703");
+    EXPECT_EQ(WK.Value("Teiln", team, "KatNr"), 2);
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {

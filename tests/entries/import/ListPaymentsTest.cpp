@@ -119,6 +119,11 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"H21", 6, "36 36 X"}}},
         {"in the portal, which the desk denies",
          {{"H21", 36, "36 36 X"}, {"H21", 36, "36 0", true}, {"H21", 36, "36 0"}}},
+        {"not all for a dearer class, so that the desk takes the mark",
+         {{"D21", 30, "30 30 X"},
+          {"H21", 30, "36 30 X"},
+          {"H21", 30, "36 30", true},
+          {"H21", 36, "36 36 X"}}},
         {"and then the portal is silent", {{"H21", 10, "36 10"}, {"H21", -1, "36 10"}}},
     };
     const int teams = static_cast<int>(cases.size());
@@ -162,6 +167,44 @@ TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
     EXPECT_EQ(Account(1), "36 36 X");
     WK.Set("Club", 1, {{"SG1", -6}});
     EXPECT_EQ(import("H21", "X"), "36 30 X");
+}
+
+// It was exported with the mark of a team that owes more since.
+TEST_F(ListPayments, OurOwnListPaysNothing) {
+    ImportOwn("D21", "0");
+    Import(Entry(1, "D21", 30));
+    Import(Entry(1, "H21", 30));
+    EXPECT_EQ(Account(1), "36 30 X");
+    ImportOwn("H21", "X");
+    EXPECT_EQ(Account(1), "36 30 X");
+    for (const char* account : {"36 30", "36 30 X"}) {
+        ClickPaid(1);
+        EXPECT_EQ(Account(1), account);
+    }
+}
+
+// The desk has given the team a dearer class, and taken the difference or not.
+TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
+    for (const bool isPaid : {true, false}) {
+        Import(Entry(1, "D21", 30), iaNeu);
+        const int team = WK.Find("Teiln", "EntryIdNr", 1);
+        WK.Set("Teiln", team, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
+        WK.Set("Club", 1, {{"SG1", isPaid ? 0 : -6}});
+        TLastLines zahlungen = ReadZahlungen(WK.Daten());
+        NoteUnterschiede(zahlungen, {{team, {}, 1, 3000, 3600}}, isPaid);
+        zahlungen.Save();
+        EXPECT_EQ(Account(1), isPaid ? "36 36 X" : "36 30 X");
+        Import(Entry(1, "H21", 36));
+        EXPECT_EQ(Account(1), "36 36 X");
+    }
+}
+
+TEST_F(ListPayments, TheFirstFeesAreThoseOfTheClassThatATeamHasHere) {
+    const QString list = Entry(1, "H21", -1);
+    Import(QString(list).replace("<Amount>36</Amount>", ""));
+    WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "D21")}, {"IstStartgeld", 30}});
+    Import(list);
+    EXPECT_EQ(Account(1), "30 0");
 }
 
 TEST_F(ListPayments, MoneyGoesWithItsTeam) {

@@ -78,8 +78,7 @@ TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
     EXPECT_THAT(Amounts({61, 14, 18}).mid(14),
                 ElementsAre("+|*Zusammenfassung|", "+|Startgeld|85,75",
                             "+|Leihgebuehr fuer Chips|6,30", "+1|Bus|0,30", "+2|Essen|30,00",
-                            "+3||0,00", "+4||0,00", "+5||0,00", "+|Summe|122,35", "+|Bezahlt|59,65",
-                            "+|Offener Betrag|62,70"));
+                            "+|Summe|122,35", "+|Bezahlt|59,65", "+|Offener Betrag|62,70"));
 
     const auto csv = Export({1, 99});
     EXPECT_EQ(csv[0].mid(7, 6).join('|'), "Startgeld|Bezahlt|Anz|Leihgebuehr fuer Chips|Anz|Bus");

@@ -4,6 +4,7 @@
 #include "finish/cards/CardList.h"
 #include "finish/cards/CardRecheck.h"
 #include "finish/checks/BatchCorrections.h"
+#include "finish/timing/log/FinishLog.h"
 #include "support/finish/Relay.h"
 
 using testing::HasSubstr;
@@ -770,6 +771,51 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
         EXPECT_EQ(Legs(A, 3), stand);
     }
+}
+
+// Soon after a start that was typed too late he seems to have tried his card, and his finish is
+// taken by hand.
+TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
+    InstallRefusedTimes();
+    const struct {
+        const char *WrongStart, *Card;
+        int Leg;
+        bool IsTyped;
+        const char *Meanwhile, *Legs;
+    } cases[] = {
+        {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, false, "19:55 - -", "20/3 - -"},
+        {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, true, "19:55 - -", "19:55/3 - -"},
+        // The time of his mate was refused, and comes with the right start.
+        {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 60/3 -"},
+    };
+    TOwnTable kats(Wk.Table("Kat"));
+    const auto setKatStart = [&](const char* start) {
+        const TKatStartChange change(kats);
+        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
+        change.Tell();
+    };
+    const auto take = [&](const char* time, int leg) {
+        const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
+        TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime(time), LogFlag::PCUhr, 1, leg, moment});
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Legs);
+        ForgetRuns();
+        setKatStart(c.WrongStart);
+        if (c.Leg == 2) take("20", 1);
+        ReadDay(c.Card);
+        if (c.IsTyped) {
+            Wk.Set("Teiln", A, {RaceField("Ziel1=19:55"), RaceField("Start2=19:55")});
+        } else {
+            take(c.Leg == 1 ? "19:55" : "59:55", c.Leg);
+        }
+        EXPECT_EQ(Legs(A, 3), c.Meanwhile);
+        setKatStart("0");
+        EXPECT_EQ(Legs(A, 3), c.Legs);
+        TOwnTable log(Wk.Table("FinishLog"));
+        while (!log.IsEmpty()) log.Delete();
+    }
+    TKatStartChange::OnStarts = nullptr;
 }
 
 // What is missing may be the course's fault, so it is a mispunch wherever the card is checked.

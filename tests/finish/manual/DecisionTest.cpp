@@ -1,6 +1,7 @@
 // What people type before, beside and after a card, and what stands then.
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardIntake.h"
+#include "finish/cards/CardRecheck.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "finish/timing/log/FinishLog.h"
@@ -17,6 +18,7 @@ struct TCase {
 // with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", "++32" is
 // "Posten werten" and "+32" the same in "Chips auswerten", and "!" gives him another run's card.
 // There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4" are finish and result code.
+// With "pc" the next steps are another PC's.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -52,19 +54,27 @@ const TCase Cases[]{
     {"11 31 32 33 @30|=3|check|11 31 32 33 @30", "30/3"},
     {"11 31 32 33 @30|10,29|11 31 32 33 @30", "29"},
 
-    // Credited for all who miss the control, or by a look at his card. Nobody can tell whether the
-    // "Disqu" beside that is a person's word.
+    // Credited for all who miss the control, or by a look at his card.
     {"11 31 33 @30-|++32", "-/4"},
     {"11 31 33 @30-|++32|10,29", "29"},
     {"11 31 33 @30-|++32|~29", "29"},
     {"11 31 33 @30-|++32|11 31 33 @30", "30"},
-    {"11 31 33 @30-|+32|10,29", "29/4"},
+    {"11 31 33 @30-|+32|10,29", "29"},
+    {"11 31 33 @30-|+32|11 31 33 @30", "30"}, // he was sent back for it
+    {"=4|11 31 33 @30-|+32|11 31 33 @30", "30/4"},
+    {"=4|11 31 33 @30-|++32|11 31 33 @30", "30/4"},
     {"11 31 33 @30-|10,29|+32", "29"},
     // An earlier card decides nothing, but what was said beside it does.
     {"11 31 33 @30|!11 31 32 33 @90", "90"},
     {"11 31 32 33 @30-|!11 31 32 33 @90", "90"},
     {"11 31 33 @30|=4|!11 31 32 33 @90", "90/4"},
     {"11 31 33 @30|=0|!11 31 33 @90", "90/3"},
+
+    {"~29|=1|=0", "29"},
+    {"~29|=1|=4", "29/4"},
+    {"~29|~28|=1|11 31 33 @30-|=1|=0", "28/3"},
+    {"11 31 33 @30-|~29|=1|pc|=0", "29/3"},
+    {"~29|11 31 33 @30|=1|pc|=0", "30/3"},
 };
 
 // The first steps make a result, and the others change it and take that back.
@@ -86,6 +96,13 @@ const std::pair<const char*, const char*> TakenBack[]{
     // Of a finish that the card doesn't have
     {"11 31 32 33 @30|10,29", "=1|=0"},
     {"11 31 32 33 @30-|~29", "=1|=0"},
+    {"~29", "=1|=0"}, // his card wasn't read yet
+    {"11 31 33 @30|=0", "=1|=0"},
+    {"11 31 33 @30|=0", "=4|=1|=0"},
+    {"11 31 33 @30-|+32|=4", "=2|=4"}, // and not what the card says too
+    {"11 31 33 @30-|=0", "+32|-32"},
+    {"11 31 32 33 @30-|=2", "z31|z"},
+    {"11 31 33 @30-", "+32|-32"},
 };
 
 class Decisions : public RelayTest {
@@ -127,7 +144,9 @@ protected:
     }
 
     void Do(const QString& step) {
-        if (step == "check") {
+        if (step == "pc") {
+            Wk.Set("Chip", 1, {{"ChipManzeit", QDateTime::currentDateTime().addSecs(-5)}});
+        } else if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
         } else if (step.startsWith("++")) {
@@ -166,11 +185,18 @@ protected:
             transaction.Commit();
         }
     }
+    void Type(int leg, int ncKen) {
+        if (ncKen == Wertung::NichtAngetreten && !Legs(A, leg).endsWith('-')) AnswerNextBox("Ja");
+        Press(Window, "1", "Enter", QString::number(leg), "Enter", "+", QString::number(ncKen),
+              "Enter");
+    }
     void Forget() {
         TKarteiTable chipDB = Wk.Table("Chip");
         chipDB.Open();
         DeleteChip(1, chipDB);
         Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+        TKarteiTable log = Wk.Table("FinishLog");
+        for (log.Open(); !log.IsEmpty();) log.Delete();
     }
 
     TQVZielZeitnahmeManuellForm* Window = nullptr;
@@ -196,5 +222,22 @@ TEST_F(Decisions, WhatIsTakenBackLeavesNoTrace) {
         const QString stored = Stored();
         for (const QString& step : QString(steps).split('|')) Do(step);
         EXPECT_EQ(Stored(), stored);
+    }
+}
+
+// "N Ang" for both, and the first has started after all: so the second has too.
+TEST_F(Decisions, WhoIsSentOffAfterAllHasWhatHisCardSays) {
+    InstallCardRecheck();
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const char* card : {"11 31 32 33 @30", "12 31 33 @60"}) Do(card);
+    ASSERT_EQ(Legs(A, 2), "30 60/3");
+    for (const bool isElsewhere : {false, true}) {
+        Type(2, Wertung::NichtAngetreten);
+        Type(1, Wertung::NichtAngetreten);
+        EXPECT_EQ(Legs(A, 2), "-/1 -/1");
+        if (isElsewhere) Wk.Set("Chip", 2, {{"ChipManzeit", QDateTime::currentDateTime()}});
+        Type(1, Wertung::OK);
+        EXPECT_EQ(Legs(A, 2), "30 60/3");
+        EXPECT_EQ(Wk.Value("Chip", 2, "ChipManzeit").isNull(), !isElsewhere);
     }
 }

@@ -167,6 +167,14 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
 }
 
+TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
+    Wk.Set("Kat", 1, {{Kat::StartZ1, Zeit::Keine}});
+    OpenWith(TTicketMode::Keine);
+    Enter(11, 1, "30");
+    EXPECT_EQ(NewLines(Window).last(), "Keine Startzeit definiert (Startlisten-Organisation)");
+}
+
 // Those who can't start without him, and no others.
 TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");

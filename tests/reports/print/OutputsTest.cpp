@@ -188,6 +188,26 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     EXPECT_EQ(Files(), "Liste.pdf " + written);
 }
 
+TEST_F(Outputs, OldFilesStayWhenTheNewOnesCannotBeWritten) {
+    Open();
+    WriteGroups({1, 1});
+    QDir().mkpath(File("Liste_0001.pdf/full")); // in its place nothing can be written
+    for (const char* name : {"0002", "0003"}) {
+        ReplaceFile(File(QString("Liste_%1.pdf").arg(name)), "old");
+    }
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) {
+        Click(dialog.fld_DateienTrennen);
+        Click(dialog.btn_OK);
+    });
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Click(window->miPdf);
+    EXPECT_FALSE(window->LastPdfOK);
+    for (const char* name : {"0002", "0003"}) {
+        EXPECT_EQ(ReadWholeFile(File(QString("Liste_%1.pdf").arg(name))), "old");
+    }
+}
+
 TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
     QImage photo(1600, 400, QImage::Format_RGB32);
     for (int y = 0; y < 400; ++y) {
@@ -503,8 +523,10 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
     EXPECT_EQ(PdfPages(File("E_0002.pdf")), QStringList("Nr0 Nr1"));
 
     window->EMailTyp = emPDF;
-    Agree();
+    ReplaceFile(File("Liste.pdf"), "stays"); // so nobody is asked
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { Click(dialog.btn_OK); });
     window->SendEMails();
+    EXPECT_EQ(ReadWholeFile(File("Liste.pdf")), "stays");
     EXPECT_TRUE(window->LastPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);

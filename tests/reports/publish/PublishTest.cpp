@@ -94,6 +94,19 @@ TEST_F(Publish, CancelWritesNothingAndSwitchesTheUploadOff) {
     EXPECT_FALSE(Report().PublishToWeb);
 }
 
+TEST_F(Publish, AsksBeforeItReplacesAStyleSheet) {
+    Report().HTMLSeitentrennen = true;
+    Out.Put("Liste.css", "mine");
+    In<TZNPublishForm>([](TZNPublishForm& dialog) {
+        AnswerNextBox("Nein");
+        Click(dialog.btn_OK);
+        dialog.Close();
+    });
+    Click(window->miPublish);
+    EXPECT_THAT(ShownBoxes().join("").toStdString(), testing::HasSubstr("Liste.css"));
+    EXPECT_EQ(Out.Names(), "Liste.css");
+}
+
 TEST_F(Publish, PagesForEMailsStandAloneAndAreNotUploaded) {
     Report().PublishToWeb = true;
     Report().PublishTyp = TPublishTyp::TXT;

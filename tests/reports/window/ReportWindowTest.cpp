@@ -1,4 +1,5 @@
 #include "base/Abort.h"
+#include "reports/window/MailItems.h"
 #include "reports/window/SampleReport.h"
 #include "tables/memory/MemTable.h"
 
@@ -46,6 +47,38 @@ TEST_F(ReportWindow, ReadsTheClassesAnewEachTime) {
     WK.Add("Kat", {{"KatKurz", "H60"}});
     Press(window, "F5");
     EXPECT_EQ(Lines(), "D20 H40 D40");
+}
+
+// People select a club and press "PDF" at once.
+TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
+    TSampleReportForm::OnInit = [](TSampleReportForm& form) { OfferEMails(form, 1); };
+    QStringList written;
+    const auto write = [&](TBaseReportForm&) { written += Lines(); };
+    for (int output = 0; output <= roEditLabelLayout; ++output) {
+        SetReportOutput(static_cast<TReportOutput>(output), write);
+    }
+    Open();
+    const TSampleReportForm& form = *window;
+    for (QWidget* item :
+         std::initializer_list<QWidget*>{form.miDrucker, form.miPdf, form.miLabel, form.miLabelPdf,
+                                         form.miPublish, form.miExport}) {
+        ClickRow(1);
+        Click(item);
+    }
+    ClickRow(1);
+    Click(form.miSendEMails);
+    Click(form.miSendEMailsPDF);
+    const QString all = "H21 D21 H40", chosen = "H21 H40";
+    EXPECT_EQ(written, (QStringList{chosen, all, chosen, all, chosen, all, chosen}));
+
+    // Else an old list would go out as the one that was selected.
+    TSampleReportForm::OnWrite = [](TSampleReportForm&) { Abort(); };
+    ClickRow(1);
+    Click(form.miPdf);
+    EXPECT_EQ(written.size(), 7);
+    for (int output = 0; output <= roEditLabelLayout; ++output) {
+        SetReportOutput(static_cast<TReportOutput>(output), {});
+    }
 }
 
 TEST_F(ReportWindow, DatabaseErrorHalfWayIsToldAndLeavesItUsable) {

@@ -199,6 +199,37 @@ TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
     EXPECT_EQ(ReadWholeFile(File), "former");
 }
 
+// The records of the settings are enciphered.
+TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
+    const struct {
+        const char *File, *Found;
+        int Place; // in the data file, or from its end
+    } cases[]{{"TeilnSt", "TeilnSt: 1 Datensaetze", -8},
+              {"TeilnSt", "TeilnSt", 512},
+              {"WKCfg", "WKCfg: 1 Datensaetze", -300},
+              {"Adress", "", 0}};
+    WriteSicherung(Verz, File);
+    const QByteArray good = ReadWholeFile(File);
+    for (const auto& one : cases) {
+        const QString dat = Verz + '/' + one.File + ".dat";
+        const QByteArray sound = ReadWholeFile(dat);
+        QByteArray damaged = sound;
+        const qsizetype place = one.Place < 0 ? sound.size() + one.Place : one.Place;
+        if (one.Place) damaged.replace(place, 8, "!!!!!!!!");
+        ReplaceFile(dat, damaged);
+        QStringList found;
+        WriteSicherung(Verz, Root + "x.znb", [&](const QStringList& lines) { found = lines; });
+        EXPECT_EQ(found.join(' ').toStdString(), one.Found);
+        if (!one.Place) continue;
+        In<TOLWKSichernForm>("miWKSichern",
+                             [&](auto* form) { Press(form, "Ctrl+A", File, "Enter"); },
+                             {"Ja", "Enter"});
+        EXPECT_THAT(ShownBoxes().last(), Has(one.Found));
+        EXPECT_TRUE(ReadWholeFile(File) == good);
+        ReplaceFile(dat, sound);
+    }
+}
+
 TEST_F(Backup, OtherFilesAreRefused) {
     const auto outside = [&] {
         TZipWriter zip;

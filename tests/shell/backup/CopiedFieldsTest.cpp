@@ -89,7 +89,8 @@ const struct {
     {"Teiln", ".*", "+++++..+"},
     {"TeilnSt", "MietChip|ChipNr", "+.+.+..."}, // it is a rented one
     {"TeilnSt", "Start|Ziel|Zeit|NCKen", "++..+..+"},
-    {"TeilnSt", "ChipNrBck|MergeText", "++..+..+"}, // it was lent on that day
+    {"TeilnSt", "ChipNrBck", "+...+..."}, // it was lent on that day
+    {"TeilnSt", "MergeText", "++..+..+"},
     {"TeilnSt", "Var|TbNr", "++++...+"},
     {"TeilnSt", ".*", "+++++..+"},
 

@@ -268,6 +268,19 @@ TEST_F(Copy, NotOntoItself) {
     });
 }
 
+// No list would show the names that it has left.
+TEST_F(Copy, AKilledOneIsRemovedByTheNextList) {
+    for (const QString& verz : {Root + "Tot", GetLogVerzName(Root + "Tot")}) {
+        ASSERT_TRUE(QDir().mkpath(verz + "/Temp.upgrade"));
+        ReplaceFile(verz + "/Temp.upgrade/Adress.dat", "x");
+        ReplaceFile(verz + "/upgrade.lck", "");
+    }
+    ASSERT_TRUE(QDir().mkpath(Root + "Leer"));
+    In<TForm>("miWKKopieren", [](TForm*) {});
+    EXPECT_THAT(SubFolders(Root), ElementsAre("Leer", "Pokal"));
+    EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(Root + "Tot")));
+}
+
 TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
     const TDiskLimit full(2 << 20);

@@ -437,6 +437,29 @@ TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
     }
 }
 
+// Behind it comes the first number of the next class.
+TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
+    for (const char* late : {"-", "99"}) {
+        const int kat = AddKat(late, {{Kat::Vakant, 2}, {Kat::StartNr1, 11}});
+        const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
+        wk.Add(TeilnSt::Table, {{"StIdNr", teams[1]}, {"LNr", 1}, {"Var", "BA"}});
+        const int runner = wk.Add(TeilnSt::Table, {{"StIdNr", teams[3]}, {"LNr", 1}});
+        const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true);
+        const auto rowOf = [&](int idNr) {
+            const auto isIts = [&](const TStartRow& row) {
+                return row.Team && row.Team->IdNr == idNr;
+            };
+            return static_cast<int>(std::ranges::find_if(rows, isIts) - rows.begin());
+        };
+        const auto changes = MoveStartRow(rows, rowOf(teams[3]), rowOf(teams[1]));
+        EXPECT_TRUE(Make().UmnummerierVerluste(changes).IsEmpty());
+        EXPECT_TRUE(Make().Umnummerieren(changes));
+        EXPECT_EQ(Numbers(kat), "11 13v 12");
+        EXPECT_EQ(CheckKat(*Read().Find(kat), true, false).Status, stOK);
+        EXPECT_EQ(wk.Value(TeilnSt::Table, runner, "Var"), "BA");
+    }
+}
+
 TEST_F(Status, MoveIsRefusedWhenAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
     const auto changes = MoveStartRow(StartRowsOf(*Read().Find(kat), true), 0, 2);

@@ -151,6 +151,14 @@ TEST_F(Organisation, AStartWithResultsMovesOnlyWhenThatIsWanted) {
     DragAndDrop(*window, CellPlace(*window->tvOrg, 1), CellPlace(*window->tvOrg, 0, 1));
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
     EXPECT_FALSE(IsLocked());
+    const auto asked = ShownBoxes().size();
+
+    // A class that has got its times first had no results without a start.
+    wk.Set(Teiln::Table, 5, {{Teiln::Ziel(1), Zeit::Stunde}});
+    ClickCell(window->tvKat, 1);
+    Type(window->fld_StartZ1, "10:15:00", "Enter");
+    EXPECT_EQ(KatValue(D14, Kat::StartZ1), 15 * Zeit::Minute);
+    EXPECT_EQ(ShownBoxes().size(), asked);
 }
 
 TEST_F(Organisation, DropElsewhereChangesNothing) {
