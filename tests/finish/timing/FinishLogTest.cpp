@@ -224,7 +224,7 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     Take(30, 1, 1);
     Take(35, 1, 1);
     EXPECT_EQ(Times(), "35 - -");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Hat mehrere Zeiten. Es gilt die unter \"Ziel\".");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
     EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
     EXPECT_TRUE(Log.Assign(Seen(2), 2, 1));
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");

@@ -692,11 +692,17 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
-TEST_F(Zeitnahme, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
-    const TSimStation reader("ttySI0");
-    TComPort cards; // of the window that reads them
-    ASSERT_TRUE(cards.Open("ttySI0"));
-    Station.emplace("ttySI1");
+// Another window reads cards, or the reader only lies there.
+class ZeitnahmeBesideReader : public Zeitnahme, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(OfCards, ZeitnahmeBesideReader, testing::Bool());
+
+TEST_P(ZeitnahmeBesideReader, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
+    const bool isUsed = GetParam();
+    const QString readerPort = isUsed ? "ttySI0" : "ttySI1";
+    const TSimStation reader(readerPort);
+    TComPort cards;
+    ASSERT_TRUE(!isUsed || cards.Open(readerPort));
+    Station.emplace(isUsed ? "ttySI1" : "ttySI0");
     Station->SetUp(SIMode::ZielZeitgeber, 10);
     Open<TQVZielZeitnahmeSIForm>();
     ASSERT_EQ(Window->stf_Hint->Caption(), "Online");

@@ -271,7 +271,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
         constexpr int ToldDifference = Zeit::Minute; // a card's finish is punched behind the line
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasOtherFinish(row, timed)) {
-            return "*** " + MLText("Hat mehrere Zeiten. Es gilt die unter \"Ziel\".");
+            return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
         }
         if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row, timed)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");

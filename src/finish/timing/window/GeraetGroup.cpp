@@ -126,9 +126,14 @@ void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
 
 void TGeraetGroup::TakeArrived() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
-    if (fld_Device->findText(treiber_->aktDeviceName) >= 0 || !TComPort().Open(arrived_)) return;
-    missing_ = std::exchange(treiber_->aktDeviceName, arrived_);
+    if (fld_Device->findText(treiber_->aktDeviceName) < 0) Take(arrived_);
+}
+
+void TGeraetGroup::Take(const QString& name) {
+    if (!TComPort().Open(name)) return; // another window has it
+    const QString own = std::exchange(treiber_->aktDeviceName, name);
     FillDeviceList();
+    if (fld_Device->findText(own) < 0) missing_ = own;
     OnPlugged();
 }
 

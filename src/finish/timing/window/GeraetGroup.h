@@ -35,6 +35,7 @@ public:
 
     // When the window opens: the remembered device, or another one in place of a missing one.
     void FindDevice();
+    void Take(const QString& name); // one that has become free, in place of its own
     // Is the started device the right one? If it was only taken in place of a missing one, others
     // get it back; that one is waited for then, and this returns true.
     void Accept();

@@ -138,10 +138,8 @@ void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            if (!waits) return;
-            // Where all were taken it has chosen the first, which may be the reader of cards.
-            if (other->ChipTreiber->aktDeviceName != device) other->gb_CSDevice->FindDevice();
-            if (other->ChipTreiber->aktDeviceName == device) other->gb_CSDevice->OnPlugged();
+            // Beside a station that was taken it has chosen another device, mostly the reader of cards.
+            if (waits) other->gb_CSDevice->Take(device);
         });
     }
 }
