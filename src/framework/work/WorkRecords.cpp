@@ -75,8 +75,6 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     table.OnPostError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
         const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
         HandleRecordError(t, error, action, RecordText(t));
-        // Whoever had the table may have taken its number.
-        if (action == daRetry && UseAutoIncIdNr) SetNextIdOnInsert(dynamic_cast<TKarteiTable&>(t));
     };
     table.OnDeleteError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
         HandleDeleteError(t, error, action, RecordText(t));
