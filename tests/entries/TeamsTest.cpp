@@ -1,8 +1,34 @@
 // Teams in the entry window.
 #include "entries/import/QVRptMldImport.h"
+#include "framework/tabledb/DBEngine.h"
+#include "support/engine/SecondProcess.h"
 #include "support/entries/EntryWindow.h"
 
+#include <thread>
+
 namespace {
+
+std::unique_ptr<TKarteiEngine> peerEngine;
+std::unique_ptr<TKarteiTable> peerTeams;
+
+const TPeerAction beginAction("begin import", [](const TPeerArguments& a) {
+    peerEngine = std::make_unique<TKarteiEngine>();
+    InitDBEngine();
+    peerTeams = std::make_unique<TKarteiTable>(QString::fromStdString(a[0]), "Teiln");
+    peerTeams->Open();
+    peerTeams->LockTable();
+    return "";
+});
+const TPeerAction endAction("end import", [](const TPeerArguments&) {
+    // Until then a record that is wanted waits for its lock by itself.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    peerTeams->Append();
+    peerTeams->FieldByName("IdNr").SetValue(2);
+    peerTeams->Post();
+    peerTeams.reset();
+    peerEngine.reset();
+    return "";
+});
 
 class Teams : public EntryTest {
 protected:
@@ -84,6 +110,17 @@ TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {
     window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
     Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
+}
+
+TEST_F(Teams, WaitWhileAnotherPCImports) {
+    AddStaffel(1);
+    Open();
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("begin import", {wk.Verz().toStdString()}), "");
+    peer.Start("end import");
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "A", "Tab", "Alt", "Enter");
+    EXPECT_EQ(peer.Result(), "");
+    EXPECT_EQ(Stored("Teiln", "IdNr;StBez"), "1 , 2 , 3 A");
 }
 
 TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {

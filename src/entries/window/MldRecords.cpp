@@ -121,12 +121,13 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 // at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     vergebeneStartNr_ = 0;
-    if (WorkDB.State() != dsInsert || !istNrVorgeschlagen_) return store();
+    if (WorkDB.State() != dsInsert) return store();
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
+    WorkDB.Fields(0).SetValue(GetNewIdNr(teams));
     const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
     const int proposed = startNr.AsInteger();
-    ErneuereStartNr(WorkDB);
+    if (istNrVorgeschlagen_) ErneuereStartNr(WorkDB);
     store();
     transaction.Commit();
     if (startNr.AsInteger() != proposed) vergebeneStartNr_ = proposed;

@@ -10,7 +10,7 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QThread>
 
 #include <system_error>
@@ -211,19 +211,37 @@ static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& 
     }
 }
 
-// Where nobody is known to edit the record, a command has the whole table, such as an import on
-// another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
+static bool CanEdit(TKarteiTable& table) {
+    try {
+        table.Edit();
+        table.Cancel();
+        return true;
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
+}
+
+// Where nobody is known to edit the record, a command may have the whole table, such as an import
+// on another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
+// There must be no transaction meanwhile, which the command needs too. Another record tells when it
+// is through, and at once when only this one is locked.
 static bool WaitedForCommand(TDataSet& dataSet, const EKarteiEngineError& error) {
-    constexpr int longestCommand = 10000, pause = 1500;
-    static QElapsedTimer begin, last;
-    const bool isLocked = error.ErrorCode == KARTEI_RECLOCKFAILED && PlaceOf(dataSet).isEmpty();
-    if (!isLocked || IsUnattended()) return false;
-    if (!last.isValid() || last.hasExpired(2 * pause)) begin.start(); // not another try of one
-    const bool isPatient = !begin.hasExpired(longestCommand);
-    // A post waits for its lock in a transaction, and the command needs one too.
-    if (isPatient) QThread::msleep(pause);
-    last.start();
-    return isPatient;
+    constexpr int longestCommand = 5000, pause = 100;
+    auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
+    if (error.ErrorCode != KARTEI_RECLOCKFAILED || !table || IsUnattended()) return false;
+    if (table->Database()->InTransaction() || !PlaceOf(dataSet).isEmpty()) return false;
+
+    TKarteiTable other(table->DatabaseName(), table->TableName());
+    other.Open();
+    if (other.RecordID() == table->RecordID()) other.Next();
+    const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
+    const QDeadlineTimer end(longestCommand);
+    bool hasWaited = false;
+    for (; !CanEdit(other); hasWaited = true) {
+        if (end.hasExpired()) return false;
+        QThread::msleep(pause);
+    }
+    return hasWaited;
 }
 
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
