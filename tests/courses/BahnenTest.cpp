@@ -14,7 +14,9 @@ protected:
     // From the courses, for the focused part.
     void InPostenDialog(const std::function<void(TOLBahnPostenForm&)>& action) {
         InNextDialog([=](TZNForm* dialog) { action(*static_cast<TOLBahnPostenForm*>(dialog)); });
-        Press(window, "F8", "End", "Space");
+        const bool isInParts = window->tvBahnteil->Grid().isAncestorOf(window->focusWidget());
+        if (!isInParts) Press(window, "F8");
+        Press(window, "End", "Space");
         Settle();
     }
     static void TypePosten(TOLBahnPostenForm& dialog, const QList<int>& codes) {
@@ -132,7 +134,11 @@ TEST_F(BahnenWindow, ControlsAreKeptBeforeTheirPartHasALength) {
     ClickCell(*window->tvBahnteil, 1, "BahnHm");
     Press(window, "60", "Enter"); // a row that is typed must have its length
     EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
-    Press(window, "Esc");
+    Press(window, "Esc", "Up");
+
+    InPostenDialog([](TOLBahnPostenForm& dialog) { TypePosten(dialog, {31}); });
+    Press(window, "7", "Enter"); // a length that it has
+    EXPECT_EQ(Stored("Bahnen", "BahnNr"), "1");
     EXPECT_FALSE(window->Geaendert());
 }
 

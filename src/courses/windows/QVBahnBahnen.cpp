@@ -343,7 +343,7 @@ void TQVBahnBahnenForm::EditPosten() {
     const bool lacksLength =
         BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
     if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm)); // comes next
-    lacksLength || IsDetailEdited() ? FocusDetails() : FocusWorkGrid();
+    FocusDetails(); // above, what is typed next would change the course's number
 }
 
 void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
