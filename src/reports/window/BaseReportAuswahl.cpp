@@ -123,9 +123,11 @@ void TBaseReportForm::RefreshAuswahl() {
     const QSet<QString> keys = all ? QSet<QString>() : SelectedKeys();
     std::exception_ptr error;
     if (TDataSet* const table = tvReportAuswahl->DataSet(); IsInMemory(table)) {
+        const QVariant focused = tvReportAuswahl->FocusedValue(AuswahlKey);
         CloseAuswahl();
         try {
             FillAuswahl();
+            table->Locate(AuswahlKey, focused); // people go from one row to the next
         } catch (...) {
             error = std::current_exception();
             if (!table->Active()) table->Open(); // with the rows that it had

@@ -84,7 +84,7 @@ void TBaseReportForm::DoRefresh() {
 
 bool TBaseReportForm::BuildSelected() {
     const auto isBuilt = [this] { return writtenKeys_ == SelectedKeys(); };
-    if (!AuswahlVisible || IsWorkReport || IsAppendingReport || isBuilt()) return true;
+    if (IsWorkReport || IsAppendingReport || isBuilt()) return true;
     miRefreshClick();
     return isBuilt();
 }
@@ -202,7 +202,7 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
-    if (AuswahlVisible) writtenKeys_ = SelectedKeys();
+    writtenKeys_ = SelectedKeys();
     if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
 }
 

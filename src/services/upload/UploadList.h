@@ -40,20 +40,11 @@ protected:
         this->ReportWriter.SetReportId(info_.ReportId);
     }
 
-    void RefreshReport() override {
-        isComplete_ = false;
-        List::RefreshReport();
-        isComplete_ = true;
-        hasSelection_ = !this->AuswahlVisible || !this->tvReportAuswahl->SelectedRecords().empty();
-    }
-
     // The list as it was built last. An empty one would replace what the service shows.
     QString WriteListFile() {
-        if (!isComplete_) {
-            ShowFehlerAbort(this, "Die Liste ist nicht vollstaendig.\\\\nKlicken Sie zuerst auf "
-                                  "Aktualisieren!");
+        if (this->AuswahlVisible && this->tvReportAuswahl->SelectedCount() == 0) {
+            ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");
         }
-        if (!hasSelection_) ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");
         return WriteUploadFile(*this, Link());
     }
 
@@ -67,5 +58,4 @@ protected:
 private:
     const TUploadInfo info_;
     const TUploadKind kind_;
-    bool isComplete_ = false, hasSelection_ = false;
 };
