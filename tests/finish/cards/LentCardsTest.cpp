@@ -102,3 +102,23 @@ TEST_F(LentCards, ACorrectionLeavesNoTrace) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Text1").isNull());
     EXPECT_EQ(Copied(364), "11 12 13 21 22 23");
 }
+
+// Who was lent a rented card has his own again, and who had rented it still pays for one.
+TEST_F(LentCards, RentedIsWhatPeopleWereEnteredWith) {
+    Wk.Set("TeilnSt", 1, {{"MietChip", true}});
+    Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}, {"MietChip", true}}); // he gets one on the day
+    Read("11 31 32 33 @30");
+    const TStoredCard taken = UnassignCard(Db, CardOf(1));
+    AssignCard(Db, {taken.IdNr, taken.ChipNr}, CardOf(4));
+    AssignCard(Db, Read("51 31 32 33 @32"), CardOf(1));
+    AssignCard(Db, Read("52 31 42 33 @60"), CardOf(2));
+    EXPECT_EQ(Copied(0), "- - 13 21 22 23");
+    TKarteiTable runners(Wk.Verz() + '0', "TeilnSt");
+    std::vector<int> rented;
+    for (runners.Open(); !runners.Eof(); runners.Next()) {
+        if (runners.FieldByName("MietChip").AsBoolean()) {
+            rented.push_back(runners.FieldByName("IdNr").AsInteger());
+        }
+    }
+    EXPECT_EQ(rented, (std::vector{1, 2}));
+}

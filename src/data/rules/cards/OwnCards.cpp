@@ -90,5 +90,8 @@ void TakeBackGivenCards(TDataSet& teilnStDB, const QSet<int>& given, bool keepsR
         TField& note = teilnStDB.FieldByName(Notes[i]);
         if (NoteIn(note).hasMatch()) note.Clear();
     }
-    if (!keepsRented) teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(false);
+    const auto [first, second] = cards.Entered;
+    const bool isRented = first < 0 || second < 0;
+    if (keepsRented && first == 0 && second == 0) return; // "Gemietet" was said of no number
+    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(keepsRented && isRented);
 }
