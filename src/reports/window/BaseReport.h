@@ -172,9 +172,9 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // The outputs begin with it: builds the report anew when other rows are selected than it has, or
-    // when it isn't complete. False when that has failed, which was told then. Protocols stay as they
-    // are.
+    // The outputs begin with it: builds the report anew when it isn't complete or other rows are
+    // selected than it has. False when that has failed, which was told then. Protocols stay as
+    // they are.
     bool BuildSelected();
 
     // The tables that a build reads. Labels and exports get them as that build has read them.

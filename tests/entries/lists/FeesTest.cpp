@@ -67,7 +67,7 @@ TEST_F(Fees, OverviewHasALineForEachClub) {
 
 TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
     auto* form = Open<TQVRptMldStartgeldClubsForm>();
-    Press(form, "F5"); // totals begin anew
+    Press(form, "F5");                                 // totals begin anew
     EXPECT_EQ(form->tvReportAuswahl->FocusedRow(), 0); // people go from one club to the next
     EXPECT_THAT(Amounts({82, 1, 17, 168, 62}).mid(0, 14),
                 ElementsAre("OLG Altdorf 1||30,10|5,35|4,20",
