@@ -223,25 +223,29 @@ static bool CanEdit(TKarteiTable& table) {
 
 // Where nobody is known to edit the record, a command may have the whole table, such as an import
 // on another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
-// There must be no transaction meanwhile, which the command needs too. Another record tells when it
-// is through, and at once when only this one is locked.
+// There must be no transaction meanwhile, which the command needs too. Another record tells whether
+// it is only this one that is locked.
 static bool WaitedForCommand(TDataSet& dataSet, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
     if (error.ErrorCode != KARTEI_RECLOCKFAILED || !table || IsUnattended()) return false;
     if (table->Database()->InTransaction() || !PlaceOf(dataSet).isEmpty()) return false;
 
+    TKarteiTable wanted(table->DatabaseName(), table->TableName());
     TKarteiTable other(table->DatabaseName(), table->TableName());
+    wanted.Open();
     other.Open();
-    if (other.RecordID() == table->RecordID()) other.Next();
+    if (wanted.IsEmpty()) return false;
+    const bool isNew = table->State() == dsInsert; // then any record will do
+    const TField& key = table->Fields(0);
+    if (!isNew && !wanted.Locate(key.FieldName(), key.Value())) return false;
+    if (other.RecordID() == wanted.RecordID()) other.Next();
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
-    const QDeadlineTimer end(longestCommand);
-    bool hasWaited = false;
-    for (; !CanEdit(other); hasWaited = true) {
-        if (end.hasExpired()) return false;
-        QThread::msleep(pause);
+    for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
+        if (CanEdit(wanted)) return true;
+        if (!isNew && CanEdit(other)) return false;
     }
-    return hasWaited;
+    return false;
 }
 
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {

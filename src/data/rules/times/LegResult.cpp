@@ -234,8 +234,8 @@ void TKatStartChange::CheckCards() {
         while (!before_.empty()) {
             auto team = before_.begin(), next = team;
             const TOutcome outcome = run([&] {
-                const QDeadlineTimer end(batchTime);
                 TTableTransaction transaction({&teams, &runners, &cards});
+                const QDeadlineTimer end(batchTime);
                 do {
                     team = next++;
                     check(team->first, team->second);
