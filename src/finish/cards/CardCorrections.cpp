@@ -63,6 +63,16 @@ bool IsRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
 
+// The card gets a reserve team of its own, and stays rented.
+TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card);
+    if (isRented) SetRented(db, stored.IdNr, true);
+    db.GoTo(stored.IdNr);
+    return stored;
+}
+
+} // namespace
+
 void SetRented(TCardTables& db, int idNr, bool isRented) {
     const TKarteiTable& source = db.TeilnSt;
     TOwnTable runners(source);
@@ -74,16 +84,6 @@ void SetRented(TCardTables& db, int idNr, bool isRented) {
     if (LocateOtherRecord(runners)) set();
     db.TeilnSt.Refresh();
 }
-
-// The card gets a reserve team of its own, and stays rented.
-TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card);
-    if (isRented) SetRented(db, stored.IdNr, true);
-    db.GoTo(stored.IdNr);
-    return stored;
-}
-
-} // namespace
 
 // A finish that was typed beside a card corrects it, and one from before the card doesn't count.
 // That it was typed beside this one is known by its mark.

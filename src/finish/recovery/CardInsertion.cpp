@@ -6,6 +6,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
@@ -80,8 +81,8 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The mate gets the runner's number with the card, which may be rented.
-void HandOverChipNr(TCardTables& db, int mate, int idNr) {
+// The runner gets the number of the mate who has run with his card. Whether that is rented.
+bool TakeMatesChipNr(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
     db.GoTo(mate);
@@ -94,8 +95,7 @@ void HandOverChipNr(TCardTables& db, int mate, int idNr) {
     fields[1]->SetValue(ofMate[1]);
     db.TeilnSt.Post();
     UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
-    db.GoTo(mate);
-    db.TeilnSt.SetValues({fields[1]}, {former[1]});
+    return former[1].toBool();
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -253,9 +253,10 @@ private:
         if (!text.isEmpty()) return Refused(text, idNr);
 
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
-        if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
+        const bool isRented = mate >= 0 && TakeMatesChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
         TStoredCard stored = Put(idNr);
+        if (mate >= 0) SetRented(db_, stored.IdNr, isRented);
         stored.IsMoved = owner.IsMoved;
         stored.LoggedIdNr = given_;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);

@@ -44,6 +44,16 @@ protected:
         }
         return cards.join(' ').toStdString();
     }
+    // Of the same date.
+    std::vector<int> RentedInCopy() {
+        TKarteiTable runners(Wk.Verz() + '0', "TeilnSt");
+        std::vector<int> rented;
+        for (runners.Open(); !runners.Eof(); runners.Next()) {
+            if (!runners.FieldByName("MietChip").AsBoolean()) continue;
+            rented.push_back(runners.FieldByName("IdNr").AsInteger());
+        }
+        return rented;
+    }
 
     TCardTables Db{Wk.Daten()};
 };
@@ -113,12 +123,16 @@ TEST_F(LentCards, RentedIsWhatPeopleWereEnteredWith) {
     AssignCard(Db, Read("51 31 32 33 @32"), CardOf(1));
     AssignCard(Db, Read("52 31 42 33 @60"), CardOf(2));
     EXPECT_EQ(Copied(0), "- - 13 21 22 23");
-    TKarteiTable runners(Wk.Verz() + '0', "TeilnSt");
-    std::vector<int> rented;
-    for (runners.Open(); !runners.Eof(); runners.Next()) {
-        if (runners.FieldByName("MietChip").AsBoolean()) {
-            rented.push_back(runners.FieldByName("IdNr").AsInteger());
-        }
-    }
-    EXPECT_EQ(rented, (std::vector{1, 2}));
+    EXPECT_EQ(RentedInCopy(), (std::vector{1, 2}));
+}
+
+TEST_F(LentCards, AMateHasNoRentedOneAfterwards) {
+    Wk.Set("TeilnSt", 2, {{"MietChip", true}});
+    TChipSatz chip(Wk.Daten());
+    chip.ReadFromSIKarte(Card("12 31 32 33 @30"));
+    InsertLoggedCard(Db, chip, {.Guesses = true});
+    EXPECT_TRUE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
+    EXPECT_FALSE(Wk.Value("TeilnSt", 2, "MietChip").toBool());
+    Copied(0);
+    EXPECT_EQ(RentedInCopy(), (std::vector{2}));
 }
