@@ -1,5 +1,5 @@
 // The rules of a relay: from the stored starts and finishes of a team to its times. The places that
-// follow from them are in data/rules/Ranking.h.
+// follow from them are in data/rules/times/Ranking.h.
 //
 // Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
 // class's StartZ1. A later leg starts at the handover, or in its mass start when that came first,

@@ -64,7 +64,7 @@ struct TKarteiModifyOptions {
     bool SkipKeyChecks = false;
 };
 
-// A text file with one record in each line. For the formats see support/FormattedTexts.h.
+// A text file with one record in each line. For the formats see support/text/FormattedTexts.h.
 struct TKarteiTextFormat {
     char Delimiter = ',';
     bool Headers = false; // the first line names the fields

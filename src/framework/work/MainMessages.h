@@ -1,8 +1,8 @@
 // What windows and the main window tell each other. Windows reach it as MainForm():
 //     SendMsg(MainForm(), TOpenReportMsg(4010001));
 //
-// Further messages are in controls/Messages.h: TAfterVisibleMsg, with which the main window begins
-// a new work or report window, and TCloseSubMenusMsg.
+// Further messages are in controls/forms/Messages.h: TAfterVisibleMsg, with which the main window
+// begins a new work or report window, and TCloseSubMenusMsg.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"
