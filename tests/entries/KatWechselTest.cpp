@@ -18,19 +18,22 @@ constexpr char Race[] = R"(
         Fixed    30 60 M120
     Mass AnzL=3 NotStartZ13=110
         Marked   30 60 M120
+        Ready    30 60 M-
         Relayed  30 60 120
         Handed   30 60 -
     Free AnzL=3
     Later AnzL=3 NotStartZ13=130 RestartZ3=95 RestartL3=90000
         Leader   30 57 125 Start3=95
     Planned AnzL=3 NotStartZ13=130 RestartZ3=95
+    Chase AnzL=3 RestartZ3=95 RestartL3=90000
+        Hunter   30 57 125 Start3=95
 )";
 
 // What the calculation gave the team in its class.
 int BerechnetOf(const QString& team) {
     if (team == "Late" || team == "Behind") return Zeit::Notstart;
     const std::map<QString, const char*> starts{
-        {"First", "90"}, {"Chased", "92"}, {"Waiting", "92"}, {"Leader", "95"}};
+        {"First", "90"}, {"Chased", "92"}, {"Waiting", "92"}, {"Leader", "95"}, {"Hunter", "95"}};
     const auto start = starts.find(team);
     return start == starts.end() ? Zeit::Keine : RaceTime(start->second);
 }
@@ -94,12 +97,13 @@ TEST_F(KatWechsel, TheStartFollowsFromTheClassAndComesBackWithIt) {
         {"Fixed", "Free", "60", "M"},
         {"Marked", "Free", "60", "M"},
         {"Marked", "Free Planned", "M", "M"},
+        {"Ready", "Chase", "98", "M"},
         {"Relayed", "Free", "60", "60"},
         {"Relayed", "Later", "60", "60"},
         {"Handed", "Later", "98", "60"},
     };
     for (const auto& c : cases) {
-        const QString own = QString("Marked Relayed Handed").contains(c.Team) ? "Mass" : "Restart";
+        const QString own = QString("Marked Ready Relayed Handed").contains(c.Team) ? "Mass" : "Restart";
         EXPECT_EQ(StartIn(c.Team, c.Class), c.There) << c.Team << " in " << c.Class;
         EXPECT_EQ(StartIn(c.Team, own), c.Back) << c.Team << " back from " << c.Class;
     }

@@ -91,9 +91,11 @@ void TRun::BeforeImport() {
     deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
+    if (IsOCADTxt()) ClearVerteilung(); // the file brings another one
 }
 
 void TRun::ClearVerteilung() {
+    if (ImportHandler.ImportAction != iaNeu || !options_.DeleteBahnVerteilung) return;
     Wartebox->WriteStatus(TeilnSt::Table);
     const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
     RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
@@ -134,8 +136,7 @@ void TRun::AfterImport() {
     TBahnStand imported(dbs_);
     imported.GiveBackBahnen(*before_);
     falscheKarten_ = FindFalscheKarten(*before_, imported);
-    const bool isNeu = ImportHandler.ImportAction == iaNeu;
-    if (isNeu && options_.DeleteBahnVerteilung) ClearVerteilung();
+    if (!IsOCADTxt()) ClearVerteilung();
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);

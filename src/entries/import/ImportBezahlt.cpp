@@ -37,6 +37,7 @@ static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldC
 
 void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     teams_.clear();
+    areClubsNew_ = false;
     before_ = ReadSummen(wk);
     zahlungen_.emplace(ReadZahlungen(wk));
 }
@@ -88,6 +89,10 @@ TImportBezahlt::TStand TImportBezahlt::FindStand(int idNr, const TTeam& team,
     return stand;
 }
 
+void TImportBezahlt::TakeFromClub(int clubNr, TCents rest, TBuchungen& buchungen) const {
+    if (!areClubsNew_) buchungen[clubNr] -= rest;
+}
+
 // It has the mark of the desk too, whatever the team owes since. News are what that list itself
 // makes dearer, and all behind one that has denied the mark.
 static TCents PaidByMark(const TZahlung& zahlung, TCents before, TCents now) {
@@ -115,7 +120,7 @@ TZahlung TImportBezahlt::BookTeam(int idNr, const TStaffelSumme& now, TBuchungen
     if (team.Mark) zahlung.Offen = zahlung.Bezahlt && !*team.Mark;
     zahlung.ClubNr = now.ClubNr;
     const TCents rest = zahlung.Rest(now.Summe);
-    buchungen[stand.ClubNr] -= stand.Rest;
+    TakeFromClub(stand.ClubNr, stand.Rest, buchungen);
     buchungen[now.ClubNr] += rest;
 
     const bool isCovered = zahlung.Bezahlt && !wasMarked && rest == 0;
@@ -147,9 +152,9 @@ void TImportBezahlt::ForgetDeleted(const TStaffelSummen& after, TBuchungen& buch
         TZahlung zahlung = ZahlungOf(*zahlungen_, key.IdNr);
         if (const auto team = before_.find(key.IdNr); team != before_.end()) {
             zahlung.SeeMark(team->second.Bezahlt, team->second);
-            buchungen[zahlung.ClubNr] -= zahlung.Rest(team->second.Summe);
+            TakeFromClub(zahlung.ClubNr, zahlung.Rest(team->second.Summe), buchungen);
         } else if (!zahlung.Bezahlt) {
-            buchungen[zahlung.ClubNr] -= zahlung.Summe();
+            TakeFromClub(zahlung.ClubNr, zahlung.Summe(), buchungen);
         }
         zahlungen_->Forget(key);
     }

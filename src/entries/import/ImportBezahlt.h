@@ -10,7 +10,8 @@
 
 class TImportBezahlt {
 public:
-    void Begin(const TOLWKDaten& wk); // before anything is changed
+    void Begin(const TOLWKDaten& wk);           // before anything is changed
+    void ForgetClubs() { areClubsNew_ = true; } // they were deleted with all that stood there
 
     // A team of the file, and the number that it had before it was deleted and entered anew, or
     // else the same. 0: it is new, and what another one has paid in its place stays with that one's
@@ -44,6 +45,7 @@ private:
         TCents Rest = 0; // that stands at this club
     };
     TStand FindStand(int idNr, const TTeam& team, const TStaffelSumme& now) const;
+    void TakeFromClub(int clubNr, TCents rest, TBuchungen& buchungen) const;
     void ForgetDeleted(const TStaffelSummen& after, TBuchungen& buchungen);
     TZahlung BookTeam(int idNr, const TStaffelSumme& now, TBuchungen& buchungen,
                       IImportProtokoll& protokoll) const;
@@ -52,4 +54,5 @@ private:
     std::optional<TLastLines> zahlungen_;
     TStaffelSummen before_;
     std::map<int, TTeam> teams_;
+    bool areClubsNew_ = false;
 };

@@ -76,18 +76,22 @@ void TQVMldImportForm::ReadImportOptions() {
     const QDate late = wk.MldLateDatum.date();
     fld_MldLateDatum->SetDate(late);
     // It belongs to the entries from that day on. Another competition has another one.
-    fld_MldUseStgAdd->setChecked(late.isValid() && ini.ReadString(Section, SurchargeFrom) ==
-                                                       late.toString(Qt::ISODate));
+    isZuschlagProposed_ =
+        late.isValid() && ini.ReadString(Section, SurchargeFrom) == late.toString(Qt::ISODate);
+    fld_MldUseStgAdd->setChecked(isZuschlagProposed_);
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
 
-// Only XML says when a team was entered.
+// Only XML says when a team was entered. Of another list all would pay the proposed surcharge.
 void TQVMldImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
     ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
     lbl_MldLateDatum->setEnabled(rb_XML->isChecked());
     fld_MldLateDatum->setEnabled(rb_XML->isChecked());
+    if (!rb_XML->isChecked() && std::exchange(isZuschlagProposed_, false)) {
+        fld_MldUseStgAdd->setChecked(false);
+    }
 }
 
 void TQVMldImportForm::ValidateData() {
@@ -104,9 +108,10 @@ void TQVMldImportForm::WriteImportOptions() {
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, ClubNew, clubs_.Deletes());
     ini.WriteBool(Section, UseSurcharge, fld_MldUseStgAdd->isChecked());
-    ini.WriteString(Section, SurchargeFrom,
-                    fld_MldUseStgAdd->isChecked() ? fld_MldLateDatum->Date().toString(Qt::ISODate)
-                                                  : QString());
+    if (rb_XML->isChecked()) {
+        const QDate late = fld_MldUseStgAdd->isChecked() ? fld_MldLateDatum->Date() : QDate();
+        ini.WriteString(Section, SurchargeFrom, late.toString(Qt::ISODate));
+    }
     ini.WriteBool(Section, UseArchive, fld_MldMitArchiv->isChecked());
     ini.WriteBool(Section, UseArchiveClubNo, fld_UseArchivClubNr->isChecked());
     ini.Save();

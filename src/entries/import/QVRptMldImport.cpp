@@ -319,6 +319,7 @@ void TQVRptMldImportForm::DeleteClubs() {
         }
     }
     DeleteRecords(ClubDB, clubNrs);
+    Bezahlt.ForgetClubs();
     DeleteRecords(AdressDB, adressen);
     RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
 }

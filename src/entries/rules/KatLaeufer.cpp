@@ -131,7 +131,8 @@ void TStartWechsel::TakeOver(int formerKatNr) {
         if (isRestart && !hasRun) {
             const int neustart = hasRunner ? NeustartOf(kat, lNr) : Zeit::Keine;
             teams.SetValues({&start}, {neustart});
-            if (hasRunner) runners.SetValues({&berechnet}, {neustart});
+            const bool isFormer = (isFixed || wasFixed) && neustart != Zeit::Notstart;
+            if (hasRunner) runners.SetValues({&berechnet}, {isFormer ? FormerNotstart : neustart});
         } else if (!isRestart || !wasRestart || isFixed) {
             const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
             teams.SetValues({&start}, {isRestart && wasCalculated ? berechnet.Value() : handover});

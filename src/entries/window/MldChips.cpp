@@ -241,7 +241,8 @@ bool TQVMldTeilnehmerForm::IsSearched(TGridRecord team, const QVariant& chipNr) 
 
 bool TQVMldTeilnehmerForm::FocusLaeuferWith(const QVariant& chipNr, int firstRow) {
     if (BottomPanel->isHidden() || !IsSearched(tvWorkGridDB->FocusedRecord(), chipNr)) return false;
-    for (int row = firstRow; row < tvTeilnSt->RowCount(); ++row) {
+    // A team whose runners are gone has no focused row.
+    for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {
         const QVariant his = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
         if (his.isNull() != chipNr.isNull() || his.toInt() != chipNr.toInt()) continue;
         tvTeilnSt->FocusRow(row);

@@ -55,6 +55,7 @@ static std::map<int, int> ReadBerechnete(TDataSet& teilnStDB, int lNr) {
     TRecordReader runner(teilnStDB, QStringList{TeilnSt::LNr, TeilnSt::StIdNr, TeilnSt::Start});
     while (runner.Next()) {
         if (runner.Value(0) != lNr || runner.Value(2).isNull()) continue;
+        if (runner.Value(2) == FormerNotstart) continue; // no calculation gave him that
         starts[runner.Value(1).toInt()] = runner.Value(2).toInt();
     }
     return starts;

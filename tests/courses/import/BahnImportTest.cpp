@@ -242,6 +242,7 @@ TEST_F(BahnImport, NothingIsDeletedForAFileThatTheOldCoursesRefuse) {
     }
     ImportBahnen(CSV(cases[2].Content), iaNeu);
     EXPECT_EQ(Bahnen(), "9001 H21 OCAD Bahn");
+    EXPECT_EQ(Kombis(), "#1 - -"); // only the old ones go
 }
 
 // --- IOF XML ---

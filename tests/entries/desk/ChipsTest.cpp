@@ -188,6 +188,14 @@ TEST_F(Chips, F12PassesOverVacantPlaces) {
     EXPECT_EQ(FocusedRunner(), 2);
 }
 
+// As when another PC has deleted them.
+TEST_F(Chips, F12PassesOverATeamWithoutRunners) {
+    for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"StIdNr", 9}});
+    Open();
+    Press(window, "F12");
+    EXPECT_EQ(FocusedRunner(), 3);
+}
+
 TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
     TSimStation reader;
     reader.Port.Unplug();

@@ -60,6 +60,13 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
         const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
         EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late == QDate(2024, 5, 1));
     }
+    // Other lists don't say who is late.
+    WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
+    WK.Daten().WriteWKCfg(0);
+    stored.ImportTyp = TExportTyp::CSV;
+    stored.WriteToIni();
+    const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
+    EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
 }
 
 // Otherwise the next list would undo what the desk has changed.

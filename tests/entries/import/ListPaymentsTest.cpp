@@ -41,6 +41,9 @@ protected:
         TImportHandler settings = Settings(2010015, File(entries));
         settings.ImportAction = action;
         settings.ImportIdentField = "EntryIdNr";
+        IniFile ini(settings.IniFilename);
+        ini.WriteBool("Import", "ClubNew", ClubNew);
+        ini.Save();
         Run<TQVRptMldImportForm>(settings);
     }
     void ImportNames(const QString& entries) {
@@ -91,6 +94,7 @@ protected:
     }
 
     inline static const std::map<QString, int> Fees{{"H21", 36}, {"D21", 30}};
+    bool ClubNew = false;
 };
 
 } // namespace
@@ -238,6 +242,17 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36));
     EXPECT_EQ(Account(2), "72 46");
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
+}
+
+TEST_F(ListPayments, MoneyComesBackWithClubsThatAreMadeAnew) {
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", 36) + Entry(3, "H21", 10));
+    ClubNew = true;
+    for (int i = 0; i < 2; ++i) {
+        Import(Entry(1, "H21", 10) + Entry(2, "H21", 20), iaNeu);
+        EXPECT_EQ(Account(1) + ", " + Account(2), "36 10, 36 20");
+    }
+    ImportOwn("H21", "0", iaNeu);
+    EXPECT_EQ(Account(1), "36 10");
 }
 
 TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
