@@ -66,10 +66,12 @@ TReader::TElement TReader::LegOrder() {
 
 // --- The lines ---
 
-// An abbreviation alone, such as TV, may be that of several clubs. So may the beginning of a name.
+// An abbreviation alone, such as TV or TuS, may be that of several clubs. So may the beginning of a
+// name.
 QString TReader::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
-    const bool isAbk = !kurz.contains(' ') && kurz == kurz.toUpper();
+    const auto capitals = std::ranges::count_if(kurz, [](QChar c) { return c.isUpper(); });
+    const bool isAbk = !kurz.contains(' ') && (capitals > 1 || kurz == kurz.toUpper());
     return isAbk && name.size() <= OrtLength ? FirstOf(club_.MediaName, name, kurz)
                                              : FirstOf(club_.MediaName, kurz, name);
 }

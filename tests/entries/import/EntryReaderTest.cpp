@@ -41,6 +41,7 @@ TEST_F(EntryReader, AnAbbreviationIsNoClubName) {
     } cases[]{
         {"TV", "TV Kirchberg", "TV Kirchberg 1", "TV Kirchberg", "1"},
         {"TV", "TV Kirchberg", "TV 1", "TV Kirchberg", "1"},
+        {"TuS", "TuS Kirchberg", "TuS 1", "TuS Kirchberg", "1"},
         {"TV", "", "TV 1", "TV", "1"},
         {"OK West", "Orienteringsklubben West", "OK West 1", "OK West", "1"},
         {"Altdorf", "OLG Altdorf", "Altdorf 1", "Altdorf", "1"},
