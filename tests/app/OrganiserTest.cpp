@@ -122,8 +122,7 @@ TEST_F(Organiser, OwnerOfABoxIsDarkenedButCanBeRead) {
     const QWidget* const title = Main->FormTitleText;
     const QRect place(title->mapTo(Main, QPoint()), title->size());
     const QImage usual = Main->grab(place).toImage();
-    WindowsDetail::Modals::Instance().IsBlind =
-        true; // a click would make the box the active window
+    WindowsDetail::Modals::Instance().IsBlind = true; // a click would activate the box
     InNextDialog([&](TZNForm* box) {
         const QImage darkened = Main->grab(place).toImage();
         QImage plain = darkened;
