@@ -1,5 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "FilesTest.NamesAreFoundWhateverTheirCase", // the system finds them, and the path stays as it was
+    "FilesTest.NamesAreFoundWhateverTheirCase", // the system finds them, and the path stays as it
+                                                // was
 };
