@@ -31,13 +31,19 @@ TCents TZahlung::TakePortal(TCents amount, TCents owed) {
 
 TLastLines ReadZahlungen(const TOLWKDaten& wk) {
     constexpr int Command = 1; // that of no window
-    return {wk.aktWKVerz, Command};
+    TLastLines zahlungen(wk.aktWKVerz, Command);
+    // Former versions had a line of its own for a team that has left, until another one took over.
+    for (const auto& [team, lines] : TLastLines::TTeams(zahlungen.All())) {
+        if (!team.HasLeft) continue;
+        if (!zahlungen.All().contains(team.IdNr)) zahlungen.Keep(team.IdNr, lines);
+        zahlungen.Forget(team);
+    }
+    return zahlungen;
 }
 
 // "3600;3600;;17;X;": what the portal has said, all that is paid, a field that isn't used, …
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
-    auto lines = zahlungen.All().find(idNr);
-    if (lines == zahlungen.All().end()) lines = zahlungen.All().find({idNr, true});
+    const auto lines = zahlungen.All().find(idNr);
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
     const auto cents = [&](int field) { return fields.value(field).toLongLong(); };

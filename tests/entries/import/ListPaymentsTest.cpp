@@ -206,6 +206,19 @@ TEST_F(ListPayments, ThoseThatAnOlderVersionHasStoredCount) {
     EXPECT_EQ(Account(1) + ", " + Account(2), "36 36 X, 36 36 X");
 }
 
+// They have a line of its own for a team that has left.
+TEST_F(ListPayments, WhatAnOlderVersionHasStoredOfATeamThatHasLeftCountsOnce) {
+    Import(Entry(1, "H21", 0));
+    TLastLines zahlungen = ReadZahlungen(WK.Daten());
+    zahlungen.Keep({1, true}, {"1000;1000;1000;1;;"});
+    zahlungen.Save();
+    WK.Set("Club", 1, {{"SG1", 10}});
+    for (int i = 0; i < 2; ++i) {
+        Import(Entry(1, "H21", 0));
+        EXPECT_EQ(Account(1), "36 0");
+    }
+}
+
 // The desk has given the team a dearer class, and taken the difference or not.
 TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     for (const bool isPaid : {true, false}) {
