@@ -52,6 +52,35 @@ private:
 
 } // namespace
 
+// People find a team by typing its number where nothing can be typed in.
+TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
+    for (int team = 0; team < 3; ++team) AddStaffel();
+    Open();
+    View().Column("StartNr").SetSortOrder(soAscending);
+    const QString before = Runners();
+    const auto focused = [this] { return View().FocusedValue("StartNr").toInt(); };
+    Press(window, "Home", "2", "Home", "3"); // no "23"
+    EXPECT_EQ(focused(), 3);
+    Press(window, "Home", "24", "F8", "Huber", "Enter");
+    Press(window, "F8", "Tab", "9", "Enter");
+    EXPECT_EQ(Runners(), before);
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "1, 2, 3");
+
+    Press(window, "Home", "1", "F8", "Huber", "Enter");
+    EXPECT_TRUE(Runners().startsWith("1 Huber")) << Runners().toStdString();
+}
+
+// Whoever types quickly gives no pause that would tell that he has looked.
+TEST_F(LaeuferFenster, TheNextTeamIsTypedWholeAfterARefusal) {
+    AddStaffel();
+    AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "Name", "A");
+    Press(window, "Ins", "B", "Enter"); // without an Enter behind A
+    Press(window, "F8", "Down", "F8", "C", "Enter", "Down", "D", "Enter", "Down", "E", "Enter");
+    EXPECT_TRUE(Runners().endsWith("1 C, 2 D, 3 E")) << Runners().toStdString();
+}
+
 TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
     AddStaffel();
     AddStaffel();
@@ -437,7 +466,7 @@ TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
               "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf, OLG  H21");
     Press(window, "Huber", "Enter", "F5", "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
-    Press(window, "F8", "Huber", "Enter");
+    Press(window, "F8", "Up", "Huber", "Enter"); // no team begins so; now he has looked
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 

@@ -7,7 +7,7 @@
 static constexpr int LookPause = 2000;  // milliseconds; who types on sooner hasn't looked
 static constexpr int EnterPause = 1000; // as LookPause, between what was typed and its Enter
 
-static bool IsModifier(const QKeyEvent& e) {
+bool IsModifier(const QKeyEvent& e) {
     return (e.key() >= Qt::Key_Shift && e.key() <= Qt::Key_ScrollLock) || e.key() == Qt::Key_AltGr;
 }
 
@@ -19,6 +19,9 @@ bool IsTyping(const QKeyEvent& e) {
 
 void TBlindTyping::Hold(TTypingHold hold) {
     hold_ = hold;
+    // Nothing is left of what was refused, as when another team's runners are shown.
+    const bool isOver = hold == thNone && view_.DataSet() && view_.DataSet()->State() == dsBrowse;
+    if (isOver) isTypedBehind_ = false;
     isClickRefused_ = hold != thNone && QGuiApplication::mouseButtons() != Qt::NoButton;
     lastKey_.start();
 }

@@ -8,6 +8,7 @@
 #include "framework/grid/GridView.h"
 
 bool IsTyping(const QKeyEvent& e); // a character, or a key that clears a cell or pastes into it
+bool IsModifier(const QKeyEvent& e);
 
 class TBlindTyping {
 public:

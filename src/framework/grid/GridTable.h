@@ -151,4 +151,5 @@ private:
     bool passingKey_ = false; // to the editor that it has opened
     QString searched_;
     QElapsedTimer searchTime_;
+    bool isSearchLost_ = false; // no row begins with what was typed last
 };

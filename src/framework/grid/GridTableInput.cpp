@@ -52,6 +52,7 @@ void TGridTable::FocusInEvent(QFocusEvent* e) {
 
 void TGridTable::FocusOutEvent(QFocusEvent* e) {
     TGuardedArea::FocusOutEvent(e);
+    searched_.clear();
     Redraw();
 }
 
@@ -256,12 +257,14 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     bool handled = false;
     Typing.Pressed(*e);
     view_.OnKeyDown(e, handled);
-    if (handled || Typing.Refuses(*e)) return true;
+    const bool searchesAgain = isSearchLost_ && !view_.editing_->IsEditable();
+    if (handled || (!searchesAgain && Typing.Refuses(*e))) return true;
     if (inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
     moved_ = false;
+    if (!IsTyping(*e) && !IsModifier(*e)) searched_.clear();
     if (GroupKey(*e) || MoveKey(*e)) {
         if (!moved_) Typing.Enter(); // another row tells by itself whether it is what it was
         return true;
@@ -489,11 +492,10 @@ bool TGridTable::SearchTyped(const QString& text) {
     if (!column) return false;
     if (!searchTime_.isValid() || searchTime_.restart() > SearchPause) searched_.clear();
     searchTime_.start();
-    if (view_.LocateText(*column, searched_ + text, true)) {
-        searched_ += text;
-    } else {
-        SystemBeep();
-    }
+    searched_ += text;
+    isSearchLost_ = !view_.LocateText(*column, searched_, true);
+    if (isSearchLost_) SystemBeep();
+    view_.OnSearched(!isSearchLost_);
     return true;
 }
 

@@ -277,6 +277,7 @@ public:
     TEvent<> OnSelectionChanged;
     TEvent<> OnScroll; // cells are at another place, also because columns were sized
     TEvent<> OnSortingChanged;
+    TEvent<bool /*found*/> OnSearched; // by typing, see IncSearch
 
     TEvent<> OnColumnsChanged; // the user has moved or sized some
 
