@@ -2,8 +2,14 @@
 
 #include "data/competition/WKDatenAllg.h"
 #include "data/rules/TableChanges.h"
+#include "engine/support/threads/LockWaitLimit.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
 
 TKarteiTable& TImportTables::Add(const QString& tableName, TTableUse use,
                                  const QString& indexName) {
@@ -28,7 +34,6 @@ void TImportTables::Open(TEntry& entry) {
     entry.Table.SetFilter({});
     entry.Table.SetIndexName(entry.IndexName);
     OpenTable(entry.Table);
-    if (entry.Use == tuLocked) entry.Table.LockTable();
 }
 
 void TImportTables::Close(TEntry& entry) {
@@ -43,6 +48,32 @@ void TImportTables::Close(TEntry& entry) {
 
 void TImportTables::Open() {
     for (TEntry& entry : entries_) Open(entry);
+    Lock();
+}
+
+// Who types at another PC has his record until he has saved it, and begins the next one soon. He
+// isn't held up by tables that wait for the others.
+void TImportTables::Lock() {
+    const TWaitCursor wait;
+    const QDeadlineTimer end(IsUnattended() ? 0 : LongestEntry);
+    while (!TryLock(end.hasExpired())) QThread::msleep(20);
+}
+
+bool TImportTables::TryLock(bool isLastTime) {
+    std::optional<kartei::TKarteiLockWaitLimit> briefly;
+    if (!isLastTime) briefly.emplace(std::chrono::milliseconds(100));
+    try {
+        for (TEntry& entry : entries_) {
+            if (entry.Use == tuLocked && !entry.Table.TableIsLocked()) entry.Table.LockTable();
+        }
+        return true;
+    } catch (const EKarteiEngineError& error) {
+        if (isLastTime || !IsFromOutside(error)) throw;
+    }
+    for (TEntry& entry : entries_) {
+        if (entry.Use == tuLocked && entry.Table.TableIsLocked()) entry.Table.UnlockTable();
+    }
+    return false;
 }
 
 void TImportTables::Close() {

@@ -26,6 +26,8 @@ public:
     void Open();
     void Close();  // never raises
     void Cancel(); // whatever is being edited
+    // How long Open waits for what others are typing, in milliseconds. Tests are less patient.
+    inline static int LongestEntry = 20000;
 
     // All of them, or none: when somebody else has one open, in this program too, it raises EError.
     // Afterwards they are open and locked as before, in any case.
@@ -43,6 +45,8 @@ private:
     };
     static void Open(TEntry& entry);
     static void Close(TEntry& entry);
+    void Lock();
+    bool TryLock(bool isLastTime);
 
     QString folder_;
     std::list<TEntry> entries_;

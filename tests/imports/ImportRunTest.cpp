@@ -78,14 +78,22 @@ private:
     TKarteiTable& TypDB = Tables.Add(KatTyp::Table, tuLocked);
 };
 
+// The process ends with them.
+TKarteiTable* usedAdress = nullptr;
+
 const TPeerAction useAdress("useAdress", [](const TPeerArguments& arguments) {
-    // The process ends with them.
     static auto* const engine = new TKarteiEngine;
     InitDBEngine();
-    static auto* const table = new TKarteiTable(arguments[0].c_str(), Adress::Table);
-    table->Open();
-    if (arguments.size() > 1) table->LockTable();
+    if (!usedAdress) usedAdress = new TKarteiTable(arguments[0].c_str(), Adress::Table);
+    usedAdress->Open();
+    if (arguments.size() > 1) usedAdress->LockTable();
     return std::string(engine ? "yes" : "no");
+});
+
+const TPeerAction saveSoon("saveSoon", [](const TPeerArguments&) {
+    QThread::msleep(300);
+    usedAdress->UnlockTable();
+    return std::string("yes");
 });
 
 class ImportRun : public ImportTest {
@@ -160,6 +168,7 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
     EXPECT_THAT(Protokoll().join(' ').toStdString(), HasSubstr("Zugriff"));
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
 
+    const QScopedValueRollback impatient(TImportTables::LongestEntry, 200);
     ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
@@ -167,6 +176,15 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
     EXPECT_FALSE(window);
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
     other.Kill();
+}
+
+TEST_F(ImportRun, WaitsForWhatAnotherPCIsTyping) {
+    TSecondProcess other;
+    ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
+    other.Start("saveSoon");
+    Run<TSampleRun>(For(CSV("QV7;\n;Neu")));
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "Neu"));
+    EXPECT_EQ(other.Result(), "yes");
 }
 
 TEST_F(ImportRun, KeepsTheLinesBeforeAnErrorThatEndsIt) {
