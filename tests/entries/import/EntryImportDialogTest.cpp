@@ -67,6 +67,16 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     stored.WriteToIni();
     const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
     EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
+    InNextDialog([&](TZNForm*) {
+        Click(next->rb_XML);
+        EXPECT_TRUE(next->fld_MldUseStgAdd->isChecked());
+        Click(next->fld_MldUseStgAdd);
+        Click(next->rb_CSV);
+        Click(next->rb_XML);
+        EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
+        Click(next->btn_Cancel);
+    });
+    next->ShowModal();
 }
 
 // Otherwise the next list would undo what the desk has changed.
