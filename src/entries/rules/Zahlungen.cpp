@@ -64,15 +64,17 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
 }
 
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
-               const TKarteiTable& clubDB, const TOLWKDaten& wk) {
+               const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
     const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     const bool isMarked = mark.AsBoolean(), wasMarked = mark.OldValue().toBool();
-    TZahlung zahlung;
-    if (teilnDB.State() != dsInsert && wasMarked != isMarked) {
-        zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    if (teilnDB.State() == dsInsert || wasMarked == isMarked) {
+        store();
+        return false;
     }
-    TCents mehr = 0;
+    const TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    const TCents asked = toAsk ? *toAsk : 0;
+    TCents mehr = 0, open = 0;
     // In the place of a team that has withdrawn another one pays for itself.
     const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt();
     const bool isIts = zahlung.ClubNr == 0 || zahlung.ClubNr == clubNr;
@@ -83,18 +85,20 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
             its.SeeMark(itsMark, team);
             return its.Rest(team.Summe);
         };
-        mehr = restWith(isMarked) - restWith(wasMarked);
+        if (toAsk && isMarked) open = std::max<TCents>(-restWith(true), 0);
+        mehr = restWith(isMarked) + open - (restWith(wasMarked) + asked);
     }
     if (mehr == 0) {
         store();
-        return false;
+    } else {
+        TOwnTable teams(teilnDB), clubs(clubDB);
+        TTableTransaction transaction({&teams, &clubs});
+        Buche(clubs, {{clubNr, mehr}});
+        store();
+        transaction.Commit();
     }
-    TOwnTable teams(teilnDB), clubs(clubDB);
-    TTableTransaction transaction({&teams, &clubs});
-    Buche(clubs, {{clubNr, mehr}});
-    store();
-    transaction.Commit();
-    return true;
+    if (toAsk) *toAsk = open;
+    return mehr != 0;
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {

@@ -35,8 +35,11 @@ TLastLines ReadZahlungen(const TOLWKDaten& wk);
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
 
-// For OnStore of the team table: with the mark the club's rest changes. True when it did.
+// For OnStore of the team table: with the mark the club's rest changes. True when it did. Whoever
+// takes the mark and sets it again may have corrected a mistake, or have got the rest. ToAsk is
+// what people are still to be asked about, and stands at no club until then; without it that is
+// open.
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
-               const TKarteiTable& clubDB, const TOLWKDaten& wk);
+               const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk = nullptr);
 // Marked teams owe more or less than before, and that was paid, or else booked to their clubs.
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid);

@@ -15,18 +15,20 @@ static std::optional<TStaffelSumme> ReadMarked(int team) try {
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const bool isNew = WorkDB.State() == dsInsert;
     const bool isMarked = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    const bool isOther = isNew || team != unbezahlt_.Team;
+    if (isOther) unbezahlt_ = {team};
+    const std::optional<TStaffelSumme> before =
+        isNew || !isMarked ? std::nullopt : ReadMarked(team);
+    store();
     if (isNew || !isMarked) {
-        store();
         unbezahlt_ = {};
         if (isMarked) unbezahlt_ = {WorkDB.FieldByName(Teiln::IdNr).AsInteger(), 0, true};
         return;
     }
-    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const std::optional<TStaffelSumme> before = ReadMarked(team);
-    store();
     const std::optional<TStaffelSumme> now = ReadMarked(team);
-    // Who sets or takes the mark means all that is owed.
-    if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team, 0, hatPlatz_};
+    // Who sets the mark means all that is owed.
+    if (isOther || !before || !now) unbezahlt_.IstNeu = hatPlatz_;
     if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
 }
 

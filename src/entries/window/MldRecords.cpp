@@ -40,7 +40,8 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] {
             const auto storeTeiln = [&] { StoreTeiln(store); };
-            const bool isClubChanged = StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK());
+            const bool isClubChanged =
+                StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK(), &unbezahlt_.Mehr);
             if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
         });
     };

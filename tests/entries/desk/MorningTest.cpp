@@ -217,6 +217,29 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
     }
 }
 
+// A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets it
+// again has made a mistake, or has got the rest.
+TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
+    const int team = AddTeam(36, true);
+    TLastLines zahlungen = ReadZahlungen(wk.Daten());
+    KeepZahlung(zahlungen, team, {.Portal = 3600, .ClubNr = 2, .Bezahlt = true});
+    zahlungen.Save();
+    Open();
+    View().FocusRow(1);
+    Type("KatNr", "D", "Enter");
+    for (const auto& [answer, account] : {std::pair("Nein", "40 36"), std::pair("Ja", "40 40")}) {
+        Type("Bezahlt", "Space", "Enter");
+        EXPECT_EQ(Account(2), "40 36");
+        Type("Bezahlt", "Space", "Enter");
+        AnswerNextBox(answer);
+        View().FocusRow(0);
+        Settle();
+        EXPECT_EQ(Account(2), account);
+        EXPECT_EQ(ShownBoxes().size(), 1);
+        View().FocusRow(1);
+    }
+}
+
 TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     const int team = AddTeam(36, true);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
