@@ -3,6 +3,7 @@
 #include "data/competition/OLWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "platform/files/Files.h"
 
 // --- One team ---
 
@@ -63,6 +64,15 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
     zahlungen.Keep(idNr, {fields.join(';')});
 }
 
+void ForgetZahlung(const TOLWKDaten& wk, int idNr) try {
+    TLastLines zahlungen = ReadZahlungen(wk);
+    if (!zahlungen.All().contains(idNr)) return;
+    zahlungen.Forget(idNr);
+    zahlungen.Save();
+} catch (const EFileError& error) {
+    qWarning().noquote() << error.what(); // the change itself is stored
+}
+
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
@@ -99,6 +109,15 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     }
     if (toAsk) *toAsk = open;
     return mehr != 0;
+}
+
+TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
+    const std::optional<TStaffelSumme> team = ReadBezahlte(wk, idNr);
+    TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    if (!team || zahlung == TZahlung()) return {};
+    zahlung.SeeMark(true, *team);
+    const int clubNr = zahlung.ClubNr == 0 ? team->ClubNr : zahlung.ClubNr;
+    return {{clubNr, -(zahlung.Rest(team->Summe) + toAsk)}};
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {

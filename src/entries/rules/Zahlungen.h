@@ -34,6 +34,8 @@ struct TZahlung {
 TLastLines ReadZahlungen(const TOLWKDaten& wk);
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
+// Another team has that place by now. What stands at the club stays there.
+void ForgetZahlung(const TOLWKDaten& wk, int idNr);
 
 // For OnStore of the team table: with the mark the club's rest changes. True when it did. Whoever
 // takes the mark and sets it again may have corrected a mistake, or have got the rest. ToAsk is
@@ -41,5 +43,8 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
 // open.
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk = nullptr);
+// When a marked team leaves, its payment goes with the mark, and nothing of it stays with the club.
+// A part that is paid without the mark does.
+TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk);
 // Marked teams owe more or less than before, and that was paid, or else booked to their clubs.
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid);

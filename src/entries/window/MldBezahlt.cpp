@@ -1,5 +1,7 @@
 // What teams owe that are marked as paid. Bezahlt.h has the rules.
+#include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/Zahlungen.h"
 #include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 
@@ -30,6 +32,22 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     // Who sets the mark means all that is owed.
     if (isOther || !before || !now) unbezahlt_.IstNeu = hatPlatz_;
     if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
+}
+
+void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
+                                       const std::function<void(TStaffelTables&)>& remove) {
+    const int idNr = team.toInt();
+    const TCents toAsk = idNr == unbezahlt_.Team ? unbezahlt_.Mehr : 0;
+    const TBuchungen buchungen = BuchungenOhne(*AktWK(), idNr, toAsk);
+    TOwnTable clubs(ClubDB);
+    ChangePlaetze([&](TStaffelTables& staffeln) {
+        if (!staffeln.LocateSeen(team, seen)) return;
+        remove(staffeln);
+        TTableTransaction transaction({&clubs});
+        Buche(clubs, buchungen);
+        transaction.Commit();
+    });
+    if (!buchungen.empty()) ForgetZahlung(*AktWK(), idNr);
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {

@@ -194,6 +194,7 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         vakant[katNr] -= isVakant;
         FolgeVakant(KatDB, WorkDB, vakant);
     }
+    if (wasVakant && !isVakant) ForgetZahlung(*AktWK(), WorkDB.Fields(0).AsInteger());
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {
@@ -368,10 +369,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
-    ChangePlaetze([&](TStaffelTables& staffeln) {
-        if (!staffeln.LocateSeen(team, seen)) return;
-        staffeln.DeleteStaffel();
-    });
+    RemoveTeiln(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
     WorkDB.Refresh();
     EnableControls();
     ShowPanels();

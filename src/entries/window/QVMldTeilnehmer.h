@@ -285,6 +285,9 @@ protected:
     // leave the team: they type runners after the mark. A team that has just come, new or in a
     // vacant place, pays all of it together.
     void StoreBezahlt(const std::function<void()>& store);
+    // Deletes the team that people have seen so, or gives up its place, with its payment.
+    void RemoveTeiln(const QVariant& team, const QString& seen,
+                     const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt(int team, TCents mehr);
     struct {

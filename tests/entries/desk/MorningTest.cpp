@@ -240,6 +240,33 @@ TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
     }
 }
 
+// It has paid 30 of 36. Another team of the club gets the place, and pays for itself.
+TEST_F(Morning, ATeamThatLeavesOwesNothing) {
+    std::vector<int> teams;
+    for (int club : {2, 3}) {
+        teams.push_back(AddTeam(36, true));
+        TLastLines zahlungen = ReadZahlungen(wk.Daten());
+        KeepZahlung(zahlungen, teams.back(), {.Portal = 3000, .ClubNr = club, .Bezahlt = true});
+        zahlungen.Save();
+        wk.Set("Club", club, {{"SG1", -6.0}});
+    }
+    Open();
+    View().FocusRow(2);
+    AnswerNextBox("Ja");
+    Click(window->miDelete);
+    EXPECT_EQ(Account(3), "0 0");
+    View().FocusRow(1);
+    AnswerNextBox("Ja");
+    Click(window->miVakant);
+    EXPECT_EQ(Account(2), "0 0");
+    for (const auto& [column, key, account] :
+         {std::tuple("ClubNr", "Club2", "54 54"), {"Bezahlt", "Space", "54 0"},
+          {"Bezahlt", "Space", "54 54"}}) {
+        Type(column, key, "Enter");
+        EXPECT_EQ(Account(2), account);
+    }
+}
+
 TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     const int team = AddTeam(36, true);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
