@@ -538,11 +538,11 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
+    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     // Who has withdrawn from there has left his payments with his club.
     if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
     Bezahlt.AddTeam(team, former);
-    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
     if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
