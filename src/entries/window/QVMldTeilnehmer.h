@@ -277,6 +277,7 @@ protected:
     void KatNrChanged();    // the user has chosen another class for the team
     QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
+    void TellStartgeldBleibt(); // of a class that was saved
     void TakeVakantplatz(); // a team that is about to be saved there
     bool hatPlatz_ = false; // it is marked as all late entries are
 
