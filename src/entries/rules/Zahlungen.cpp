@@ -3,6 +3,7 @@
 #include "data/competition/OLWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
 #include "platform/files/Files.h"
 
 // --- One team ---
@@ -73,37 +74,41 @@ void ForgetZahlung(const TOLWKDaten& wk, int idNr) try {
     qWarning().noquote() << error.what(); // the change itself is stored
 }
 
+// What stands at its club with that mark.
+static TCents RestWith(bool isMarked, TZahlung zahlung, const TStaffelSumme& team) {
+    zahlung.SeeMark(isMarked, team);
+    return zahlung.Rest(team.Summe);
+}
+
+static int ClubOf(const TZahlung& zahlung, const TStaffelSumme& team) {
+    return zahlung.ClubNr == 0 ? team.ClubNr : zahlung.ClubNr;
+}
+
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
-    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     const bool isMarked = mark.AsBoolean(), wasMarked = mark.OldValue().toBool();
-    if (teilnDB.State() == dsInsert || wasMarked == isMarked) {
+    // Whoever gets a vacant place pays for himself.
+    const bool isNew = teilnDB.State() == dsInsert ||
+                       teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() == VakantClubNr;
+    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    TZahlung zahlung;
+    if (!isNew && wasMarked != isMarked) zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    if (zahlung == TZahlung()) {
         store();
         return false;
     }
-    const TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
-    const TCents asked = toAsk ? *toAsk : 0;
-    TCents mehr = 0, open = 0;
-    // In the place of a team that has withdrawn another one pays for itself.
-    const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt();
-    const bool isIts = zahlung.ClubNr == 0 || zahlung.ClubNr == clubNr;
-    if (zahlung != TZahlung() && isIts) {
-        const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
-        const auto restWith = [&](bool itsMark) {
-            TZahlung its = zahlung;
-            its.SeeMark(itsMark, team);
-            return its.Rest(team.Summe);
-        };
-        if (toAsk && isMarked) open = std::max<TCents>(-restWith(true), 0);
-        mehr = restWith(isMarked) + open - (restWith(wasMarked) + asked);
-    }
+    const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
+    const TCents before = RestWith(wasMarked, zahlung, team) + (toAsk ? *toAsk : 0);
+    const TCents rest = RestWith(isMarked, zahlung, team);
+    const TCents open = toAsk && isMarked ? std::max<TCents>(-rest, 0) : 0;
+    const TCents mehr = rest + open - before;
     if (mehr == 0) {
         store();
     } else {
         TOwnTable teams(teilnDB), clubs(clubDB);
         TTableTransaction transaction({&teams, &clubs});
-        Buche(clubs, {{clubNr, mehr}});
+        Buche(clubs, {{ClubOf(zahlung, team), mehr}});
         store();
         transaction.Commit();
     }
@@ -113,11 +118,9 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
 
 TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
     const std::optional<TStaffelSumme> team = ReadBezahlte(wk, idNr);
-    TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    const TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
     if (!team || zahlung == TZahlung()) return {};
-    zahlung.SeeMark(true, *team);
-    const int clubNr = zahlung.ClubNr == 0 ? team->ClubNr : zahlung.ClubNr;
-    return {{clubNr, -(zahlung.Rest(team->Summe) + toAsk)}};
+    return {{ClubOf(zahlung, *team), -(RestWith(true, zahlung, *team) + toAsk)}};
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {
