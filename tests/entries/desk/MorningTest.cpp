@@ -217,8 +217,8 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
     }
 }
 
-// A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets it
-// again has made a mistake, or has got the rest.
+// A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets
+// it again has made a mistake, or has got the rest.
 TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
     const int team = AddTeam(36, true);
     TLastLines zahlungen = ReadZahlungen(wk.Daten());
@@ -259,9 +259,9 @@ TEST_F(Morning, ATeamThatLeavesOwesNothing) {
     AnswerNextBox("Ja");
     Click(window->miVakant);
     EXPECT_EQ(Account(2), "0 0");
-    for (const auto& [column, key, account] :
-         {std::tuple("ClubNr", "Club2", "54 54"), {"Bezahlt", "Space", "54 0"},
-          {"Bezahlt", "Space", "54 54"}}) {
+    for (const auto& [column, key, account] : {std::tuple("ClubNr", "Club2", "54 54"),
+                                               {"Bezahlt", "Space", "54 0"},
+                                               {"Bezahlt", "Space", "54 54"}}) {
         Type(column, key, "Enter");
         EXPECT_EQ(Account(2), account);
     }

@@ -66,8 +66,8 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     stored.ImportTyp = TExportTyp::CSV;
     stored.WriteToIni();
     const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
-    EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
     InNextDialog([&](TZNForm*) {
+        EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
         Click(next->rb_XML);
         EXPECT_TRUE(next->fld_MldUseStgAdd->isChecked());
         Click(next->fld_MldUseStgAdd);
@@ -76,7 +76,7 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
         EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
         Click(next->btn_Cancel);
     });
-    next->ShowModal();
+    EXPECT_EQ(next->ShowModal(), mrCancel);
 }
 
 // Otherwise the next list would undo what the desk has changed.
