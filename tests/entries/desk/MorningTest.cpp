@@ -240,30 +240,34 @@ TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
     }
 }
 
-// It has paid 30 of 36. Another team of the club gets the place, and pays for itself.
+// A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
+// gets the place, and pays for itself.
 TEST_F(Morning, ATeamThatLeavesOwesNothing) {
-    std::vector<int> teams;
-    for (int club : {2, 3}) {
-        teams.push_back(AddTeam(36, true));
+    const auto addTeam = [this](bool isMarked, double rest) {
+        const int team = AddTeam(36, isMarked), club = wk.Value("Teiln", team, "ClubNr").toInt();
+        wk.Set("Club", club, {{"SG1", rest}});
         TLastLines zahlungen = ReadZahlungen(wk.Daten());
-        KeepZahlung(zahlungen, teams.back(), {.Portal = 3000, .ClubNr = club, .Bezahlt = true});
+        KeepZahlung(zahlungen, team, {.Portal = 3000, .ClubNr = club, .Bezahlt = isMarked});
         zahlungen.Save();
-        wk.Set("Club", club, {{"SG1", -6.0}});
-    }
+    };
+    addTeam(true, -6);
+    addTeam(false, 30);
+    addTeam(true, -6);
     Open();
-    View().FocusRow(2);
+    View().FocusRow(3);
     AnswerNextBox("Ja");
     Click(window->miDelete);
-    EXPECT_EQ(Account(3), "0 0");
-    View().FocusRow(1);
-    AnswerNextBox("Ja");
-    Click(window->miVakant);
-    EXPECT_EQ(Account(2), "0 0");
-    for (const auto& [column, key, account] : {std::tuple("ClubNr", "Club2", "54 54"),
-                                               {"Bezahlt", "Space", "54 0"},
-                                               {"Bezahlt", "Space", "54 54"}}) {
-        Type(column, key, "Enter");
-        EXPECT_EQ(Account(2), account);
+    EXPECT_EQ(Account(4), "0 0");
+    for (const auto& [club, left] : {std::pair(2, 0), {3, 30}}) {
+        View().FocusRow(club - 1);
+        AnswerNextBox("Ja");
+        Click(window->miVakant);
+        EXPECT_EQ(Account(club), QString("0 %1").arg(left));
+        Type("ClubNr", qPrintable(QString("Club%1").arg(club)), "Enter");
+        for (const int paid : {54, 0, 54}) {
+            EXPECT_EQ(Account(club), QString("54 %1").arg(paid + left));
+            Type("Bezahlt", "Space", "Enter");
+        }
     }
 }
 
