@@ -10,6 +10,7 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
+#include "entries/rules/Meldungen.h"
 #include "entries/rules/Startgeld.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -77,6 +78,13 @@ void TQVRptMldImportForm::InitImportOptions() {
 TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
     if (ImportClubNeu) {
+        for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
+            verluste[TVerluste::Zahlungen] += ClubDB.FieldByName(Club::SG(1)).AsFloat() != 0;
+            for (int i = 1; i <= AnzSondergelder; ++i) {
+                verluste[TVerluste::Sondergebuehren] +=
+                    ClubDB.FieldByName(Club::SGAnz(i)).AsInteger();
+            }
+        }
         const int special =
             ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
         verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
