@@ -15,8 +15,9 @@ void TZahlung::SeeMark(bool isMarked, const TStaffelSumme& team) {
     if (isMarked) {
         Kasse = std::max<TCents>(team.Summe - Portal, 0);
     } else {
-        Kasse = Portal < team.Startgeld ? 0 : -Portal;
+        Kasse = OhneMarke.value_or(Portal < team.Startgeld ? Portal : 0) - Portal;
     }
+    OhneMarke.reset();
 }
 
 TCents TZahlung::TakePortal(TCents amount, TCents owed) {
@@ -50,7 +51,9 @@ TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const QStringList fields = lines->second.front().split(';');
     const auto cents = [&](int field) { return fields.value(field).toLongLong(); };
     const auto isX = [&](int field) { return fields.value(field) == "X"; };
-    return {cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
+    TZahlung zahlung{cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
+    if (!fields.value(6).isEmpty()) zahlung.OhneMarke = cents(6);
+    return zahlung;
 }
 
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
@@ -61,14 +64,15 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
                              {},
                              QString::number(z.ClubNr),
                              mark(z.Bezahlt),
-                             mark(z.Offen)};
+                             mark(z.Offen),
+                             z.OhneMarke ? QString::number(*z.OhneMarke) : QString()};
     zahlungen.Keep(idNr, {fields.join(';')});
 }
 
-void ForgetZahlung(const TOLWKDaten& wk, int idNr) try {
+void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
     TLastLines zahlungen = ReadZahlungen(wk);
-    if (!zahlungen.All().contains(idNr)) return;
-    zahlungen.Forget(idNr);
+    if (zahlung == ZahlungOf(zahlungen, idNr)) return;
+    KeepZahlung(zahlungen, idNr, zahlung);
     zahlungen.Save();
 } catch (const EFileError& error) {
     qWarning().noquote() << error.what(); // the change itself is stored
@@ -113,6 +117,10 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
         transaction.Commit();
     }
     if (toAsk) *toAsk = open;
+    if (zahlung.Bezahlt) {
+        zahlung.OhneMarke = isMarked ? std::nullopt : std::optional(rest);
+        SaveZahlung(wk, idNr, zahlung);
+    }
     return mehr != 0;
 }
 

@@ -17,6 +17,7 @@ struct TZahlung {
     int ClubNr = 0;       // where the rest stands; 0: at the team's own club
     bool Bezahlt = false; // the mark, after the last import
     bool Offen = false;   // a list of our own layout has denied that mark since
+    std::optional<TCents> OhneMarke; // what has stayed at the club when the desk took that mark
 
     TCents Summe() const { return Portal + Kasse; }
     TCents Rest(TCents owed) const { return Summe() - (Bezahlt ? owed : 0); }
@@ -34,8 +35,8 @@ struct TZahlung {
 TLastLines ReadZahlungen(const TOLWKDaten& wk);
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
-// Another team has that place by now. What stands at the club stays there.
-void ForgetZahlung(const TOLWKDaten& wk, int idNr);
+// At once. A failure is no more than logged: the team itself is stored.
+void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung);
 
 // For OnStore of the team table: with the mark the club's rest changes. True when it did. Whoever
 // takes the mark and sets it again may have corrected a mistake, or have got the rest. ToAsk is

@@ -47,7 +47,7 @@ void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen
         Buche(clubs, buchungen);
         transaction.Commit();
     });
-    if (!buchungen.empty()) ForgetZahlung(*AktWK(), idNr);
+    if (!buchungen.empty()) SaveZahlung(*AktWK(), idNr, {});
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {

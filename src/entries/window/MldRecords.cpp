@@ -196,7 +196,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         vakant[katNr] -= isVakant;
         FolgeVakant(KatDB, WorkDB, vakant);
     }
-    if (wasVakant && !isVakant) ForgetZahlung(*AktWK(), WorkDB.Fields(0).AsInteger());
+    // Who has withdrawn from there has left his payments with his club.
+    if (wasVakant && !isVakant) SaveZahlung(*AktWK(), WorkDB.Fields(0).AsInteger(), {});
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {

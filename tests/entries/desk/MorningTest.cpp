@@ -238,6 +238,14 @@ TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
         EXPECT_EQ(ShownBoxes().size(), 1);
         View().FocusRow(1);
     }
+    // It runs in its former class after all.
+    Type("Bezahlt", "Space", "Enter");
+    Type("KatNr", "H", "Enter");
+    EXPECT_EQ(Account(2), "36 36");
+    Type("Bezahlt", "Space", "Enter");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_EQ(Account(2), "36 40");
 }
 
 // A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
