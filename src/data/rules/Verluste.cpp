@@ -35,6 +35,7 @@ QString TVerluste::Text() const {
         {"1 gelesener Chip", "%1 gelesene Chips"},
         {"1 Ergebnis", "%1 Ergebnisse"},
         {"1 Zahlung", "%1 Zahlungen"},
+        {"1 Sondergebuehr", "%1 Sondergebuehren"},
         {"1 Startnummer", "%1 Startnummern"},
         {"1 Kombination", "%1 Kombinationen"},
         {"1 Verein", "%1 Vereine"},

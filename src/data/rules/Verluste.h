@@ -21,6 +21,7 @@ public:
         Chips,      // that were read
         Ergebnisse, // finishes and statuses
         Zahlungen,
+        Sondergebuehren,
         Startnummern,
         Kombinationen, // forks of runners
         Vereine,

@@ -82,9 +82,8 @@ TImportBezahlt::TStand TImportBezahlt::FindStand(int idNr, const TTeam& team,
     if (!isAnew || isDeleted) zahlung.SeeMark(was.Bezahlt, was);
     TStand stand{.Staffel = was, .Rest = zahlung.Rest(was.Summe)};
     stand.ClubNr = zahlung.ClubNr == 0 ? was.ClubNr : zahlung.ClubNr;
-    // The mark has gone with it, or the list says all again.
-    const bool isGone = (isAnew && zahlung.Bezahlt && !here.Bezahlt) || (isDeleted && team.Portal);
-    if (!isGone) stand.Zahlung = zahlung;
+    const bool saysAll = isDeleted && team.Portal;
+    if (!saysAll) stand.Zahlung = zahlung;
     stand.Zahlung.SeeMark(here.Bezahlt, here);
     return stand;
 }

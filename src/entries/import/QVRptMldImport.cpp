@@ -10,6 +10,7 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
+#include "entries/rules/Meldungen.h"
 #include "entries/rules/Startgeld.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -77,6 +78,13 @@ void TQVRptMldImportForm::InitImportOptions() {
 TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
     if (ImportClubNeu) {
+        for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
+            verluste[TVerluste::Zahlungen] += ClubDB.FieldByName(Club::SG(1)).AsFloat() != 0;
+            for (int i = 1; i <= AnzSondergelder; ++i) {
+                verluste[TVerluste::Sondergebuehren] +=
+                    ClubDB.FieldByName(Club::SGAnz(i)).AsInteger();
+            }
+        }
         const int special =
             ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
         verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
@@ -538,11 +546,11 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
+    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     // Who has withdrawn from there has left his payments with his club.
     if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
     Bezahlt.AddTeam(team, former);
-    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
     if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);

@@ -3,6 +3,8 @@
 #include "data/competition/OLWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "platform/files/Files.h"
 
 // --- One team ---
 
@@ -13,8 +15,9 @@ void TZahlung::SeeMark(bool isMarked, const TStaffelSumme& team) {
     if (isMarked) {
         Kasse = std::max<TCents>(team.Summe - Portal, 0);
     } else {
-        Kasse = Portal < team.Startgeld ? 0 : -Portal;
+        Kasse = OhneMarke.value_or(Portal < team.Startgeld ? Portal : 0) - Portal;
     }
+    OhneMarke.reset();
 }
 
 TCents TZahlung::TakePortal(TCents amount, TCents owed) {
@@ -48,7 +51,9 @@ TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const QStringList fields = lines->second.front().split(';');
     const auto cents = [&](int field) { return fields.value(field).toLongLong(); };
     const auto isX = [&](int field) { return fields.value(field) == "X"; };
-    return {cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
+    TZahlung zahlung{cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
+    if (!fields.value(6).isEmpty()) zahlung.OhneMarke = cents(6);
+    return zahlung;
 }
 
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
@@ -59,42 +64,71 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
                              {},
                              QString::number(z.ClubNr),
                              mark(z.Bezahlt),
-                             mark(z.Offen)};
+                             mark(z.Offen),
+                             z.OhneMarke ? QString::number(*z.OhneMarke) : QString()};
     zahlungen.Keep(idNr, {fields.join(';')});
 }
 
+void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
+    TLastLines zahlungen = ReadZahlungen(wk);
+    if (zahlung == ZahlungOf(zahlungen, idNr)) return;
+    KeepZahlung(zahlungen, idNr, zahlung);
+    zahlungen.Save();
+} catch (const EFileError& error) {
+    qWarning().noquote() << error.what(); // the change itself is stored
+}
+
+// What stands at its club with that mark.
+static TCents RestWith(bool isMarked, TZahlung zahlung, const TStaffelSumme& team) {
+    zahlung.SeeMark(isMarked, team);
+    return zahlung.Rest(team.Summe);
+}
+
+static int ClubOf(const TZahlung& zahlung, const TStaffelSumme& team) {
+    return zahlung.ClubNr == 0 ? team.ClubNr : zahlung.ClubNr;
+}
+
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
-               const TKarteiTable& clubDB, const TOLWKDaten& wk) {
+               const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
-    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     const bool isMarked = mark.AsBoolean(), wasMarked = mark.OldValue().toBool();
+    // Whoever gets a vacant place pays for himself.
+    const bool isNew = teilnDB.State() == dsInsert ||
+                       teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() == VakantClubNr;
+    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     TZahlung zahlung;
-    if (teilnDB.State() != dsInsert && wasMarked != isMarked) {
-        zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
-    }
-    TCents mehr = 0;
-    // In the place of a team that has withdrawn another one pays for itself.
-    const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt();
-    const bool isIts = zahlung.ClubNr == 0 || zahlung.ClubNr == clubNr;
-    if (zahlung != TZahlung() && isIts) {
-        const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
-        const auto restWith = [&](bool itsMark) {
-            TZahlung its = zahlung;
-            its.SeeMark(itsMark, team);
-            return its.Rest(team.Summe);
-        };
-        mehr = restWith(isMarked) - restWith(wasMarked);
-    }
-    if (mehr == 0) {
+    if (!isNew && wasMarked != isMarked) zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    if (zahlung == TZahlung()) {
         store();
         return false;
     }
-    TOwnTable teams(teilnDB), clubs(clubDB);
-    TTableTransaction transaction({&teams, &clubs});
-    Buche(clubs, {{clubNr, mehr}});
-    store();
-    transaction.Commit();
-    return true;
+    const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
+    const TCents before = RestWith(wasMarked, zahlung, team) + (toAsk ? *toAsk : 0);
+    const TCents rest = RestWith(isMarked, zahlung, team);
+    const TCents open = toAsk && isMarked ? std::max<TCents>(-rest, 0) : 0;
+    const TCents mehr = rest + open - before;
+    if (mehr == 0) {
+        store();
+    } else {
+        TOwnTable teams(teilnDB), clubs(clubDB);
+        TTableTransaction transaction({&teams, &clubs});
+        Buche(clubs, {{ClubOf(zahlung, team), mehr}});
+        store();
+        transaction.Commit();
+    }
+    if (toAsk) *toAsk = open;
+    if (zahlung.Bezahlt) {
+        zahlung.OhneMarke = isMarked ? std::nullopt : std::optional(rest);
+        SaveZahlung(wk, idNr, zahlung);
+    }
+    return mehr != 0;
+}
+
+TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
+    const std::optional<TStaffelSumme> team = ReadBezahlte(wk, idNr);
+    const TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    if (!team || zahlung == TZahlung()) return {};
+    return {{ClubOf(zahlung, *team), -(RestWith(true, zahlung, *team) + toAsk)}};
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {

@@ -17,6 +17,7 @@ struct TZahlung {
     int ClubNr = 0;       // where the rest stands; 0: at the team's own club
     bool Bezahlt = false; // the mark, after the last import
     bool Offen = false;   // a list of our own layout has denied that mark since
+    std::optional<TCents> OhneMarke; // what has stayed at the club when the desk took that mark
 
     TCents Summe() const { return Portal + Kasse; }
     TCents Rest(TCents owed) const { return Summe() - (Bezahlt ? owed : 0); }
@@ -34,9 +35,17 @@ struct TZahlung {
 TLastLines ReadZahlungen(const TOLWKDaten& wk);
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& zahlung);
+// At once. A failure is no more than logged: the team itself is stored.
+void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung);
 
-// For OnStore of the team table: with the mark the club's rest changes. True when it did.
+// For OnStore of the team table: with the mark the club's rest changes. True when it did. Whoever
+// takes the mark and sets it again may have corrected a mistake, or have got the rest. ToAsk is
+// what people are still to be asked about, and stands at no club until then; without it that is
+// open.
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
-               const TKarteiTable& clubDB, const TOLWKDaten& wk);
+               const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk = nullptr);
+// When a marked team leaves, its payment goes with the mark, and nothing of it stays with the club.
+// A part that is paid without the mark does.
+TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk);
 // Marked teams owe more or less than before, and that was paid, or else booked to their clubs.
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid);

@@ -1,5 +1,7 @@
 // What teams owe that are marked as paid. Bezahlt.h has the rules.
+#include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/Zahlungen.h"
 #include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 
@@ -15,19 +17,37 @@ static std::optional<TStaffelSumme> ReadMarked(int team) try {
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const bool isNew = WorkDB.State() == dsInsert;
     const bool isMarked = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    const bool isOther = isNew || team != unbezahlt_.Team;
+    if (isOther) unbezahlt_ = {team};
+    const std::optional<TStaffelSumme> before =
+        isNew || !isMarked ? std::nullopt : ReadMarked(team);
+    store();
     if (isNew || !isMarked) {
-        store();
         unbezahlt_ = {};
         if (isMarked) unbezahlt_ = {WorkDB.FieldByName(Teiln::IdNr).AsInteger(), 0, true};
         return;
     }
-    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const std::optional<TStaffelSumme> before = ReadMarked(team);
-    store();
     const std::optional<TStaffelSumme> now = ReadMarked(team);
-    // Who sets or takes the mark means all that is owed.
-    if (team != unbezahlt_.Team || !before || !now) unbezahlt_ = {team, 0, hatPlatz_};
+    // Who sets the mark means all that is owed.
+    if (isOther || !before || !now) unbezahlt_.IstNeu = hatPlatz_;
     if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
+}
+
+void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
+                                       const std::function<void(TStaffelTables&)>& remove) {
+    const int idNr = team.toInt();
+    const TCents toAsk = idNr == unbezahlt_.Team ? unbezahlt_.Mehr : 0;
+    const TBuchungen buchungen = BuchungenOhne(*AktWK(), idNr, toAsk);
+    TOwnTable clubs(ClubDB);
+    ChangePlaetze([&](TStaffelTables& staffeln) {
+        if (!staffeln.LocateSeen(team, seen)) return;
+        remove(staffeln);
+        TTableTransaction transaction({&clubs});
+        Buche(clubs, buchungen);
+        transaction.Commit();
+    });
+    if (!buchungen.empty()) SaveZahlung(*AktWK(), idNr, {});
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {

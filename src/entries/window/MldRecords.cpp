@@ -41,7 +41,8 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] {
             const auto storeTeiln = [&] { StoreTeiln(store); };
-            const bool isClubChanged = StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK());
+            const bool isClubChanged =
+                StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK(), &unbezahlt_.Mehr);
             if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
         });
     };
@@ -181,7 +182,9 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (&table == &KlKatDB) AskBezahlte();
+    if (&table != &KlKatDB) return;
+    TellStartgeldBleibt();
+    AskBezahlte();
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
@@ -196,6 +199,8 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         vakant[katNr] -= isVakant;
         FolgeVakant(KatDB, WorkDB, vakant);
     }
+    // Who has withdrawn from there has left his payments with his club.
+    if (wasVakant && !isVakant) SaveZahlung(*AktWK(), WorkDB.Fields(0).AsInteger(), {});
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {
@@ -370,10 +375,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
-    ChangePlaetze([&](TStaffelTables& staffeln) {
-        if (!staffeln.LocateSeen(team, seen)) return;
-        staffeln.DeleteStaffel();
-    });
+    RemoveTeiln(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
     WorkDB.Refresh();
     EnableControls();
     ShowPanels();

@@ -94,11 +94,9 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         RefreshData();
         tvTeilnSt->Enter(); // people know that the place has new runners
     });
-    ChangePlaetze([&](TStaffelTables& staffeln) {
+    RemoveTeiln(team, seen, [this](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
-        const bool isThere =
-            staffeln.LocateSeen(team, seen) &&
-            kat.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
-        if (isThere) SetVakant(staffeln, kat);
+        const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
+        if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
     });
 }

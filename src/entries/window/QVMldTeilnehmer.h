@@ -277,14 +277,18 @@ protected:
     void KatNrChanged();    // the user has chosen another class for the team
     QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
-    void TakeVakantplatz(); // a team that is about to be saved there
-    bool hatPlatz_ = false; // it is marked as all late entries are
+    void TellStartgeldBleibt(); // of a class that was saved
+    void TakeVakantplatz();     // a team that is about to be saved there
+    bool hatPlatz_ = false;     // it is marked as all late entries are
 
     // ================= Marked as paid: MldBezahlt.cpp =================
     // Stores something of the focused team. How much more it owes by that is asked for when people
     // leave the team: they type runners after the mark. A team that has just come, new or in a
     // vacant place, pays all of it together.
     void StoreBezahlt(const std::function<void()>& store);
+    // Deletes the team that people have seen so, or gives up its place, with its payment.
+    void RemoveTeiln(const QVariant& team, const QString& seen,
+                     const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt(int team, TCents mehr);
     struct {

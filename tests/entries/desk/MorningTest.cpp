@@ -217,6 +217,68 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
     }
 }
 
+// A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets
+// it again has made a mistake, or has got the rest.
+TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
+    const int team = AddTeam(36, true);
+    TLastLines zahlungen = ReadZahlungen(wk.Daten());
+    KeepZahlung(zahlungen, team, {.Portal = 3600, .ClubNr = 2, .Bezahlt = true});
+    zahlungen.Save();
+    Open();
+    View().FocusRow(1);
+    Type("KatNr", "D", "Enter");
+    for (const auto& [answer, account] : {std::pair("Nein", "40 36"), std::pair("Ja", "40 40")}) {
+        Type("Bezahlt", "Space", "Enter");
+        EXPECT_EQ(Account(2), "40 36");
+        Type("Bezahlt", "Space", "Enter");
+        AnswerNextBox(answer);
+        View().FocusRow(0);
+        Settle();
+        EXPECT_EQ(Account(2), account);
+        EXPECT_EQ(ShownBoxes().size(), 1);
+        View().FocusRow(1);
+    }
+    // It runs in its former class after all.
+    Type("Bezahlt", "Space", "Enter");
+    Type("KatNr", "H", "Enter");
+    EXPECT_EQ(Account(2), "36 36");
+    Type("Bezahlt", "Space", "Enter");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_EQ(Account(2), "36 40");
+}
+
+// A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
+// gets the place, and pays for itself.
+TEST_F(Morning, ATeamThatLeavesOwesNothing) {
+    const auto addTeam = [this](bool isMarked, double rest) {
+        const int team = AddTeam(36, isMarked), club = wk.Value("Teiln", team, "ClubNr").toInt();
+        wk.Set("Club", club, {{"SG1", rest}});
+        TLastLines zahlungen = ReadZahlungen(wk.Daten());
+        KeepZahlung(zahlungen, team, {.Portal = 3000, .ClubNr = club, .Bezahlt = isMarked});
+        zahlungen.Save();
+    };
+    addTeam(true, -6);
+    addTeam(false, 30);
+    addTeam(true, -6);
+    Open();
+    View().FocusRow(3);
+    AnswerNextBox("Ja");
+    Click(window->miDelete);
+    EXPECT_EQ(Account(4), "0 0");
+    for (const auto& [club, left] : {std::pair(2, 0), {3, 30}}) {
+        View().FocusRow(club - 1);
+        AnswerNextBox("Ja");
+        Click(window->miVakant);
+        EXPECT_EQ(Account(club), QString("0 %1").arg(left));
+        Type("ClubNr", qPrintable(QString("Club%1").arg(club)), "Enter");
+        for (const int paid : {54, 0, 54}) {
+            EXPECT_EQ(Account(club), QString("54 %1").arg(paid + left));
+            Type("Bezahlt", "Space", "Enter");
+        }
+    }
+}
+
 TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     const int team = AddTeam(36, true);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});

@@ -497,8 +497,10 @@ TEST_F(EntryImport, ClubsGoOnlyTogetherWithAllTeams) {
     ClubNew = true;
     Import(Lines(Line({{16, "Cham"}})));
     EXPECT_THAT(Clubs(), ElementsAre("1||Altdorf", "2||Bern", "3||Cham"));
+    WK.Set("Club", 2, {{"SG1", 33}, {"SGAnz2", 2}});
     Import(Lines(Line({{16, "Davos"}})), iaNeu);
-    EXPECT_TRUE(ShownBoxes().last().contains("3 Staffeln, 3 Vereine"));
+    EXPECT_TRUE(
+        ShownBoxes().last().contains("3 Staffeln, 1 Zahlung, 2 Sondergebuehren, 3 Vereine"));
     EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Davos"));
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Geloescht|3||", "     Altdorf",
                                            "Vereine: Geloescht|3||", "     Bern"}));

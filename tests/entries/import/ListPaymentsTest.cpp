@@ -277,9 +277,12 @@ TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
         staffeln.Teiln.Locate("IdNr", 1);
         SetVakant(staffeln, kats);
     }
-    ImportOwn("H21", "0", iaAddUpdate, "0", "Vakant");
-    EXPECT_EQ(WK.Count("Teiln"), 1);
-    EXPECT_EQ(WK.Value("Club", 1, "SG1"), 10.0);
+    for (const int action : {iaAddUpdate, iaNeu}) {
+        ImportOwn("D21", "0", action, "0", "Vakant");
+        Import(Entry(1, "H21", 10));
+        EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList("0"));
+        EXPECT_EQ(WK.Value("Club", 1, "SG1"), 10.0);
+    }
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
