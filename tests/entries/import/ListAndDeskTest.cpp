@@ -389,6 +389,26 @@ TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
                 testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
+// As our own list does when it makes clubs and teams anew.
+TEST_F(ListAndDesk, AClubWithoutAnAddressGetsThatOfTheList) {
+    QByteArray list = ListOf({{.Runners = Runners}});
+    list.replace("</Organisation>", "<Address><City>Cham</City></Address></Organisation>");
+    ImportList(list, iaAddUpdate);
+    WK.Table("Adress").EmptyTable();
+    WK.Set("Club", WK.Find("Club", "Ort", "Altdorf"), {{"AdressIdNr1", {}}});
+    ImportList(list, iaAddUpdate);
+    EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Cham"));
+}
+
+TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
+    Import({{.Runners = Runners}});
+    ImportNames({{.Runners = Runners}}, "Cham");
+    ImportNames({{.Runners = {{"Winkel", "Willi", 501}, Runners[1], Runners[2]}}}, "Zug");
+    Import({{.Runners = {{"Winkel", "Willi", 501}, {"Pohle", "Petra", 502}, Runners[2]}}});
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
+                ElementsAre("Winkel|Zug", "Pohle|Zug", "Zoeller|Zug"));
+}
+
 // A rented card stays with the place, and is no sign of who has it then.
 TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     Import({{.Runners = {{"Winkler", "Willi"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
