@@ -152,6 +152,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     unchanged_ = 0;
+    renamedKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
@@ -357,7 +358,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        if (!FindKatOfTeam(KatDB, line)) {
+        if (!FindKat(line)) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
@@ -384,6 +385,25 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 }
 
 // --- The team ---
+
+// A class that the desk has renamed since, or merged with another, is where all its teams are now.
+bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
+    if (FindKatOfTeam(KatDB, line)) return true;
+    if (!lastLines_) return false;
+    const QStringList kat = line.Texts(TeamFeld::KatNr, 3);
+    std::set<int> katNrs;
+    for (const int team : finder_.TeamsWithFormer()) {
+        if (lastLines_->Team(team).Texts(TeamFeld::KatNr, 3) == kat &&
+            TeilnDB.Locate(Teiln::IdNr, team)) {
+            katNrs.insert(TeilnDB.FieldByName(Teiln::KatNr).AsInteger());
+        }
+    }
+    if (katNrs.size() != 1 || !KatDB.Locate(Kat::KatNr, *katNrs.begin())) return false;
+    const QString text =
+        KatDB.FieldByName(Kat::KatKurz).AsString() + " (" + kat.mid(1).join(' ').trimmed() + ')';
+    if (renamedKats_.insert(text).second) TellChange("Kategorien", StaysHere, text);
+    return true;
+}
 
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);

@@ -672,6 +672,26 @@ TEST_F(ListAndDesk, ASecondSourceTakesBackNeitherClubNorClass) {
     EXPECT_THAT(Records("Teiln", {"ClubNr", "KatNr"}), ElementsAre("9|2"));
 }
 
+TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
+    const TEntry altdorf{.Runners = Runners};
+    const TEntry cham{.Id = 46, .Club = "Cham", .Runners = {{"Graf", "Gil"}}};
+    const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
+    Import({altdorf, elm});
+    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
+    Import({altdorf, elm, cham});
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "2", "1"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>(
+                                 {"Kategorien: hier geaendert, bleibt|1||", "     Elite (H21)"}));
+    for (const int team : {1, 3}) WK.Set("Teiln", team, {{"KatNr", 2}});
+    WK.Table("Kat").EmptyTable();
+    WK.Add("Kat", {{"KatNr", 2}, {"KatKurz", "D21"}, {"AnzL", 3}});
+    Import({{.Runners = {{"Nef", "Nik"}, Runners[1], Runners[2]}}, elm, cham});
+    EXPECT_EQ(Team(), "Nik, Petra 502, Zoe 503");
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "2", "2"));
+    Import({altdorf, {.Id = 48, .Club = "Davos", .Kat = "H99", .Runners = {{"Abt", "Al"}}}});
+    EXPECT_TRUE(Reasons().join("").contains("Kategorie unbekannt"));
+}
+
 // --- Clubs ---
 
 TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
