@@ -81,6 +81,8 @@ TVerluste TQVRptMldImportForm::CountDeletion() {
             ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
         verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
     }
+    const auto kept = ImportClubNeu ? 0 : ClubAdressIdNrs(ClubDB).size();
+    verluste[TVerluste::Adressen] = AdressDB.RecordCount() - static_cast<int>(kept);
     return verluste;
 }
 
