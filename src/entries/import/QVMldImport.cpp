@@ -49,6 +49,7 @@ void TQVMldImportForm::BuildNachmeldungen() {
 
     fld_MldUseStgAdd = Named("fld_MldUseStgAdd", new TZNCheckbox);
     fld_MldUseStgAdd->setText("Startgeld-Zuschlag addieren");
+    fld_MldUseStgAdd->OnClick = [this] { isZuschlagProposed_ = false; };
     fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);
     fld_StgAdd->MaxLength = StgAddLength;
     fld_StgAdd->NegativErlaubt = true;
@@ -78,7 +79,6 @@ void TQVMldImportForm::ReadImportOptions() {
     // It belongs to the entries from that day on. Another competition has another one.
     isZuschlagProposed_ =
         late.isValid() && ini.ReadString(Section, SurchargeFrom) == late.toString(Qt::ISODate);
-    fld_MldUseStgAdd->setChecked(isZuschlagProposed_);
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
@@ -89,9 +89,7 @@ void TQVMldImportForm::ReadSettings() {
     ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
     lbl_MldLateDatum->setEnabled(rb_XML->isChecked());
     fld_MldLateDatum->setEnabled(rb_XML->isChecked());
-    if (!rb_XML->isChecked() && std::exchange(isZuschlagProposed_, false)) {
-        fld_MldUseStgAdd->setChecked(false);
-    }
+    if (isZuschlagProposed_) fld_MldUseStgAdd->setChecked(rb_XML->isChecked());
 }
 
 void TQVMldImportForm::ValidateData() {

@@ -48,5 +48,5 @@ private:
     TImportChoice ident_;
     TImportChoice clubs_;
     TImportChoice kategorien_;
-    bool isZuschlagProposed_ = false; // as for the last list from XML
+    bool isZuschlagProposed_ = false; // as for the last list from XML, until somebody decides
 };

@@ -66,7 +66,17 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     stored.ImportTyp = TExportTyp::CSV;
     stored.WriteToIni();
     const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
-    EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
+    InNextDialog([&](TZNForm*) {
+        EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
+        Click(next->rb_XML);
+        EXPECT_TRUE(next->fld_MldUseStgAdd->isChecked());
+        Click(next->fld_MldUseStgAdd);
+        Click(next->rb_CSV);
+        Click(next->rb_XML);
+        EXPECT_FALSE(next->fld_MldUseStgAdd->isChecked());
+        Click(next->btn_Cancel);
+    });
+    EXPECT_EQ(next->ShowModal(), mrCancel);
 }
 
 // Otherwise the next list would undo what the desk has changed.
