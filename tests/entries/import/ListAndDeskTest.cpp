@@ -682,6 +682,8 @@ TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
     EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "2", "1"));
     EXPECT_THAT(Protokoll(), IsSupersetOf<QString>(
                                  {"Kategorien: hier geaendert, bleibt|1||", "     Elite (H21)"}));
+    Import({altdorf, elm, cham}, iaUpdate);
+    EXPECT_FALSE(ShownBoxes().last().contains("1 Kategorie"));
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"KatNr", 2}});
     WK.Table("Kat").EmptyTable();
     WK.Add("Kat", {{"KatNr", 2}, {"KatKurz", "D21"}, {"AnzL", 3}});
