@@ -696,6 +696,14 @@ TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
 
 // --- Clubs ---
 
+TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
+    for (const char* name : {"Gießen", "Giessen", "GIESSEN"}) {
+        Import({{.Club = name, .Runners = Runners}});
+        WK.Set("Club", WK.Value("Teiln", 1, "ClubNr").toInt(), {{"Ort", "OL Lahn"}});
+    }
+    EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Bern", "OL Lahn"));
+}
+
 TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
     const auto list = [](const char* first, const char* second) {
         return std::vector<TEntry>{

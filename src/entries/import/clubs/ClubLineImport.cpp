@@ -34,7 +34,7 @@ QStringList TextsOf(const TDataSet& clubDB) {
 // --- A line ---
 
 QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
-    return line.Texts(first, 3).join(';');
+    return NameKey(line.Texts(first, 3).join(';'));
 }
 
 // Without what the former one has said already. An address is new as a whole: people find it by its
