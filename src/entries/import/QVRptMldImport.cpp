@@ -154,7 +154,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     unchanged_ = 0;
-    renamedKats_.clear();
+    formerKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
@@ -389,10 +389,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 // --- The team ---
 
 // A class that the desk has renamed since, or merged with another, is where all its teams are now.
-bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
-    if (FindKatOfTeam(KatDB, line)) return true;
-    if (!lastLines_) return false;
-    const QStringList kat = line.Texts(TeamFeld::KatNr, 3);
+int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) {
     std::set<int> katNrs;
     for (const int team : finder_.TeamsWithFormer()) {
         if (lastLines_->Team(team).Texts(TeamFeld::KatNr, 3) == kat &&
@@ -400,10 +397,20 @@ bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
             katNrs.insert(TeilnDB.FieldByName(Teiln::KatNr).AsInteger());
         }
     }
-    if (katNrs.size() != 1 || !KatDB.Locate(Kat::KatNr, *katNrs.begin())) return false;
-    const QString text =
-        KatDB.FieldByName(Kat::KatKurz).AsString() + " (" + kat.mid(1).join(' ').trimmed() + ')';
-    if (renamedKats_.insert(text).second) TellChange("Kategorien", StaysHere, text);
+    return katNrs.size() == 1 ? *katNrs.begin() : 0;
+}
+
+bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
+    if (FindKatOfTeam(KatDB, line)) return true;
+    if (!lastLines_) return false;
+    const QStringList kat = line.Texts(TeamFeld::KatNr, 3);
+    const auto [known, isFirst] = formerKats_.try_emplace(kat);
+    if (isFirst) known->second = KatOfTeams(kat);
+    if (!KatDB.Locate(Kat::KatNr, known->second)) return false;
+    if (isFirst) {
+        TellChange("Kategorien", StaysHere,
+                   GetKatKurz(known->second, KatDB) + " (" + kat.mid(1).join(' ').trimmed() + ')');
+    }
     return true;
 }
 
