@@ -407,6 +407,11 @@ TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
     Import({{.Runners = {{"Winkel", "Willi", 501}, {"Pohle", "Petra", 502}, Runners[2]}}});
     EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
                 ElementsAre("Winkel|Zug", "Pohle|Zug", "Zoeller|Zug"));
+
+    // Also one that comes after the desk has corrected him.
+    SetRunner("Zoe", {{"Name", "Zeller"}, {"AdressIdNr", {}}});
+    ImportNames({{.Runners = Runners}}, "Zug");
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}), Contains("Zeller|Zug"));
 }
 
 // A rented card stays with the place, and is no sign of who has it then.
