@@ -246,6 +246,7 @@ TEST_F(LaeuferFenster, WhoIsEnteredOverAnotherOneDoesNotLiveThere) {
     Open();
     Type(*window->tvTeilnSt, "Name", "Meyer", "Enter"); // corrected
     EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
+    EXPECT_EQ(Stored("Adress", "Name;Strasse"), "Meyer Dorfstr. 1"); // for labels
     window->tvTeilnSt->FocusRow(0);
     Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;AdressIdNr", "StLNr").section(',', 0, 0), "Huber ");

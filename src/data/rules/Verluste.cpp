@@ -39,6 +39,7 @@ QString TVerluste::Text() const {
         {"1 Startnummer", "%1 Startnummern"},
         {"1 Kombination", "%1 Kombinationen"},
         {"1 Verein", "%1 Vereine"},
+        {"1 Adresse", "%1 Adressen"},
         {"1 Kategorie", "%1 Kategorien"},
         {"1 Bahn", "%1 Bahnen"},
         {"1 Postenliste", "%1 Postenlisten"},

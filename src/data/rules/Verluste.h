@@ -25,6 +25,7 @@ public:
         Startnummern,
         Kombinationen, // forks of runners
         Vereine,
+        Adressen, // of clubs and runners who come back without them
         Kategorien,
         Bahnen,
         Postenlisten, // of the parts and variants of courses

@@ -89,6 +89,8 @@ TVerluste TQVRptMldImportForm::CountDeletion() {
             ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
         verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
     }
+    const auto kept = ImportClubNeu ? 0 : ClubAdressIdNrs(ClubDB).size();
+    verluste[TVerluste::Adressen] = AdressDB.RecordCount() - static_cast<int>(kept);
     return verluste;
 }
 
@@ -160,6 +162,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     unchanged_ = 0;
+    formerKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
@@ -365,7 +368,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        if (!FindKatOfTeam(KatDB, line)) {
+        if (!FindKat(line)) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
@@ -392,6 +395,32 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 }
 
 // --- The team ---
+
+// A class that the desk has renamed since, or merged with another, is where all its teams are now.
+int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) {
+    std::set<int> katNrs;
+    for (const int team : finder_.TeamsWithFormer()) {
+        if (lastLines_->Team(team).Texts(TeamFeld::KatNr, 3) == kat &&
+            TeilnDB.Locate(Teiln::IdNr, team)) {
+            katNrs.insert(TeilnDB.FieldByName(Teiln::KatNr).AsInteger());
+        }
+    }
+    return katNrs.size() == 1 ? *katNrs.begin() : 0;
+}
+
+bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
+    if (FindKatOfTeam(KatDB, line)) return true;
+    if (!lastLines_) return false;
+    const QStringList kat = line.Texts(TeamFeld::KatNr, 3);
+    const auto [known, isFirst] = formerKats_.try_emplace(kat);
+    if (isFirst) known->second = KatOfTeams(kat);
+    if (!KatDB.Locate(Kat::KatNr, known->second)) return false;
+    if (isFirst) {
+        TellChange("Kategorien", StaysHere,
+                   GetKatKurz(known->second, KatDB) + " (" + kat.mid(1).join(' ').trimmed() + ')');
+    }
+    return true;
+}
 
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);

@@ -118,6 +118,8 @@ private:
     void ReadLastLines();
     bool TakeOverLastLines();
     std::map<TLastTeam, TTeamSigns> FormerSigns();
+    int KatOfTeams(const QStringList& kat); // whose lines have called it so; 0 for several
+    bool FindKat(const TImportLine& line);  // KatDB stands on it
     void CheckStartNr(const TImportLine& line);
     using TPlaces = TLastEntries::TPlaces;
     void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
@@ -141,6 +143,7 @@ private:
     QString clubLine_;                      // from XML, of the present record
     QString teamText_;                      // of the present line; empty for a new one
     TTeamRecords formerRecords_;            // of its team
+    std::map<QStringList, int> formerKats_; // by what the list calls them; 0: none here
     int unchanged_ = 0;                     // teams that were found and are as they were
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);

@@ -27,7 +27,8 @@ void TReplaced::AddTeam(int team, int startNr, const QVariant& katNr,
                         const std::optional<QVariant>& clubNr, std::optional<bool> isAK) {
     const TTeam& here = teams_[team];
     counts_[TVerluste::Startnummern] += here.StartNr > 0 && startNr > 0 && here.StartNr != startNr;
-    counts_[TVerluste::Kategorien] += !here.KatNr.isNull() && here.KatNr != katNr;
+    const bool hasKat = katNr.toInt() > 0; // one that is here
+    counts_[TVerluste::Kategorien] += !here.KatNr.isNull() && hasKat && here.KatNr != katNr;
     const bool hasClub = here.ClubNr.toInt() != VakantClubNr;
     counts_[TVerluste::Vereine] += hasClub && clubNr && here.ClubNr != *clubNr;
     counts_[TVerluste::AKAngaben] += isAK && here.IsAK != *isAK;

@@ -1,11 +1,9 @@
 #include "entries/panels/AdressPanel.h"
 
-#include "base/Abort.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/DatasetTexts.h"
-#include "framework/tabledb/DBErrors.h"
 
 constexpr int LeastWidth = 260;
 
@@ -66,7 +64,7 @@ void TAdressPanel::LeaveFormer(const std::map<QString, QString>& own) {
 }
 
 void TAdressPanel::Write(TOwnTable& adressDB) {
-    if (isHidden() && !replaced_) return;
+    if (isHidden() && !replaced_) return RenameAdresse(adressDB, Record());
     if (replaced_ && !replaced_->ObsoleteIdNr.isNull() &&
         adressDB.Locate(Adress::IdNr, replaced_->ObsoleteIdNr)) {
         adressDB.Delete();
@@ -96,16 +94,4 @@ void TAdressPanel::SaveWith(TOwnTable& adressDB, const std::function<void()>& st
     }
     TryChanges(adressDB_, [this] { adressDB_.Refresh(); }); // all is stored in any case
     Saved();
-}
-
-void TAdressPanel::Save() {
-    if (isHidden()) return;
-    TOwnTable adressDB(adressDB_);
-    try {
-        TTableTransaction transaction({&adressDB});
-        SaveWith(adressDB, [&] { transaction.Commit(); });
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(&Form, error, adressDB.TableName());
-        Abort();
-    }
 }

@@ -10,9 +10,9 @@ public:
     // The window's own dataset, to look up in; it is moved and refreshed.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
-    void Save() override; // before the runner is stored; also when only his name has changed
-    // The same in the runner's own transaction, through a dataset of it: store writes the runner
-    // and commits. What fails is raised, and the runner's link is as it was.
+    // In the runner's own transaction, through a dataset of it, also when only his name has
+    // changed: store writes the runner and commits. What fails is raised, and the runner's link is
+    // as it was.
     void SaveWith(TOwnTable& adressDB, const std::function<void()>& store);
 
     // The runner who is being edited gets the source's active address instead of his own, or none

@@ -16,7 +16,7 @@ public:
     // Also gives the record the number of a new club, unless it has got another one since: then the
     // new one isn't made.
     void Check() override;
-    void Save() override;
+    void Save(); // what fails is told and aborts
     // The same in the record's own transaction, through datasets of it: store writes the record and
     // commits. What fails is raised, and record and panel are as they were.
     void SaveWith(TOwnTable& clubDB, TOwnTable& adressDB, const std::function<void()>& store);

@@ -12,8 +12,8 @@ public:
 
     void Check() override;
     // Also gives the class the number of a new type, unless it has got another one since: then the
-    // new one isn't made.
-    void Save() override;
+    // new one isn't made. What fails is told and aborts.
+    void Save();
     // The same in the class's own transaction, through a dataset of it: store writes the class and
     // commits. What fails is raised, and class and panel are as they were.
     void SaveWith(TOwnTable& katTypDB, const std::function<void()>& store);

@@ -60,6 +60,20 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
     return {};
 }
 
+void RenameAdresse(TOwnTable& adressDB, const TDataSet& runner) {
+    const QString names = Keys(Adress::Name, Adress::Vorname); // the runner's are called so too
+    QStringList former, now, its;
+    for (const TField* field : runner.FieldList(names)) {
+        former += field->OldValue().toString();
+        now += field->AsString();
+    }
+    const QVariant link = runner.FieldByName(TeilnSt::AdressIdNr).Value();
+    if (former == now || link.isNull() || !adressDB.Locate(Adress::IdNr, link)) return;
+    const std::vector<TField*> fields = adressDB.FieldList(names);
+    for (const TField* field : fields) its += field->AsString();
+    if (its == former) adressDB.SetValues(fields, {now[0], now[1]});
+}
+
 std::vector<TField*> AdressLinks(const TDataSet& owner) {
     if (TField* link = owner.FindField(TeilnSt::AdressIdNr)) return {link};
     return owner.FieldList(Keys(Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)));

@@ -18,6 +18,9 @@ bool IsGeaendert(const TFeldTexte& texts);
 // Stores the texts in the address with that number, in a new one when it is Null. Returns the
 // number; without any text the address goes and it is Null. One that is gone is made anew.
 QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts);
+// The runner is being edited, and maybe spelt otherwise now or married: his address follows. One
+// that bears another name, as his parents', keeps it.
+void RenameAdresse(TOwnTable& adressDB, const TDataSet& runner);
 // The fields of a runner or club that have the numbers of its addresses.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
 // Deletes the runner or club that `seen` stands on, and then its addresses. KARTEI_KEYORRECDELETED

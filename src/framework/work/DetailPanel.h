@@ -13,9 +13,8 @@ public:
     // What belongs to the active record; what was typed is dropped. A hidden panel only notes the
     // dataset. It follows by itself when the record's link is changed in the grid.
     void Show(TDataSet& record);
-    virtual void Check() {}  // marks what is wrong and aborts; stores nothing
-    virtual void Save() = 0; // what fails is told and aborts. Both do nothing without a change
-    void Close();            // without asking
+    virtual void Check() {} // marks what is wrong and aborts; stores nothing
+    void Close();           // without asking
 
     void CheckWidth(); // it takes no more than three quarters of the window
     // Opens all its groups, so that Tab reaches every edit, and goes to the first one.

@@ -51,4 +51,9 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
     EXPECT_EQ(FreeClubNr(clubDB, 9), 9);
     EXPECT_EQ(FreeClubNr(clubDB, 1), 8);
     EXPECT_EQ(FreeClubNr(clubDB, -1, {7, 8}), 9);
+    wk.Add("Club", {{"ClubNr", 8}, {"Ort", "TuS Gießen"}});
+    wk.Add("Club", {{"ClubNr", 9}, {"Ort", "Meissen"}});
+    clubDB.Refresh();
+    EXPECT_EQ(FindNamedClub(clubDB, -1, "", "TuS Giessen"), 8);
+    EXPECT_EQ(FindNamedClub(clubDB, -1, "", "Meißen"), 9);
 }

@@ -488,6 +488,7 @@ TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
         WK.Add("TeilnSt", {{"AdressIdNr", WK.Add("Adress", {{"Name", "runner"}})}});
         ClubNew = clubNew;
         Import(Lines(Line({})), iaNeu);
+        EXPECT_TRUE(ShownBoxes().last().contains(clubNew ? "2 Adressen" : "1 Adresse"));
         EXPECT_EQ(Records("Adress", {"Name"}).join(""), clubNew ? "" : "club");
     }
 }

@@ -389,6 +389,31 @@ TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
                 testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
+// As our own list does when it makes clubs and teams anew.
+TEST_F(ListAndDesk, AClubWithoutAnAddressGetsThatOfTheList) {
+    QByteArray list = ListOf({{.Runners = Runners}});
+    list.replace("</Organisation>", "<Address><City>Cham</City></Address></Organisation>");
+    ImportList(list, iaAddUpdate);
+    WK.Table("Adress").EmptyTable();
+    WK.Set("Club", WK.Find("Club", "Ort", "Altdorf"), {{"AdressIdNr1", {}}});
+    ImportList(list, iaAddUpdate);
+    EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Cham"));
+}
+
+TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
+    Import({{.Runners = Runners}});
+    ImportNames({{.Runners = Runners}}, "Cham");
+    ImportNames({{.Runners = {{"Winkel", "Willi", 501}, Runners[1], Runners[2]}}}, "Zug");
+    Import({{.Runners = {{"Winkel", "Willi", 501}, {"Pohle", "Petra", 502}, Runners[2]}}});
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
+                ElementsAre("Winkel|Zug", "Pohle|Zug", "Zoeller|Zug"));
+
+    // Also one that comes after the desk has corrected him.
+    SetRunner("Zoe", {{"Name", "Zeller"}, {"AdressIdNr", {}}});
+    ImportNames({{.Runners = Runners}}, "Zug");
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}), Contains("Zeller|Zug"));
+}
+
 // A rented card stays with the place, and is no sign of who has it then.
 TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     Import({{.Runners = {{"Winkler", "Willi"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
@@ -652,7 +677,37 @@ TEST_F(ListAndDesk, ASecondSourceTakesBackNeitherClubNorClass) {
     EXPECT_THAT(Records("Teiln", {"ClubNr", "KatNr"}), ElementsAre("9|2"));
 }
 
+TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
+    const TEntry altdorf{.Runners = Runners};
+    const TEntry cham{.Id = 46, .Club = "Cham", .Runners = {{"Graf", "Gil"}}};
+    const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
+    Import({altdorf, elm});
+    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
+    Import({altdorf, elm, cham});
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "2", "1"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>(
+                                 {"Kategorien: hier geaendert, bleibt|1||", "     Elite (H21)"}));
+    Import({altdorf, elm, cham}, iaUpdate);
+    EXPECT_FALSE(ShownBoxes().last().contains("1 Kategorie"));
+    for (const int team : {1, 3}) WK.Set("Teiln", team, {{"KatNr", 2}});
+    WK.Table("Kat").EmptyTable();
+    WK.Add("Kat", {{"KatNr", 2}, {"KatKurz", "D21"}, {"AnzL", 3}});
+    Import({{.Runners = {{"Nef", "Nik"}, Runners[1], Runners[2]}}, elm, cham});
+    EXPECT_EQ(Team(), "Nik, Petra 502, Zoe 503");
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "2", "2"));
+    Import({altdorf, {.Id = 48, .Club = "Davos", .Kat = "H99", .Runners = {{"Abt", "Al"}}}});
+    EXPECT_TRUE(Reasons().join("").contains("Kategorie unbekannt"));
+}
+
 // --- Clubs ---
+
+TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
+    for (const char* name : {"Gießen", "Giessen", "GIESSEN"}) {
+        Import({{.Club = name, .Runners = Runners}});
+        WK.Set("Club", WK.Value("Teiln", 1, "ClubNr").toInt(), {{"Ort", "OL Lahn"}});
+    }
+    EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Bern", "OL Lahn"));
+}
 
 TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
     const auto list = [](const char* first, const char* second) {

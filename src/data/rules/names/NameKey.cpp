@@ -2,7 +2,8 @@
 
 #include "tables/dataset/AnsiText.h"
 
-static const std::pair<QString, QString> Umlauts[]{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}};
+static const std::pair<QString, QString> Umlauts[]{
+    {"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
 
 QString NameKey(const QString& name) {
     QString key = FromAnsi(ToAnsi(name.simplified())).toCaseFolded().simplified();
@@ -15,7 +16,7 @@ bool IsSpeltOtherwise(const QString& name, const QString& other) {
 }
 
 QStringList SpellingsOf(const QString& name) {
-    constexpr int Most = 16; // a name has one or two umlauts
+    constexpr int Most = 16; // a name has one or two of them
     QStringList spellings{NameKey(name)};
     for (int i = 0; i < spellings.size() && spellings.size() < Most; ++i) {
         for (const auto& [umlaut, letters] : Umlauts) {
@@ -26,6 +27,6 @@ QStringList SpellingsOf(const QString& name) {
             }
         }
     }
-    spellings.removeOne(name.toCaseFolded());
+    spellings.removeOne(name.toLower());
     return QStringList(name) + spellings;
 }

@@ -9,6 +9,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/import/TeamImport.h"
+#include "entries/rules/ClubDetails.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/CutTexts.h"
 
@@ -33,7 +34,7 @@ QStringList TextsOf(const TDataSet& clubDB) {
 // --- A line ---
 
 QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
-    return line.Texts(first, 3).join(';');
+    return NameKey(line.Texts(first, 3).join(';'));
 }
 
 // Without what the former one has said already. An address is new as a whole: people find it by its
@@ -58,7 +59,9 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = Former.constFind(KeyOf(line, NrField));
-    const bool isOld = match_ == mtExisting && former != Former.constEnd();
+    // All of it for a club without an address: our own list may have made it anew.
+    const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
+    const bool isOld = match_ == mtExisting && former != Former.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? NewsOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
                        adressDB_, Adressen, protokoll_);
     return true;

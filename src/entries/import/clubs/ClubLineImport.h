@@ -31,7 +31,7 @@ public:
         TImportLine Line{QString()};
     };
     QHash<QString, TFormer> Former;                           // by KeyOf
-    static QString KeyOf(const TImportLine& line, int first); // its number and names there
+    static QString KeyOf(const TImportLine& line, int first); // its number and names, as compared
 
     // A club that comes without a number never gets one of these: the file gives it to another.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }

@@ -199,6 +199,15 @@ void TRun::ImportLine(const TImportLine& line) {
     });
 }
 
+// Lists from elsewhere address it to their runner, whom the desk may call otherwise by now.
+static TImportLine AddressedTo(const TDataSet& runner, const TImportLine& line) {
+    if (line.IsOwn() || !line.States(AdressField)) return line;
+    QStringList fields = line.Texts(1, line.Count());
+    fields[AdressField - 1] = runner.FieldByName(TeilnSt::Name).AsString();
+    fields[AdressField] = runner.FieldByName(TeilnSt::Vorname).AsString();
+    return TImportLine::Of(line.Raw(), fields);
+}
+
 // With the first line of a team all its runners get their places.
 void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
     const int index = ImportAnz - 1, team = fileTeams_.OfLine.at(index);
@@ -218,8 +227,8 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     if (isNew) UpdateChipNr(ChipDB, TeilnStDB);
     ++(isNew == true ? ImportInserts : ImportUpdates);
     if (!isNew && !writer.FindHim(runner)) return;
-    ImportAdresse(NewsOfAddress(line), AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr),
-                  AdressDB, TeilnStAdrCounts, *this);
+    ImportAdresse(AddressedTo(TeilnStDB, NewsOfAddress(line)), AdressField,
+                  TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }
 

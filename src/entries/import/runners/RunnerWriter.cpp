@@ -3,6 +3,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "entries/rules/ClubDetails.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -249,6 +250,7 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
     }
+    RenameAdresse(staffeln_.Adress, teilnStDB_);
     teilnStDB_.Post();
     if (UpdateOtherRecord(former, teilnStDB_, nullptr)) teilnStDB_.Refresh();
     return isNew;
