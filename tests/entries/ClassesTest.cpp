@@ -68,17 +68,6 @@ TEST_F(Classes, NoFeeIsTakenAsItIsTyped) {
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-TEST_F(Classes, ANewFeeIsForNewTeams) {
-    for (const double fee : {20, 30, 10}) {
-        wk.Set("Teiln", wk.AddTeam("H21", "Altdorf"), {{"IstStartgeld", fee}});
-    }
-    OpenClasses();
-    Type("Startgeld", "30", "Enter");
-    QWidget* const notice = FindPart(window, "ZNMessageDlgForm");
-    EXPECT_EQ(FindPart<QLabel>(notice, "lblText")->text(),
-              "H21: Das neue gilt nicht fuer Staffeln, die schon gemeldet sind (2).");
-}
-
 // The reserve class has the highest number of all.
 TEST_F(Classes, NewOneIsNumberedBehindTheOrganisers) {
     wk.Add("Kat", {{"KatNr", 11000}, {"KatKurz", "Res"}, {"KatLang", "Res"}, {"AnzL", 1}});

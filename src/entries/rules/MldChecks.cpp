@@ -84,7 +84,6 @@ TKatAlt TKatAlt::Of(const TDataSet& katDB) {
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         alt.Xtra[lNr - 1] = katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
     }
-    alt.Startgeld = katDB.FieldByName(Kat::Startgeld).Value();
     return alt;
 }
 

@@ -30,7 +30,6 @@ struct TKatAlt {
     int KatNr = -1;
     int AnzL = -1;
     std::array<bool, MaxLegs> Xtra{};
-    QVariant Startgeld;
 
     static TKatAlt Of(const TDataSet& katDB);
 };

@@ -182,9 +182,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (&table != &KlKatDB) return;
-    TellStartgeldBleibt();
-    AskBezahlte();
+    if (&table == &KlKatDB) AskBezahlte();
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners

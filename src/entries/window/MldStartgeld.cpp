@@ -2,9 +2,6 @@
 #include "entries/rules/Startgeld.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/basics/ZNML.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
-#include "tables/dataset/RecordReader.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
     const std::optional<double> fee =
@@ -36,23 +33,6 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
 
 void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
     if (!Creating && WorkDB.State() == dsInsert) SetStartgeld();
-}
-
-// People correct a price, and think that it is right then in all bills.
-void TQVMldTeilnehmerForm::TellStartgeldBleibt() {
-    const QVariant fee = KlKatDB.FieldByName(Kat::Startgeld).Value();
-    if (altKl.KatNr == -1 || fee == altKl.Startgeld) return;
-    const QVariant katNr = KlKatDB.FieldByName(Kat::KatNr).Value();
-    int others = 0;
-    TOwnTable teams(WorkDB);
-    for (TRecordReader team(teams, QStringList{Teiln::KatNr, Teiln::IstStartgeld}); team.Next();) {
-        const QVariant its = team.Value(1);
-        others += team.Value(0) == katNr && !its.isNull() && its != fee;
-    }
-    if (others == 0) return;
-    ShowNotiz(this, MLText("Startgeld"),
-              MLText("%1: Das neue gilt nicht fuer Staffeln, die schon gemeldet sind (%2).")
-                  .arg(KlKatDB.FieldByName(Kat::KatKurz).AsString(), QString::number(others)));
 }
 
 // He pays as every late entry does. A fee that was typed for him stays.

@@ -277,9 +277,8 @@ protected:
     void KatNrChanged();    // the user has chosen another class for the team
     QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
-    void TellStartgeldBleibt(); // of a class that was saved
-    void TakeVakantplatz();     // a team that is about to be saved there
-    bool hatPlatz_ = false;     // it is marked as all late entries are
+    void TakeVakantplatz(); // a team that is about to be saved there
+    bool hatPlatz_ = false; // it is marked as all late entries are
 
     // ================= Marked as paid: MldBezahlt.cpp =================
     // Stores something of the focused team. How much more it owes by that is asked for when people
