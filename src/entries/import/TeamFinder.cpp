@@ -112,7 +112,7 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     if (!std::ranges::count(cases, true)) return 0;
     // Where all the rest agrees that is worth a runner: somebody may have changed teams.
     int fit = common + (isConfirmed || (isNumber && isClub && isKat && isBez));
-    for (const bool sign : {isClub && hasClub, isKat, isSameBez, isId, isStartNr}) {
+    for (const bool sign : {isClub && hasClub, isConfirmed, isKat, isSameBez, isId, isStartNr}) {
         fit = 2 * fit + sign;
     }
     return fit + 1;

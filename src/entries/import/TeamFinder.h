@@ -3,8 +3,9 @@
 // It weighs what both sides know: first the runners' names, then club, class and designation, then
 // the source's id, and last the start number, which a draw changes. Every source counts from 1, so
 // runners who are all others mean another team, unless id or number, club, class and a designation
-// agree, or the known teams of the file confirm its ids. In the program's own lists number, club
-// and class are enough, for people exchange whole teams there.
+// agree, or the known teams of the file confirm its ids: then the id comes before the class, too.
+// In the program's own lists number, club and class are enough, for people exchange whole teams
+// there.
 //
 // Who has withdrawn, and whose place is vacant since or another club's, isn't there any more. As
 // long as his list has him he is known by what it has said of him before, and stays away, unless

@@ -65,9 +65,18 @@ static bool IsSame(const QString& id, const QString& other) {
     return !id.isEmpty() && id.compare(other, Qt::CaseInsensitive) == 0;
 }
 
+static bool HaveOtherIds(const TRunnerSigns& a, const TRunnerSigns& b) {
+    const auto areOthers = [](const QString& id, const QString& other) {
+        return !id.isEmpty() && !other.isEmpty() && !IsSame(id, other);
+    };
+    return areOthers(a.DBIdNr, b.DBIdNr) || areOthers(a.IOFIdNr, b.IOFIdNr);
+}
+
+// A card may stay where it is while two relatives exchange their legs.
 bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b) {
+    const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
     return IsSame(a.DBIdNr, b.DBIdNr) || IsSame(a.IOFIdNr, b.IOFIdNr) ||
-           (a.ChipNr > 0 && a.ChipNr == b.ChipNr);
+           (isSameCard && !HaveOtherIds(a, b));
 }
 
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
@@ -75,9 +84,5 @@ TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
     if (a.Key == b.Key) return lkName;
     const bool isPart = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
     if (HaveSameId(a, b) && isPart) return lkKnown;
-    const auto isOther = [](const QString& id, const QString& other) {
-        return !id.isEmpty() && !other.isEmpty() && !IsSame(id, other);
-    };
-    const bool areOthers = isOther(a.DBIdNr, b.DBIdNr) || isOther(a.IOFIdNr, b.IOFIdNr);
-    return !areOthers && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
+    return !HaveOtherIds(a, b) && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
 }

@@ -425,6 +425,22 @@ TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     EXPECT_EQ(WK.Count("Adress"), 0);
 }
 
+// People exchange names, and leave the cards where they are.
+TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
+    const auto import = [this](const std::vector<TPerson>& runners) {
+        QString list = ListOf({{.Runners = runners}});
+        static const QRegularExpression person("<Person>(.*?<Given>)(\\w+)");
+        list.replace(person, "<Person><Id>\\2</Id>\\1\\2"); // the first name is the id
+        ImportList(list.toUtf8(), iaAddUpdate);
+    };
+    const TPerson petra{"Gut", "Petra", 501}, dora{"Baer", "Dora", 502}, ida{"Gut", "Ida", 503};
+    import({petra, dora, ida});
+    SetRunner("Petra", {{"Name", "Frei"}, {"Vorname", "Eva"}, {"DBIdNr", {}}, {"ChipNr", 504}});
+    SetRunner("Ida", {{"Vorname", "Petra"}, {"DBIdNr", "Petra"}});
+    import({{"Koehler", "Kim", 505}, dora, ida}); // instead of Petra
+    EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
+}
+
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
@@ -471,6 +487,13 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_THAT(Records("TeilnSt", {"Vorname", "AdressIdNr"}),
                 IsSupersetOf({"Willi|1", "Gil|2", "Kai|", "Petra|"}));
     EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
+
+    // Each has most runners and the class of the other one now, and its own id.
+    Import({{.Kat = "D21", .Runners = {gil, Runners[1], ida}},
+            {.Id = 46, .Runners = {Runners[0], kai, Runners[2]}},
+            other});
+    EXPECT_EQ(Team(1), "Gil, Petra 502, Ida");
+    EXPECT_EQ(Team(2), "Willi 501, Kai, Zoe 503");
 }
 
 TEST_F(ListAndDesk, ClubsThatWereOneGetTheirOwnNames) {
