@@ -101,10 +101,11 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
     zahlung.SeeMark(wasMarked, team);
     const TCents before = zahlung.Rest(team.Summe) + (toAsk ? *toAsk : 0);
-    zahlung.SeeMark(isMarked, team);
-    const TCents rest = zahlung.Rest(team.Summe);
-    const TCents open = toAsk && isMarked ? std::max<TCents>(-rest, 0) : 0;
-    const TCents mehr = rest + open - before;
+    TZahlung its = zahlung;
+    its.SeeMark(isMarked, team);
+    const TCents rest = its.Rest(team.Summe);
+    const TCents stands = toAsk && isMarked ? std::max<TCents>(rest, 0) : rest;
+    const TCents mehr = stands - before;
     if (mehr == 0) {
         store();
     } else {
@@ -114,8 +115,14 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
         store();
         transaction.Commit();
     }
-    if (toAsk) *toAsk = open;
-    SaveZahlung(wk, idNr, zahlung);
+    if (toAsk) *toAsk = 0;
+    if (isMarked) { // it covers what the same save has changed
+        const TStaffelSumme now = ReadSumme(wk, idNr).value_or(team);
+        its = zahlung;
+        its.SeeMark(true, now);
+        if (toAsk) *toAsk = stands - its.Rest(now.Summe);
+    }
+    SaveZahlung(wk, idNr, its);
     return mehr != 0;
 }
 
