@@ -118,6 +118,7 @@ TZahlung TImportBezahlt::BookTeam(int idNr, const TStaffelSumme& now, TBuchungen
     zahlung.Bezahlt = zahlung.Bezahlt || (now.Startgeld > 0 && zahlung.Summe() >= now.Startgeld);
     if (team.Mark) zahlung.Offen = zahlung.Bezahlt && !*team.Mark;
     zahlung.ClubNr = now.ClubNr;
+    zahlung.Vorher.reset();
     const TCents rest = zahlung.Rest(now.Summe);
     TakeFromClub(stand.ClubNr, stand.Rest, buchungen);
     buchungen[now.ClubNr] += rest;

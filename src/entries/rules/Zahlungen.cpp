@@ -10,14 +10,16 @@
 
 void TZahlung::SeeMark(bool isMarked, const TStaffelSumme& team) {
     if (isMarked == Bezahlt) return;
+    const TCents paid = Summe();
     Bezahlt = isMarked;
     Offen = false;
     if (isMarked) {
-        Kasse = std::max<TCents>(team.Summe - Portal, 0);
+        Kasse = Vorher.value_or(std::max(team.Summe, Portal)) - Portal;
+        Vorher.reset();
     } else {
-        Kasse = OhneMarke.value_or(Portal < team.Startgeld ? Portal : 0) - Portal;
+        Kasse = Portal < team.Startgeld ? 0 : -Portal;
+        Vorher = paid;
     }
-    OhneMarke.reset();
 }
 
 TCents TZahlung::TakePortal(TCents amount, TCents owed) {
@@ -52,7 +54,7 @@ TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const auto cents = [&](int field) { return fields.value(field).toLongLong(); };
     const auto isX = [&](int field) { return fields.value(field) == "X"; };
     TZahlung zahlung{cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
-    if (!fields.value(6).isEmpty()) zahlung.OhneMarke = cents(6);
+    if (!fields.value(6).isEmpty()) zahlung.Vorher = cents(6);
     return zahlung;
 }
 
@@ -65,7 +67,7 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
                              QString::number(z.ClubNr),
                              mark(z.Bezahlt),
                              mark(z.Offen),
-                             z.OhneMarke ? QString::number(*z.OhneMarke) : QString()};
+                             z.Vorher ? QString::number(*z.Vorher) : QString()};
     zahlungen.Keep(idNr, {fields.join(';')});
 }
 
@@ -76,12 +78,6 @@ void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
     zahlungen.Save();
 } catch (const EFileError& error) {
     qWarning().noquote() << error.what(); // the change itself is stored
-}
-
-// What stands at its club with that mark.
-static TCents RestWith(bool isMarked, TZahlung zahlung, const TStaffelSumme& team) {
-    zahlung.SeeMark(isMarked, team);
-    return zahlung.Rest(team.Summe);
 }
 
 static int ClubOf(const TZahlung& zahlung, const TStaffelSumme& team) {
@@ -103,10 +99,13 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
         return false;
     }
     const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
-    const TCents before = RestWith(wasMarked, zahlung, team) + (toAsk ? *toAsk : 0);
-    const TCents rest = RestWith(isMarked, zahlung, team);
-    const TCents open = toAsk && isMarked ? std::max<TCents>(-rest, 0) : 0;
-    const TCents mehr = rest + open - before;
+    zahlung.SeeMark(wasMarked, team);
+    const TCents before = zahlung.Rest(team.Summe) + (toAsk ? *toAsk : 0);
+    TZahlung its = zahlung;
+    its.SeeMark(isMarked, team);
+    const TCents rest = its.Rest(team.Summe);
+    const TCents stands = toAsk && isMarked ? std::max<TCents>(rest, 0) : rest;
+    const TCents mehr = stands - before;
     if (mehr == 0) {
         store();
     } else {
@@ -116,19 +115,23 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
         store();
         transaction.Commit();
     }
-    if (toAsk) *toAsk = open;
-    if (zahlung.Bezahlt) {
-        zahlung.OhneMarke = isMarked ? std::nullopt : std::optional(rest);
-        SaveZahlung(wk, idNr, zahlung);
+    if (toAsk) *toAsk = 0;
+    if (isMarked) { // it covers what the same save has changed
+        const TStaffelSumme now = ReadSumme(wk, idNr).value_or(team);
+        its = zahlung;
+        its.SeeMark(true, now);
+        if (toAsk) *toAsk = stands - its.Rest(now.Summe);
     }
+    SaveZahlung(wk, idNr, its);
     return mehr != 0;
 }
 
 TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
     const std::optional<TStaffelSumme> team = ReadBezahlte(wk, idNr);
-    const TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
+    TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
     if (!team || zahlung == TZahlung()) return {};
-    return {{ClubOf(zahlung, *team), -(RestWith(true, zahlung, *team) + toAsk)}};
+    zahlung.SeeMark(true, *team);
+    return {{ClubOf(zahlung, *team), -(zahlung.Rest(team->Summe) + toAsk)}};
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {

@@ -12,18 +12,19 @@
 #include "imports/LastLines.h"
 
 struct TZahlung {
-    TCents Portal = 0;    // as the last list had it
-    TCents Kasse = 0;     // of which the portal doesn't know; below 0 what the desk denies
-    int ClubNr = 0;       // where the rest stands; 0: at the team's own club
-    bool Bezahlt = false; // the mark, after the last import
-    bool Offen = false;   // a list of our own layout has denied that mark since
-    std::optional<TCents> OhneMarke; // what has stayed at the club when the desk took that mark
+    TCents Portal = 0;            // as the last list had it
+    TCents Kasse = 0;             // of which the portal doesn't know; below 0 what the desk denies
+    int ClubNr = 0;               // where the rest stands; 0: at the team's own club
+    bool Bezahlt = false;         // the mark
+    bool Offen = false;           // a list of our own layout has denied that mark since
+    std::optional<TCents> Vorher; // paid when the desk took the mark, until the next import
 
     TCents Summe() const { return Portal + Kasse; }
     TCents Rest(TCents owed) const { return Summe() - (Bezahlt ? owed : 0); }
 
-    // The desk may have set the mark since, and means by it all that is owed. Without it stays what
-    // the portal has said, if that was only a part: else it is denied.
+    // The desk has set the mark, and means by it all that is owed; or only what was paid before it
+    // took that mark. Without it stays what the portal has said, if that was only a part: else it
+    // is denied.
     void SeeMark(bool isMarked, const TStaffelSumme& team);
     // Returns by how much more is paid.
     TCents TakePortal(TCents amount, TCents owed);

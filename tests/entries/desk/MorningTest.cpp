@@ -215,6 +215,12 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
         View().FocusRow(1);
         EXPECT_EQ(Account(2), account);
     }
+    // Together with another class.
+    Type("KatNr", "D");
+    for (const char* account : {"40 40", "40 10"}) {
+        Type("Bezahlt", "Space", "Enter");
+        EXPECT_EQ(Account(2), account);
+    }
 }
 
 // A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets
