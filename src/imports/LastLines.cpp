@@ -2,8 +2,11 @@
 
 #include "data/competition/WKFolders.h"
 #include "platform/files/Files.h"
+#include "tables/engine/KarteiEngine.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QThread>
 
 static QStringList ReadLines(const QString& fileName) {
     if (!QFileInfo::exists(FindPath(fileName))) return {};
@@ -51,4 +54,16 @@ void TLastLines::Save() const {
     }
     lines += QString();
     ReplaceFile(FindPath(fileName_), lines.join('\n').toUtf8());
+}
+
+TLastLinesTurn::TLastLinesTurn(const QString& wkVerz) {
+    constexpr int longest = 1000, pause = 5; // milliseconds; most turns take some of them
+    const QString fileName = FindPath(WithSlash(wkVerz) + "Importe.lck");
+    for (const QDeadlineTimer end(longest); !lock_ && !end.hasExpired();) {
+        try {
+            lock_.emplace(fileName);
+        } catch (const EKarteiEngineError&) {
+            QThread::msleep(pause);
+        }
+    }
 }

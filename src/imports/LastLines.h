@@ -8,9 +8,12 @@
 // everything is new.
 #pragma once
 
+#include "tables/engine/SharedFiles.h"
+
 #include <QStringList>
 
 #include <map>
+#include <optional>
 
 struct TLastTeam {
     TLastTeam(int idNr, bool hasLeft = false) : IdNr(idNr), HasLeft(hasLeft) {}
@@ -42,4 +45,14 @@ private:
     QString command_, other_; // "2010015;"
     TTeams lines_;
     std::map<int, int> newNumbers_;
+};
+
+// For who changes a few of them at a desk: what is read, changed and saved meanwhile has nothing
+// from another desk in between, which would be lost.
+class TLastLinesTurn {
+public:
+    explicit TLastLinesTurn(const QString& wkVerz);
+
+private:
+    std::optional<TFileLock> lock_; // none: something is wrong there, and saving will tell
 };

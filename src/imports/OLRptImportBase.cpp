@@ -445,6 +445,7 @@ void TOLRptImportBaseForm::TellLostNames(const QString& line) {
 
 void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
     try {
+        const TLastLinesTurn turn(AktWK()->aktWKVerz);
         lines.Save();
     } catch (const EFileError& error) {
         ReportWriter.WriteLog("*** " + QString(error.what()));

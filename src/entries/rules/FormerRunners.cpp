@@ -58,15 +58,17 @@ static bool ShareId(const TOwn& one, const TOwn& other) {
 }
 
 // He is stored in any case.
-static void Keep(TLastLines& lines, int team, std::vector<TFormer> formers, const TFormer& former) {
+static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) {
     std::erase_if(formers, [&](const TFormer& one) {
         return one.Key == former.Key && (one.Place == former.Place || ShareId(one.Own, former.Own));
     });
     formers.push_back(former);
     QStringList its;
     for (const TFormer& one : formers) its += LineOf(one);
-    lines.Keep(team, its);
     try {
+        const TLastLinesTurn turn(AktWK()->aktWKVerz);
+        TLastLines lines(AktWK()->aktWKVerz, Command);
+        lines.Keep(team, its);
         lines.Save();
     } catch (const EFileError&) {
         // Whoever is typed again has lost his ids.
@@ -90,7 +92,7 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
-    TLastLines lines(AktWK()->aktWKVerz, Command);
+    const TLastLines lines(AktWK()->aktWKVerz, Command);
     std::vector<TFormer> formers;
     if (const auto its = lines.All().find(team); its != lines.All().end()) {
         for (const QString& line : its->second) formers.push_back(FormerOf(TImportLine(line)));
@@ -121,7 +123,7 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     // Of two with the same name he is the one who was here.
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
-    if (here) Keep(lines, team, formers, *here);
+    if (here) Keep(team, formers, *here);
     if (isFromArchiv) return own;
     if (IsReplaced(teilnStDB)) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.

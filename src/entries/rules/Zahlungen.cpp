@@ -72,6 +72,7 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
 }
 
 void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
+    const TLastLinesTurn turn(wk.aktWKVerz);
     TLastLines zahlungen = ReadZahlungen(wk);
     if (zahlung == ZahlungOf(zahlungen, idNr)) return;
     KeepZahlung(zahlungen, idNr, zahlung);

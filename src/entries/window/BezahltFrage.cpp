@@ -57,6 +57,7 @@ TUnterschiede Buche(const TUnterschiede& teams) {
 
 // The bill is right without it; but a portal that hears of it later would be booked once more.
 void Note(const TUnterschiede& teams, bool isPaid) try {
+    const TLastLinesTurn turn(AktWK()->aktWKVerz);
     TLastLines zahlungen = ReadZahlungen(*AktWK());
     NoteUnterschiede(zahlungen, teams, isPaid);
     zahlungen.Save();

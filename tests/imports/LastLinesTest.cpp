@@ -1,0 +1,25 @@
+#include "imports/LastLines.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include <thread>
+
+TEST(LastLines, DesksThatSaveAtOnceLoseNothing) {
+    constexpr int command = 1, teams = 20;
+    const QTemporaryDir folder;
+    std::vector<std::jthread> desks;
+    for (int desk = 0; desk < 2; ++desk) {
+        desks.emplace_back([&, desk] {
+            for (int team = desk + 1; team <= teams; team += 2) {
+                const TLastLinesTurn turn(folder.path());
+                TLastLines lines(folder.path(), command);
+                lines.Keep(team, {"paid"});
+                lines.Save();
+            }
+        });
+    }
+    desks.clear();
+    EXPECT_EQ(TLastLines(folder.path(), command).All().size(), teams);
+}
