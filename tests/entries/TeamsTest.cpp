@@ -14,7 +14,8 @@ std::unique_ptr<TKarteiTable> peerTeams;
 const TPeerAction beginAction("begin import", [](const TPeerArguments& a) {
     peerEngine = std::make_unique<TKarteiEngine>();
     InitDBEngine();
-    peerTeams = std::make_unique<TKarteiTable>(QString::fromStdString(a[0]), "Teiln");
+    const char* const table = a.size() > 1 ? a[1].c_str() : "Teiln";
+    peerTeams = std::make_unique<TKarteiTable>(QString::fromStdString(a[0]), table);
     peerTeams->Open();
     peerTeams->LockTable();
     return "";
@@ -22,9 +23,11 @@ const TPeerAction beginAction("begin import", [](const TPeerArguments& a) {
 const TPeerAction endAction("end import", [](const TPeerArguments&) {
     // Until then a record that is wanted waits for its lock by itself.
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    peerTeams->Append();
-    peerTeams->FieldByName("IdNr").SetValue(2);
-    peerTeams->Post();
+    if (peerTeams->TableName() == "Teiln") {
+        peerTeams->Append();
+        peerTeams->FieldByName("IdNr").SetValue(2);
+        peerTeams->Post();
+    }
     peerTeams.reset();
     peerEngine.reset();
     return "";
@@ -121,6 +124,28 @@ TEST_F(Teams, WaitWhileAnotherPCImports) {
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "A", "Tab", "Alt", "Enter");
     EXPECT_EQ(peer.Result(), "");
     EXPECT_EQ(Stored("Teiln", "IdNr;StBez"), "1 , 2 , 3 A");
+}
+
+TEST_F(Teams, NewClubsAndRunnersWaitForAnImportToo) {
+    AddStaffel(1);
+    Open();
+    const auto duringImport = [this](const std::string& table, const auto&... keys) {
+        TSecondProcess peer;
+        EXPECT_EQ(peer.Call("begin import", {wk.Verz().toStdString(), table}), "");
+        peer.Start("end import");
+        Press(window, keys...);
+        EXPECT_EQ(peer.Result(), "");
+        EXPECT_EQ(ShownBoxes().join('|'), "");
+    };
+    duringImport("TeilnSt", "Ins", "Tab", "Tab", "H", "Tab", "A", "Tab", "Alt", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name").section(", ", -3), "2 N.N., 2 N.N., 2 N.N.");
+
+    AnswerNextBox("Ja");
+    Press(window, "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten", "Tab");
+    ShownBoxes();
+    duringImport("Club", "Enter");
+    EXPECT_EQ(Stored("Club", "Ort").section(", ", -1), "Olten");
+    EXPECT_EQ(Stored("Teiln", "StBez").section(", ", -1), "B");
 }
 
 TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {

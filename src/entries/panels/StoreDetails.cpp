@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "entries/rules/ClubDetails.h"
+#include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/DBErrors.h"
 
 #include <QScopeGuard>
@@ -9,9 +10,12 @@
 void StoreDetails(QWidget* owner, const std::vector<TOwnTable*>& tables,
                   const std::function<void()>& store) {
     try {
-        TTableTransaction transaction(tables);
-        store();
-        transaction.Commit();
+        RunBesideCommands(*tables.front(), [&] {
+            for (TOwnTable* table : tables) table->Cancel(); // of the last try
+            TTableTransaction transaction(tables);
+            store();
+            transaction.Commit();
+        });
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(owner, error, tables.front()->TableName());
         Abort();

@@ -18,6 +18,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
@@ -153,10 +154,12 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     WatchChange(this, [&] {
         const TWaitCursor wait;
         try {
-            TStaffelTables staffeln(*AktWK());
-            TTableTransaction transaction = staffeln.Begin();
-            change(staffeln);
-            transaction.Commit();
+            RunBesideCommands(WorkDB, [&] {
+                TStaffelTables staffeln(*AktWK());
+                TTableTransaction transaction = staffeln.Begin();
+                change(staffeln);
+                transaction.Commit();
+            });
         } catch (const EDatabaseError& error) {
             ShowDatabaseError(this, error, TeilnStDB.TableName());
             Abort();

@@ -4,14 +4,12 @@
 #include "engine/files/SysFiles.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/EditNote.h"
 #include "framework/tabledb/EditNotes.h"
 #include "framework/tabledb/SessionRestart.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
-
-#include <QDeadlineTimer>
-#include <QThread>
 
 #include <system_error>
 
@@ -211,43 +209,6 @@ static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& 
     }
 }
 
-static bool CanEdit(TKarteiTable& table) {
-    try {
-        table.Edit();
-        table.Cancel();
-        return true;
-    } catch (const EKarteiEngineError&) {
-        return false;
-    }
-}
-
-// Where nobody is known to edit the record, a command may have the whole table, such as an import
-// on another PC, and is soon through. Whoever types on without looking loses nothing by the wait.
-// There must be no transaction meanwhile, which the command needs too. Another record tells whether
-// it is only this one that is locked.
-static bool WaitedForCommand(TDataSet& dataSet, const EKarteiEngineError& error) {
-    constexpr int longestCommand = 5000, pause = 100;
-    auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
-    if (error.ErrorCode != KARTEI_RECLOCKFAILED || !table || IsUnattended()) return false;
-    if (table->Database()->InTransaction() || !PlaceOf(dataSet).isEmpty()) return false;
-
-    TKarteiTable wanted(table->DatabaseName(), table->TableName());
-    TKarteiTable other(table->DatabaseName(), table->TableName());
-    wanted.Open();
-    other.Open();
-    if (wanted.IsEmpty()) return false;
-    const bool isNew = table->State() == dsInsert; // then any record will do
-    const TField& key = table->Fields(0);
-    if (!isNew && !wanted.Locate(key.FieldName(), key.Value())) return false;
-    if (other.RecordID() == wanted.RecordID()) other.Next();
-    const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
-    for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
-        if (CanEdit(wanted)) return true;
-        if (!isNew && CanEdit(other)) return false;
-    }
-    return false;
-}
-
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
     HandleRecordError(dataSet, error, action, {});
 }
@@ -256,7 +217,8 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
                        const QString& record) {
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
-    action = WaitedForCommand(dataSet, *engineError)
+    auto* const table = dynamic_cast<TKarteiTable*>(&dataSet);
+    action = table && WaitedForCommand(*table, *engineError)
                  ? daRetry
                  : TellRecordError(dataSet, *engineError, record);
 }

@@ -1,0 +1,52 @@
+#include "framework/tabledb/CommandWait.h"
+
+#include "engine/support/threads/LockWaitLimit.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/tabledb/EditNote.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
+
+static bool CanEdit(TKarteiTable& table) {
+    try {
+        table.Edit();
+        table.Cancel();
+        return true;
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
+}
+
+// Another record tells whether it is only this one that is locked.
+bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error) {
+    constexpr int longestCommand = 5000, pause = 100;
+    if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
+    if (table.Database()->InTransaction()) return false;
+    if (table.Active() && !EditingPC(table).isEmpty()) return false;
+
+    TKarteiTable wanted(table.DatabaseName(), table.TableName());
+    TKarteiTable other(table.DatabaseName(), table.TableName());
+    wanted.Open();
+    other.Open();
+    if (wanted.IsEmpty()) return false;
+    const bool isNew = table.State() == dsInsert; // then any record will do
+    const TField& key = table.Fields(0);
+    if (!isNew && !wanted.Locate(key.FieldName(), key.Value())) return false;
+    if (other.RecordID() == wanted.RecordID()) other.Next();
+    const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
+    for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
+        if (CanEdit(wanted)) return true;
+        if (!isNew && CanEdit(other)) return false;
+    }
+    return false;
+}
+
+void RunBesideCommands(TKarteiTable& table, const std::function<void()>& work) {
+    for (;;) {
+        try {
+            return work();
+        } catch (const EKarteiEngineError& error) {
+            if (!WaitedForCommand(table, error)) throw;
+        }
+    }
+}
