@@ -64,6 +64,13 @@ TEST_F(EntryWindow, ViewsAreReachedWithKeys) {
               "Bern, Altdorf, Cham; H21, D21, H45");
 }
 
+TEST_F(EntryWindow, TheNextViewIsReachedFromTheRunners) {
+    Open();
+    Press(window, "F8", "Ctrl+Tab", "Ctrl+Tab", "Ins", "Tab", "H45", "Enter", "Esc", "Ctrl+Tab");
+    EXPECT_EQ(window->View(), TQVMldTeilnehmerForm::vwTeiln);
+    EXPECT_EQ(Stored("Kat", "KatKurz"), "H21, D21, H45");
+}
+
 TEST_F(EntryWindow, ViewStaysWhileSomethingIsChanged) {
     Open();
     Type("StBez", "x");

@@ -114,6 +114,12 @@ void TBaseWorkForm::FocusDetails() {
 }
 
 void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
+    const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
+    if (isTab && (e->modifiers() & Qt::ControlModifier)) { // to the next view
+        tvWorkGridDBEditKeyDown(e, handled);
+        if (BottomPanel->isHidden()) FocusWorkGrid();
+        return;
+    }
     if (e->modifiers() & ~Qt::KeypadModifier) return;
     const bool isEnter = IsEnter(*e);
     const bool isEsc = e->key() == Qt::Key_Escape;
