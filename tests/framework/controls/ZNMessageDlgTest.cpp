@@ -116,8 +116,10 @@ TEST_F(MessageBox, NobodyAnswersWhatHeHasNotSeen) {
     for (const QStringList& keys : entries) {
         InNextDialog([&](TZNForm* box) {
             const int beeps = BeepCount();
+            const QWidget* const proposed = box->focusWidget();
             for (const QString& key : keys) Press(box, key);
             EXPECT_EQ(box->ModalResult(), mrNone) << keys.join(' ').toStdString();
+            EXPECT_EQ(box->focusWidget(), proposed) << keys.join(' ').toStdString();
             EXPECT_EQ(BeepCount(), beeps + 1);
             Click(FindPart(box, "btn_Yes"));
         });

@@ -251,6 +251,13 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
         if (button) button->Click();
         return true;
     }
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_Left:
+    case Qt::Key_Right: // nor do they choose the answer that Enter gives afterwards
+        return EndsEntry();
     default:
         return false;
     }
