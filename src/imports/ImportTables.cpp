@@ -60,8 +60,8 @@ void TImportTables::Lock() {
 }
 
 bool TImportTables::TryLock(bool isLastTime) {
-    std::optional<kartei::TKarteiLockWaitLimit> briefly;
-    if (!isLastTime) briefly.emplace(std::chrono::milliseconds(100));
+    std::optional<kartei::TKarteiLockWaitLimit> once;
+    if (!isLastTime) once.emplace(std::chrono::milliseconds(0));
     try {
         for (TEntry& entry : entries_) {
             if (entry.Use == tuLocked && !entry.Table.TableIsLocked()) entry.Table.LockTable();
