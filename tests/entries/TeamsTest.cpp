@@ -141,10 +141,10 @@ TEST_F(Teams, NewClubsAndRunnersWaitForAnImportToo) {
     EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name").section(", ", -3), "2 N.N., 2 N.N., 2 N.N.");
 
     AnswerNextBox("Ja");
-    Press(window, "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten", "Tab");
+    Press(window, "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten, OLV", "Tab");
     ShownBoxes();
     duringImport("Club", "Enter");
-    EXPECT_EQ(Stored("Club", "Ort").section(", ", -1), "Olten");
+    EXPECT_EQ(Stored("Club", "Ort;Abk").section(", ", -1), "Olten OLV");
     EXPECT_EQ(Stored("Teiln", "StBez").section(", ", -1), "B");
 }
 

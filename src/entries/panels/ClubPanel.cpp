@@ -113,8 +113,10 @@ void TClubPanel::NeuerClub(const QString& name) {
     BeginNeu([&] {
         ClearEdits();
         ProposeClubNr(0);
+        // People type it as the list has the others: "Altdorf, OLG".
+        club_.Edit(Club::Abk)->setText(name.section(", ", 1));
         club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + proposedNr_
-                                                      : name);
+                                                      : name.section(", ", 0, 0));
     });
     SetCaption(MLText("Neuer Verein"));
     gb_Club->setEnabled(true);
