@@ -126,9 +126,10 @@ TEST_F(Teams, WaitWhileAnotherPCImports) {
     EXPECT_EQ(Stored("Teiln", "IdNr;StBez"), "1 , 2 , 3 A");
 }
 
-TEST_F(Teams, NewClubsAndRunnersWaitForAnImportToo) {
+TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
     AddStaffel(1);
     Open();
+    Type("KatNr", "D", "Enter");
     const auto duringImport = [this](const std::string& table, const auto&... keys) {
         TSecondProcess peer;
         EXPECT_EQ(peer.Call("begin import", {wk.Verz().toStdString(), table}), "");
@@ -137,11 +138,11 @@ TEST_F(Teams, NewClubsAndRunnersWaitForAnImportToo) {
         EXPECT_EQ(peer.Result(), "");
         EXPECT_EQ(ShownBoxes().join('|'), "");
     };
-    duringImport("TeilnSt", "Ins", "Tab", "Tab", "H", "Tab", "A", "Tab", "Alt", "Enter");
-    EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name").section(", ", -3), "2 N.N., 2 N.N., 2 N.N.");
+    duringImport("TeilnSt", "H", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier");
 
     AnswerNextBox("Ja");
-    Press(window, "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten, OLV", "Tab");
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten, OLV", "Tab");
     ShownBoxes();
     duringImport("Club", "Enter");
     EXPECT_EQ(Stored("Club", "Ort;Abk").section(", ", -1), "Olten OLV");
