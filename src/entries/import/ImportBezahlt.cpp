@@ -81,7 +81,7 @@ TImportBezahlt::TStand TImportBezahlt::FindStand(int idNr, const TTeam& team,
     TZahlung zahlung = ZahlungOf(*zahlungen_, team.Former);
     if (!isAnew || isDeleted) zahlung.SeeMark(was.Bezahlt, was);
     TStand stand{.Staffel = was, .Rest = zahlung.Rest(was.Summe)};
-    stand.ClubNr = zahlung.ClubNr == 0 ? was.ClubNr : zahlung.ClubNr;
+    stand.ClubNr = zahlung.ClubOf(was);
     const bool saysAll = isDeleted && team.Portal;
     if (!saysAll) stand.Zahlung = zahlung;
     stand.Zahlung.SeeMark(here.Bezahlt, here);
@@ -152,7 +152,8 @@ void TImportBezahlt::ForgetDeleted(const TStaffelSummen& after, TBuchungen& buch
         TZahlung zahlung = ZahlungOf(*zahlungen_, key.IdNr);
         if (const auto team = before_.find(key.IdNr); team != before_.end()) {
             zahlung.SeeMark(team->second.Bezahlt, team->second);
-            TakeFromClub(zahlung.ClubNr, zahlung.Rest(team->second.Summe), buchungen);
+            const TCents rest = zahlung.Rest(team->second.Summe);
+            TakeFromClub(zahlung.ClubOf(team->second), rest, buchungen);
         } else if (!zahlung.Bezahlt) {
             TakeFromClub(zahlung.ClubNr, zahlung.Summe(), buchungen);
         }

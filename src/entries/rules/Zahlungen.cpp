@@ -81,10 +81,6 @@ void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
     qWarning().noquote() << error.what(); // the change itself is stored
 }
 
-static int ClubOf(const TZahlung& zahlung, const TStaffelSumme& team) {
-    return zahlung.ClubNr == 0 ? team.ClubNr : zahlung.ClubNr;
-}
-
 bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
                const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
     const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
@@ -112,7 +108,7 @@ bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
     } else {
         TOwnTable teams(teilnDB), clubs(clubDB);
         TTableTransaction transaction({&teams, &clubs});
-        Buche(clubs, {{ClubOf(zahlung, team), mehr}});
+        Buche(clubs, {{zahlung.ClubOf(team), mehr}});
         store();
         transaction.Commit();
     }
@@ -132,7 +128,7 @@ TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
     TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
     if (!team || zahlung == TZahlung()) return {};
     zahlung.SeeMark(true, *team);
-    return {{ClubOf(zahlung, *team), -(zahlung.Rest(team->Summe) + toAsk)}};
+    return {{zahlung.ClubOf(*team), -(zahlung.Rest(team->Summe) + toAsk)}};
 }
 
 void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {

@@ -21,6 +21,7 @@ struct TZahlung {
 
     TCents Summe() const { return Portal + Kasse; }
     TCents Rest(TCents owed) const { return Summe() - (Bezahlt ? owed : 0); }
+    int ClubOf(const TStaffelSumme& team) const { return ClubNr == 0 ? team.ClubNr : ClubNr; }
 
     // The desk has set the mark, and means by it all that is owed; or only what was paid before it
     // took that mark. Without it stays what the portal has said, if that was only a part: else it

@@ -40,14 +40,14 @@ void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen
     const TCents toAsk = idNr == unbezahlt_.Team ? unbezahlt_.Mehr : 0;
     const TBuchungen buchungen = BuchungenOhne(*AktWK(), idNr, toAsk);
     TOwnTable clubs(ClubDB);
-    ChangePlaetze([&](TStaffelTables& staffeln) {
+    const auto change = [&](TStaffelTables& staffeln) {
         if (!staffeln.LocateSeen(team, seen)) return;
         remove(staffeln);
-        TTableTransaction transaction({&clubs});
         Buche(clubs, buchungen);
-        transaction.Commit();
-    });
-    if (!buchungen.empty()) SaveZahlung(*AktWK(), idNr, {});
+    };
+    if (buchungen.empty()) return ChangePlaetze(change); // somebody may be typing a club
+    ChangePlaetze(change, {&clubs});
+    SaveZahlung(*AktWK(), idNr, {});
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {

@@ -151,13 +151,14 @@ void TQVMldTeilnehmerForm::CheckKat() {
 }
 
 // All of it is stored, or none, and then the user is told.
-void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change,
+                                          const std::vector<TOwnTable*>& others) {
     WatchChange(this, [&] {
         const TWaitCursor wait;
         try {
             RunBesideCommands(WorkDB, [&] {
                 TStaffelTables staffeln(*AktWK());
-                TTableTransaction transaction = staffeln.Begin();
+                TTableTransaction transaction = staffeln.Begin(others);
                 change(staffeln);
                 transaction.Commit();
             });
@@ -168,9 +169,10 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     });
 }
 
-void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables&)>& change,
+                                         const std::vector<TOwnTable*>& others) {
     const QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
-    ChangeStaffeln(change);
+    ChangeStaffeln(change, others);
     FolgeVakant(KatDB, WorkDB, vakant);
 }
 

@@ -200,10 +200,13 @@ protected:
     bool isTeilnChecked_ = false;
     bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
-    // Runs a change of teams and runners in one transaction. What fails is told and aborts.
-    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
+    // Runs a change of teams and runners in one transaction, with the other tables that it writes.
+    // What fails is told and aborts.
+    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change,
+                        const std::vector<TOwnTable*>& others = {});
     // The same, where teams and with them vacant places come or go.
-    void ChangePlaetze(const std::function<void(TStaffelTables& staffeln)>& change);
+    void ChangePlaetze(const std::function<void(TStaffelTables& staffeln)>& change,
+                       const std::vector<TOwnTable*>& others = {});
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
     void AdjustSavedTeiln();
