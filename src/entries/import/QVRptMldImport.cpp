@@ -246,7 +246,7 @@ void TQVRptMldImportForm::BeforeImport() {
 
 // The desk has deleted a team and entered it anew.
 bool TQVRptMldImportForm::TakeOverLastLines() {
-    takenOver_.clear();
+    bool isAny = false;
     for (int line = 0; line < std::ssize(TeamLines()); ++line) {
         const TLastTeam deleted = finder_.DeletedTeamOf(line);
         const int team = finder_.TeamOf(line);
@@ -255,9 +255,9 @@ bool TQVRptMldImportForm::TakeOverLastLines() {
         if (TeilnDB.Locate(Teiln::IdNr, deleted.IdNr)) continue; // its place was given up
         lastLines_->Keep(team, QStringList(lastLines_->All().at(deleted)));
         lastLines_->Forget(deleted);
-        takenOver_[team] = deleted.IdNr;
+        isAny = true;
     }
-    return !takenOver_.empty();
+    return isAny;
 }
 
 void TQVRptMldImportForm::ReadLastLines() {
@@ -330,7 +330,6 @@ void TQVRptMldImportForm::DeleteClubs() {
         }
     }
     DeleteRecords(ClubDB, clubNrs);
-    Bezahlt.ForgetClubs();
     DeleteRecords(AdressDB, adressen);
     RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
 }
@@ -575,26 +574,15 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger(), former = PayerOf(team);
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    const int former = deletedTeams_.empty() ? team : std::max(deletedTeams_.at(ImportAnz - 1), 0);
     if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
-    // Who has withdrawn from there has left his payments with his club.
     if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
     Bezahlt.AddTeam(team, former);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
     if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
     Bezahlt.SayAmount(team, AmountOf(paid));
-}
-
-// The number that the present line's team had when it last paid; 0 for a new one.
-int TQVRptMldImportForm::PayerOf(int team) const {
-    const int line = ImportAnz - 1;
-    if (!deletedTeams_.empty()) return std::max(deletedTeams_.at(line), 0);
-    if (const auto its = takenOver_.find(team); its != takenOver_.end()) return its->second;
-    if (IsOwnList() || finder_.FormerOf(line)) return team;
-    // Of one that has left, whoever has that number by now has the payments.
-    const TLastTeam deleted = finder_.DeletedTeamOf(line);
-    return deleted.HasLeft ? 0 : deleted.IdNr;
 }
 
 // One of its two fees, with or without the surcharge of late entries.
@@ -712,7 +700,7 @@ void TQVRptMldImportForm::AfterImport() {
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     RunSteps(1, [this](int) {
         Adressen.Follow(TeilnStDB, *Staffeln, *this);
-        Bezahlt.Book(*AktWK(), TeilnDB, ClubDB, *this);
+        Bezahlt.Book(*AktWK(), TeilnDB, *this);
     });
     SaveLastLines(Bezahlt.Zahlungen());
     Bezahlt.TellClubsLeft(*AktWK(), *this);

@@ -131,13 +131,11 @@ private:
     TTeamRecords RecordsOf(int team);
     void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
-    int PayerOf(int team) const;
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
-    std::map<int, int> takenOver_;          // teams whose lines were those of deleted ones
     std::vector<int> deletedTeams_;         // by line: which ones they were until now
     std::optional<TLastLines> movedLines_;  // while our own list enters them anew
     QString clubLine_;                      // from XML, of the present record

@@ -122,7 +122,9 @@ void TBase::CloseTables() {
 }
 
 const TMeldungen& TBase::Meldungen() {
-    if (!meldungen_) meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB);
+    if (!meldungen_) {
+        meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB, AktWK()->aktWKVerz);
+    }
     return *meldungen_;
 }
 

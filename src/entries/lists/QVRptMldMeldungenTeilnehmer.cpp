@@ -1,5 +1,6 @@
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 
@@ -31,7 +32,7 @@ TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owne
 }
 
 void TQVRptMldMeldungenTeilnehmerForm::AppendAuswahlRows() {
-    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr);
+    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr, AktWK()->aktWKVerz);
     for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
         AppendAuswahlRow({}, {{Teiln::IdNr, idNr},

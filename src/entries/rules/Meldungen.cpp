@@ -5,6 +5,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/rules/Zahlungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -43,11 +44,12 @@ QString TMldStaffel::Name() const {
     return FormatTeamBez(FormatClubAbkOrt(Club->Ort, Club->Abk), StBez);
 }
 
-TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB) {
+TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
+                       const QString& wkVerz) {
     unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
     ReadKats(katDB);
     ReadClubs(clubDB);
-    ReadStaffeln(teilnDB);
+    ReadStaffeln(teilnDB, wkVerz);
     if (teilnStDB) ReadLaeufer(*teilnStDB);
 }
 
@@ -100,8 +102,9 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
     }
 }
 
-void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
+void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
     using namespace Teiln;
+    const TLastLines zahlungen = ReadZahlungen(wkVerz);
     QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
     for (const char* field : TeamExtraFields) fields += field;
     for (TRecords record(teilnDB, fields); record.Next();) {
@@ -116,6 +119,7 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
         staffel.AKKen = record[AKKen].toBool();
         staffel.Bezahlt = record[Bezahlt].toBool();
         staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
+        staffel.Zahlung = ZahlungOf(zahlungen, staffel.IdNr);
         std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
                                [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;

@@ -33,12 +33,19 @@ struct TMldClub {
     QString NrText() const;
 };
 
+// Beside the mark of a team: rules/Zahlungen.h.
+struct TZahlung {
+    TCents Portal = 0;             // as the last list had it; it says the same again each day
+    std::optional<TCents> Gezahlt; // in all; none: as the mark says
+};
+
 struct TMldStaffel {
     int IdNr = 0;
     QVariant StartNr, StBlock;
     QString StBez;
     bool AKKen = false, Bezahlt = false;
     TCents IstStartgeld = 0;
+    TZahlung Zahlung;
     TExtraValues Extra;
     bool IsReserve = false; // or of an additional chip
     // Never null. One that isn't in its table has no teams, and "???" as its name.
@@ -53,8 +60,9 @@ struct TMldStaffel {
 class TMeldungen {
 public:
     // The tables stay on their records. Runners that a filter hides don't count; without their
-    // table the teams have none.
-    TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
+    // table the teams have none. Payments are those of the competition in the folder wkVerz.
+    TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
+               const QString& wkVerz);
     TMeldungen(const TMeldungen&) = delete;
 
     // Null for what isn't there. OhneClubNr has the teams without a club, if there are any.
@@ -67,7 +75,7 @@ public:
 private:
     void ReadKats(TDataSet& katDB);
     void ReadClubs(TDataSet& clubDB);
-    void ReadStaffeln(TDataSet& teilnDB);
+    void ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz);
     void ReadLaeufer(TDataSet& teilnStDB);
     void Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
 

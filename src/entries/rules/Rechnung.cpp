@@ -34,7 +34,7 @@ TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Startgeld = staffel.IstStartgeld + CalcStartgeldXtra(staffel);
     rechnung.Mieten = Posten(staffel.AnzMieten, wk.MietChipPreis);
-    if (staffel.Bezahlt) rechnung.Bezahlt = rechnung.Summe();
+    rechnung.Bezahlt = staffel.Zahlung.Gezahlt.value_or(staffel.Bezahlt ? rechnung.Summe() : 0);
     return rechnung;
 }
 

@@ -24,22 +24,31 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag) {
     return (static_cast<double>(cents) + share) / 100;
 }
 
-double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
-                            TDataSet& katDB, const TZuschlag& zuschlag) {
-    const auto feeOf = [&](const QVariant& katNr, bool useStartgeld2, bool isLate) {
-        const double ofKat = KatStartgeld(katNr, katDB, useStartgeld2).value_or(0);
+std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
+                                           const TKatStartgelder& nach, const TZuschlag& zuschlag) {
+    const auto feeOf = [&](const TKatStartgelder& kat, bool useStartgeld2, bool isLate) {
+        const double ofKat = useStartgeld2 ? kat.Zweites : kat.Erstes;
         return isLate ? AddZuschlag(ofKat, zuschlag) : ofKat;
     };
     // Many classes have no second fee.
-    const bool hasSecond = fee == 0 || feeOf(vonKatNr, true, false) != 0;
-    const bool keepsSecond = fee == 0 || feeOf(nachKatNr, true, false) != 0;
+    const bool hasSecond = fee == 0 || von.Zweites != 0, keepsSecond = fee == 0 || nach.Zweites != 0;
     for (const bool isLate : {false, true}) {
         for (const bool useStartgeld2 : {false, true}) {
             if (useStartgeld2 && !hasSecond) continue;
-            if (ToCents(feeOf(vonKatNr, useStartgeld2, isLate)) != ToCents(fee)) continue;
-            return feeOf(nachKatNr, useStartgeld2 && keepsSecond, isLate);
+            if (ToCents(feeOf(von, useStartgeld2, isLate)) != ToCents(fee)) continue;
+            return feeOf(nach, useStartgeld2 && keepsSecond, isLate);
         }
     }
-    return FromCents(ToCents(fee) + ToCents(feeOf(nachKatNr, false, false)) -
-                     ToCents(feeOf(vonKatNr, false, false)));
+    return {};
+}
+
+double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
+                            TDataSet& katDB, const TZuschlag& zuschlag) {
+    const auto feesOf = [&](const QVariant& katNr) {
+        return TKatStartgelder{KatStartgeld(katNr, katDB, false).value_or(0),
+                               KatStartgeld(katNr, katDB, true).value_or(0)};
+    };
+    const TKatStartgelder von = feesOf(vonKatNr), nach = feesOf(nachKatNr);
+    const TCents agreed = ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes);
+    return StartgeldGleicherArt(fee, von, nach, zuschlag).value_or(FromCents(agreed));
 }

@@ -23,8 +23,14 @@ std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool 
 // Rounded to whole cents, half a cent to the even one. A reduction may give less than nothing.
 double AddZuschlag(double fee, const TZuschlag& zuschlag);
 
-// What a team with that fee pays in another class. It stays of its kind: the first or second fee of
-// its class, with or without the surcharge. Any other was agreed, and changes by as much as the
-// first fees differ.
+struct TKatStartgelder {
+    double Erstes = 0, Zweites = 0;
+    bool operator==(const TKatStartgelder&) const = default;
+};
+// What a team with that fee pays when its class asks for others. It stays of its kind: the first or
+// second fee, with or without the surcharge. None for any other, which was agreed.
+std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
+                                           const TKatStartgelder& nach, const TZuschlag& zuschlag);
+// The same in another class. One that was agreed changes by as much as the first fees differ.
 double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
                             TDataSet& katDB, const TZuschlag& zuschlag);

@@ -1,143 +1,128 @@
 #include "entries/rules/Zahlungen.h"
 
 #include "data/competition/OLWKDaten.h"
-#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/OLTables.h"
+#include "data/schema/QVTables.h"
+#include "entries/rules/Rechnung.h"
 #include "platform/files/Files.h"
+#include "tables/dataset/FilterText.h"
 
-// --- One team ---
+// --- What teams owe and have paid ---
 
-void TZahlung::SeeMark(bool isMarked, const TStaffelSumme& team) {
-    if (isMarked == Bezahlt) return;
-    const TCents paid = Summe();
-    Bezahlt = isMarked;
-    Offen = false;
-    if (isMarked) {
-        Kasse = Vorher.value_or(std::max(team.Summe, Portal)) - Portal;
-        Vorher.reset();
-    } else {
-        Kasse = Portal < team.Startgeld ? 0 : -Portal;
-        Vorher = paid;
+TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
+    TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
+    TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
+    TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
+    if (idNr != 0) {
+        teams.SetFilter(FilterText(Teiln::IdNr, idNr));
+        runners.SetFilter(FilterText(TeilnSt::StIdNr, idNr));
+        for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
     }
+    for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
+    const TMeldungen meldungen(kats, clubs, teams, &runners, wk.aktWKVerz);
+    TStaffelSummen summen;
+    for (const auto& [team, staffel] : meldungen.Staffeln()) {
+        if (staffel.IsReserve) continue;
+        QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
+        name.removeAll(QString());
+        const TRechnung rechnung = StaffelRechnung(staffel, wk);
+        summen[team] = {.Name = name.join("  "),
+                        .ClubNr = staffel.Club->ClubNr,
+                        .Startgeld = staffel.IstStartgeld,
+                        .Summe = rechnung.Summe(),
+                        .Bezahlt = staffel.Bezahlt,
+                        .Gezahlt = rechnung.Bezahlt,
+                        .Portal = staffel.Zahlung.Portal};
+    }
+    return summen;
 }
 
-TCents TZahlung::TakePortal(TCents amount, TCents owed) {
-    const TCents news = amount - Portal, paid = Summe();
-    // It may tell only now what the desk has taken: no more is new than was open.
-    const TCents mehr =
-        news > 0 && Kasse > 0 ? std::clamp<TCents>(owed - paid, 0, news) : std::max(news, -paid);
-    Portal = amount;
-    Kasse = paid + mehr - amount;
-    return mehr;
-}
+// --- Where they are known ---
 
-// --- All of them ---
-
-TLastLines ReadZahlungen(const TOLWKDaten& wk) {
+TLastLines ReadZahlungen(const QString& wkVerz) {
     constexpr int Command = 1; // that of no window
-    TLastLines zahlungen(wk.aktWKVerz, Command);
-    // Former versions had a line of its own for a team that has left, until another one took over.
-    for (const auto& [team, lines] : TLastLines::TTeams(zahlungen.All())) {
-        if (!team.HasLeft) continue;
-        if (!zahlungen.All().contains(team.IdNr)) zahlungen.Keep(team.IdNr, lines);
-        zahlungen.Forget(team);
-    }
-    return zahlungen;
+    return {wkVerz, Command};
 }
 
-// "3600;3600;;17;X;": what the portal has said, all that is paid, a field that isn't used, …
+// "3600;3000". Former versions have more fields, and have booked the rest to the club.
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const auto lines = zahlungen.All().find(idNr);
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
-    const auto cents = [&](int field) { return fields.value(field).toLongLong(); };
-    const auto isX = [&](int field) { return fields.value(field) == "X"; };
-    TZahlung zahlung{cents(0), cents(1) - cents(0), fields.value(3).toInt(), isX(4), isX(5)};
-    if (!fields.value(6).isEmpty()) zahlung.Vorher = cents(6);
+    TZahlung zahlung{.Portal = fields[0].toLongLong()};
+    if (fields.size() == 2 && !fields[1].isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
     return zahlung;
 }
 
-void KeepZahlung(TLastLines& zahlungen, int idNr, const TZahlung& z) {
-    if (z == TZahlung{.ClubNr = z.ClubNr}) return zahlungen.Forget(idNr);
-    const auto mark = [](bool isX) { return QString(isX ? "X" : ""); };
-    const QStringList fields{QString::number(z.Portal),
-                             QString::number(z.Summe()),
-                             {},
-                             QString::number(z.ClubNr),
-                             mark(z.Bezahlt),
-                             mark(z.Offen),
-                             z.Vorher ? QString::number(*z.Vorher) : QString()};
-    zahlungen.Keep(idNr, {fields.join(';')});
+void KeepZahlung(TLastLines& zahlungen, int idNr, const TStaffelSumme& team) {
+    const bool isMarkEnough = team.Gezahlt == (team.Bezahlt ? team.Summe : 0);
+    if (team.Portal == 0 && isMarkEnough) return zahlungen.Forget(idNr);
+    const QString gezahlt = isMarkEnough ? QString() : QString::number(team.Gezahlt);
+    zahlungen.Keep(idNr, {QString::number(team.Portal) + ';' + gezahlt});
 }
 
-void SaveZahlung(const TOLWKDaten& wk, int idNr, const TZahlung& zahlung) try {
+static void ChangeZahlungen(const TOLWKDaten& wk,
+                            const std::function<void(TLastLines& zahlungen)>& change) try {
     const TLastLinesTurn turn(wk.aktWKVerz);
-    TLastLines zahlungen = ReadZahlungen(wk);
-    if (zahlung == ZahlungOf(zahlungen, idNr)) return;
-    KeepZahlung(zahlungen, idNr, zahlung);
-    zahlungen.Save();
+    TLastLines zahlungen = ReadZahlungen(wk.aktWKVerz);
+    const TLastLines::TTeams before = zahlungen.All();
+    change(zahlungen);
+    if (zahlungen.All() != before) zahlungen.Save();
 } catch (const EFileError& error) {
-    qWarning().noquote() << error.what(); // the change itself is stored
+    qWarning().noquote() << error.what();
 }
 
-bool StoreMark(const std::function<void()>& store, const TKarteiTable& teilnDB,
-               const TKarteiTable& clubDB, const TOLWKDaten& wk, TCents* toAsk) {
-    const TField& mark = teilnDB.FieldByName(Teiln::Bezahlt);
-    const bool isMarked = mark.AsBoolean(), wasMarked = mark.OldValue().toBool();
-    // Whoever gets a vacant place pays for himself.
-    const bool isNew = teilnDB.State() == dsInsert ||
-                       teilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() == VakantClubNr;
-    const int idNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    TZahlung zahlung;
-    if (!isNew && wasMarked != isMarked) zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
-    if (zahlung == TZahlung()) {
-        store();
-        return false;
-    }
-    const TStaffelSumme team = ReadSumme(wk, idNr).value_or(TStaffelSumme());
-    zahlung.SeeMark(wasMarked, team);
-    const TCents before = zahlung.Rest(team.Summe) + (toAsk ? *toAsk : 0);
-    TZahlung its = zahlung;
-    its.SeeMark(isMarked, team);
-    const TCents rest = its.Rest(team.Summe);
-    const TCents stands = toAsk && isMarked ? std::max<TCents>(rest, 0) : rest;
-    const TCents mehr = stands - before;
-    if (mehr == 0) {
-        store();
+// --- What changes them ---
+
+void TStaffelSumme::FolgeZahlung(const TStaffelSumme& before) {
+    Portal = before.Portal;
+    if (Bezahlt == before.Bezahlt) {
+        Gezahlt = before.Gezahlt;
+    } else if (Bezahlt) {
+        Gezahlt = std::max(Summe, Portal);
     } else {
-        TOwnTable teams(teilnDB), clubs(clubDB);
-        TTableTransaction transaction({&teams, &clubs});
-        Buche(clubs, {{zahlung.ClubOf(team), mehr}});
-        store();
-        transaction.Commit();
+        Gezahlt = Portal < Startgeld ? Portal : 0;
     }
-    if (toAsk) *toAsk = 0;
-    if (isMarked) { // it covers what the same save has changed
-        const TStaffelSumme now = ReadSumme(wk, idNr).value_or(team);
-        its = zahlung;
-        its.SeeMark(true, now);
-        if (toAsk) *toAsk = stands - its.Rest(now.Summe);
-    }
-    SaveZahlung(wk, idNr, its);
-    return mehr != 0;
 }
 
-TBuchungen BuchungenOhne(const TOLWKDaten& wk, int idNr, TCents toAsk) {
-    const std::optional<TStaffelSumme> team = ReadBezahlte(wk, idNr);
-    TZahlung zahlung = ZahlungOf(ReadZahlungen(wk), idNr);
-    if (!team || zahlung == TZahlung()) return {};
-    zahlung.SeeMark(true, *team);
-    return {{zahlung.ClubOf(*team), -(zahlung.Rest(team->Summe) + toAsk)}};
+TUnterschiede FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
+                             const TStaffelSummen& after) {
+    TUnterschiede unterschiede;
+    for (const auto& [idNr, was] : before) {
+        const auto found = after.find(idNr);
+        if (found == after.end() || found->second.ClubNr == VakantClubNr) {
+            zahlungen.Forget(idNr);
+            continue;
+        }
+        TStaffelSumme now = found->second;
+        now.FolgeZahlung(was);
+        KeepZahlung(zahlungen, idNr, now);
+        if (now.Bezahlt && was.Bezahlt && now.Summe != was.Summe) {
+            unterschiede.push_back({idNr, now.Name, was.Summe, now.Summe});
+        }
+    }
+    return unterschiede;
 }
 
-void NoteUnterschiede(TLastLines& zahlungen, const TUnterschiede& unterschiede, bool isPaid) {
-    for (const TUnterschied& team : unterschiede) {
-        TZahlung zahlung = ZahlungOf(zahlungen, team.IdNr);
-        if (isPaid && zahlung == TZahlung()) continue; // its mark says all
-        zahlung.SeeMark(true, {.Summe = team.Vorher});
-        if (isPaid) zahlung.Kasse += team.Mehr();
-        zahlung.ClubNr = team.ClubNr;
-        KeepZahlung(zahlungen, team.IdNr, zahlung);
-    }
+TUnterschiede FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
+    const TStaffelSummen after = ReadSummen(wk, idNr);
+    TUnterschiede unterschiede;
+    ChangeZahlungen(wk, [&](TLastLines& zahlungen) {
+        unterschiede = FolgeZahlungen(zahlungen, before, after);
+    });
+    return unterschiede;
+} catch (const EDatabaseError& error) {
+    qWarning().noquote() << error.what();
+    return {};
+}
+
+void BezahleUnterschiede(const TOLWKDaten& wk, const TUnterschiede& unterschiede) {
+    TStaffelSummen summen = ReadSummen(wk);
+    ChangeZahlungen(wk, [&](TLastLines& zahlungen) {
+        for (const TUnterschied& team : unterschiede) {
+            TStaffelSumme& summe = summen[team.IdNr];
+            summe.Gezahlt += team.Jetzt - team.Vorher;
+            KeepZahlung(zahlungen, team.IdNr, summe);
+        }
+    });
 }

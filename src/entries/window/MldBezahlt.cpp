@@ -1,13 +1,13 @@
-// What teams owe that are marked as paid. Bezahlt.h has the rules.
+// What teams owe that are marked as paid. Zahlungen.h has the rules.
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
-#include "entries/rules/Zahlungen.h"
+#include "data/schema/OLTables.h"
 #include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 
 // It is asked for beside a save, which must not fail by it.
-static std::optional<TStaffelSumme> ReadMarked(int team) try {
-    return ReadBezahlte(*AktWK(), team);
+static TStaffelSummen ReadTeam(int team) try {
+    return ReadSummen(*AktWK(), team);
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
     return {};
@@ -15,39 +15,34 @@ static std::optional<TStaffelSumme> ReadMarked(int team) try {
 
 // Only what is stored here counts: another PC asks for its own changes.
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
-    const bool isNew = WorkDB.State() == dsInsert;
-    const bool isMarked = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
-    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const bool isOther = isNew || team != unbezahlt_.Team;
-    if (isOther) unbezahlt_ = {team};
-    const std::optional<TStaffelSumme> before =
-        isNew || !isMarked ? std::nullopt : ReadMarked(team);
-    store();
-    if (isNew || !isMarked) {
+    const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &mark = WorkDB.FieldByName(Teiln::Bezahlt);
+    const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+    if (!mark.AsBoolean() && !mark.OldValue().toBool() && !isVakant) { // most have no mark
         unbezahlt_ = {};
-        if (isMarked) unbezahlt_ = {WorkDB.FieldByName(Teiln::IdNr).AsInteger(), 0, true};
-        return;
+        return store();
     }
-    const std::optional<TStaffelSumme> now = ReadMarked(team);
-    // Who sets the mark means all that is owed.
-    if (isOther || !before || !now) unbezahlt_.IstNeu = hatPlatz_;
-    if (before && now && !unbezahlt_.IstNeu) unbezahlt_.Mehr += now->Summe - before->Summe;
+    const bool isNew = WorkDB.State() == dsInsert;
+    const TStaffelSummen before = isNew ? TStaffelSummen() : ReadTeam(idNr.AsInteger());
+    store();
+    const int team = idNr.AsInteger();
+    const bool wasMarked = !before.empty() && before.at(team).Bezahlt;
+    if (!wasMarked || team != unbezahlt_.Team) {
+        unbezahlt_ = {team, 0, mark.AsBoolean() && (isNew || hatPlatz_)};
+    }
+    if (unbezahlt_.IstNeu) return;
+    for (const TUnterschied& each : FolgeZahlungen(*AktWK(), before, team)) {
+        unbezahlt_.Mehr += each.Jetzt - each.Vorher;
+    }
 }
 
 void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
                                        const std::function<void(TStaffelTables&)>& remove) {
-    const int idNr = team.toInt();
-    const TCents toAsk = idNr == unbezahlt_.Team ? unbezahlt_.Mehr : 0;
-    const TBuchungen buchungen = BuchungenOhne(*AktWK(), idNr, toAsk);
-    TOwnTable clubs(ClubDB);
-    const auto change = [&](TStaffelTables& staffeln) {
-        if (!staffeln.LocateSeen(team, seen)) return;
-        remove(staffeln);
-        Buche(clubs, buchungen);
-    };
-    if (buchungen.empty()) return ChangePlaetze(change); // somebody may be typing a club
-    ChangePlaetze(change, {&clubs});
-    SaveZahlung(*AktWK(), idNr, {});
+    const TStaffelSummen before = ReadTeam(team.toInt());
+    ChangePlaetze([&](TStaffelTables& staffeln) {
+        if (staffeln.LocateSeen(team, seen)) remove(staffeln);
+    });
+    FolgeZahlungen(*AktWK(), before, team.toInt());
+    unbezahlt_ = {};
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {
@@ -63,25 +58,24 @@ void TQVMldTeilnehmerForm::LeaveBezahlt() {
 
 void TQVMldTeilnehmerForm::AskBezahlt(int team, TCents mehr) {
     if (mehr == 0 || !AktWK()) return;
-    const std::optional<TStaffelSumme> now = ReadBezahlte(*AktWK(), team);
-    if (!now) return; // another PC has deleted it or taken the mark
-    FrageBezahlt(this, {{team, now->Name, now->ClubNr, now->Summe - mehr, now->Summe}});
-    if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+    for (const auto& [idNr, now] : ReadSummen(*AktWK(), team)) {
+        // Somebody may have set the mark anew, or taken it.
+        if (!now.Bezahlt || now.Gezahlt == now.Summe) continue;
+        FrageBezahlt(this, {{idNr, now.Name, now.Summe - mehr, now.Summe}});
+    }
 }
 
 void TQVMldTeilnehmerForm::AskBezahlte() {
-    const std::optional<TStaffelSummen> before = std::exchange(bezahlteVorher_, {});
-    if (!before) return;
-    FrageBezahlt(this, VergleicheBezahlte(*before, ReadBezahlte(*AktWK())));
-    if (ClClubDB.Active() && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
+    const std::optional<TStaffelSummen> before = std::exchange(summenVorher_, {});
+    if (before) FrageBezahlt(this, FolgeZahlungen(*AktWK(), *before));
 }
 
 // The view asks for every row it draws, so all clubs are summed at once.
 double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
     if (!bezahlt_) {
         bezahlt_.emplace();
-        for (const auto& [idNr, staffel] : ReadBezahlte(*AktWK())) {
-            (*bezahlt_)[staffel.ClubNr] += staffel.Summe;
+        for (const auto& [idNr, staffel] : ReadSummen(*AktWK())) {
+            (*bezahlt_)[staffel.ClubNr] += staffel.Gezahlt;
         }
     }
     return FromCents(bezahlt_->value(clubNr));

@@ -33,7 +33,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
-    bezahlteVorher_ = ReadBezahlte(*AktWK());
+    summenVorher_ = ReadSummen(*AktWK());
     const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
     const TKatStartChange cards(WorkDB, teams);
     ChangePlaetze([&](TStaffelTables& staffeln) {

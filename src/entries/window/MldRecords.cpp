@@ -12,7 +12,6 @@
 #include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
-#include "entries/rules/Zahlungen.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -39,12 +38,7 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
         hatPlatz_ = false;
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
-        StoreBezahlt([&] {
-            const auto storeTeiln = [&] { StoreTeiln(store); };
-            const bool isClubChanged =
-                StoreMark(storeTeiln, WorkDB, ClubDB, *AktWK(), &unbezahlt_.Mehr);
-            if (isClubChanged && ClClubDB.State() == dsBrowse) ClClubDB.Refresh();
-        });
+        StoreBezahlt([&] { StoreTeiln(store); });
     };
     ClClubDB.AfterEdit = [this](TDataSet&) {
         alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
@@ -142,8 +136,9 @@ void TQVMldTeilnehmerForm::CheckKat() {
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
     const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
-    bezahlteVorher_.reset();
-    if (changesLaeufer || xtra.Value() != xtra.OldValue()) bezahlteVorher_ = ReadBezahlte(*AktWK());
+    summenVorher_.reset();
+    if (changesLaeufer || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadSummen(*AktWK());
+    FrageStartgeld(check);
 
     spKatTyp->Save();
     if (!changesLaeufer) return;
@@ -199,8 +194,6 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         vakant[katNr] -= isVakant;
         FolgeVakant(KatDB, WorkDB, vakant);
     }
-    // Who has withdrawn from there has left his payments with his club.
-    if (wasVakant && !isVakant) SaveZahlung(*AktWK(), WorkDB.Fields(0).AsInteger(), {});
     const int former = std::exchange(alt.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {
@@ -345,6 +338,9 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
+    for (const auto& [team, its] : ReadSummen(*AktWK(), idNr)) {
+        verluste[TVerluste::Zahlungen] = its.Gezahlt != 0; // also a part
+    }
     return verluste.Text();
 }
 

@@ -1,5 +1,4 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
-#include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -79,10 +78,8 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     CheckVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
-    TVerluste verluste = StaffelVerluste(*AktWK(), [&](int idNr) { return team == idNr; });
-    verluste[TVerluste::Staffeln] = 0; // its place stays
     constexpr char question[] = "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.";
-    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) return;
+    if (!check.FrageNein({}, VerlustText(question, DeletedVerluste()))) return;
     try {
         TOwnTable clubs(ClubDB);
         CheckVakantClub(clubs);

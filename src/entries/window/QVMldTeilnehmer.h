@@ -31,9 +31,9 @@
 #include "entries/panels/ClubPanel.h"
 #include "entries/panels/KatTypPanel.h"
 #include "entries/panels/SharedViews.h"
-#include "entries/rules/Bezahlt.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/rules/MldChecks.h"
+#include "entries/rules/Zahlungen.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/work/BaseWork.h"
 #include "framework/work/MenuToggle.h"
@@ -280,8 +280,9 @@ protected:
     void KatNrChanged();    // the user has chosen another class for the team
     QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
-    void TakeVakantplatz(); // a team that is about to be saved there
-    bool hatPlatz_ = false; // it is marked as all late entries are
+    void FrageStartgeld(IEingabeCheck& check); // of a class that is about to be saved
+    void TakeVakantplatz();                    // a team that is about to be saved there
+    bool hatPlatz_ = false;                    // it is marked as all late entries are
 
     // ================= Marked as paid: MldBezahlt.cpp =================
     // Stores something of the focused team. How much more it owes by that is asked for when people
@@ -299,7 +300,7 @@ protected:
         bool IstNeu = false; // then it is paid, whatever is typed
     } unbezahlt_;
     // The same for changes to many teams, which are asked for at once.
-    std::optional<TStaffelSummen> bezahlteVorher_;
+    std::optional<TStaffelSummen> summenVorher_;
     void AskBezahlte();
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid

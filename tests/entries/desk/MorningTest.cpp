@@ -47,9 +47,14 @@ protected:
         TKarteiTable kats = wk.Table("Kat"), clubs = wk.Table("Club"), teams = wk.Table("Teiln"),
                      runners = wk.Table("TeilnSt");
         for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
-        const TMeldungen meldungen(kats, clubs, teams, &runners);
+        const TMeldungen meldungen(kats, clubs, teams, &runners, AktWK()->aktWKVerz);
         const TRechnung bill = ClubRechnung(*meldungen.FindClub(clubNr), *AktWK());
         return QString("%1 %2").arg(FromCents(bill.Summe())).arg(FromCents(bill.Bezahlt));
+    }
+    void KeepZahlung(int team, const char* line) {
+        TLastLines zahlungen = ReadZahlungen(AktWK()->aktWKVerz);
+        zahlungen.Keep(team, {line});
+        zahlungen.Save();
     }
     void TypeRunner(const QString& column, const char* keys) {
         Type(*window->tvTeilnSt, column, keys, "Enter");
@@ -152,7 +157,7 @@ TEST_F(Morning, RunnersAreTypedAfterTheMark) {
                     return text.contains("56,00") && text.contains("58,00");
                 }));
     EXPECT_EQ(Account(1), "94 56");
-    EXPECT_EQ(wk.Value("Club", 1, "SG1"), -2.0);
+    EXPECT_EQ(wk.Value("Club", 1, "SG1"), 0.0);
 }
 
 TEST_F(Morning, NewPriceIsAskedForOnce) {
@@ -188,6 +193,22 @@ TEST_F(Morning, NewFeeForExtraRunnersIsAskedForOnce) {
     EXPECT_EQ(Account(2) + ", " + Account(3), "49 48, 49 48");
 }
 
+// Somebody has typed the fee too late. One that was agreed stays.
+TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
+    for (const auto& [fee, isPaid] : {std::pair(36, false), {54, true}, {10, false}}) {
+        AddTeam(fee, isPaid);
+    }
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    View().FocusRecord(View().FindRecord("KatNr", H21));
+    for (const char* answer : {"Ja", "Nein"}) AnswerNextBox(answer);
+    Type("Startgeld", "40", "Enter");
+    EXPECT_EQ(Account(2) + ", " + Account(3) + ", " + Account(4), "40 0, 60 54, 10 0");
+    AnswerNextBox("Nein");
+    Type("Startgeld", "50", "Enter");
+    EXPECT_EQ(Account(2), "40 0");
+}
+
 // He asks there, and would have it booked twice.
 TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     const int team = AddTeam(36, true);
@@ -200,13 +221,9 @@ TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
 }
 
-// A portal has a part of the fee, which stands at the club. The rest is paid here.
-TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
-    const int team = AddTeam(36, false);
-    wk.Set("Club", 2, {{"SG1", 10.0}});
-    TLastLines zahlungen = ReadZahlungen(wk.Daten());
-    KeepZahlung(zahlungen, team, {.Portal = 1000, .ClubNr = 2});
-    zahlungen.Save();
+// A portal has a part of the fee. The rest is paid here.
+TEST_F(Morning, AMarkPaysTheRestOfWhatAListHasBrought) {
+    KeepZahlung(AddTeam(36, false), "1000;1000");
     Open();
     View().FocusRow(1);
     EXPECT_EQ(Account(2), "36 10");
@@ -223,63 +240,38 @@ TEST_F(Morning, AMarkTakesWhatAListHasBrought) {
     }
 }
 
-// A portal has all of the fee, and here the team gets a dearer class. Who takes the mark and sets
-// it again has made a mistake, or has got the rest.
-TEST_F(Morning, WhoSetsAMarkAgainIsAskedForTheRest) {
-    const int team = AddTeam(36, true);
-    TLastLines zahlungen = ReadZahlungen(wk.Daten());
-    KeepZahlung(zahlungen, team, {.Portal = 3600, .ClubNr = 2, .Bezahlt = true});
-    zahlungen.Save();
+// A portal has all of the fee, and here the team gets a dearer class.
+TEST_F(Morning, WhoSetsAMarkAgainHasGotTheRest) {
+    KeepZahlung(AddTeam(36, true), "3600;");
     Open();
     View().FocusRow(1);
     Type("KatNr", "D", "Enter");
-    for (const auto& [answer, account] : {std::pair("Nein", "40 36"), std::pair("Ja", "40 40")}) {
+    for (const char* account : {"40 36", "40 40"}) {
         Type("Bezahlt", "Space", "Enter");
-        EXPECT_EQ(Account(2), "40 36");
-        Type("Bezahlt", "Space", "Enter");
-        AnswerNextBox(answer);
-        View().FocusRow(0);
-        Settle();
         EXPECT_EQ(Account(2), account);
-        EXPECT_EQ(ShownBoxes().size(), 1);
-        View().FocusRow(1);
     }
-    // It runs in its former class after all.
-    Type("Bezahlt", "Space", "Enter");
-    Type("KatNr", "H", "Enter");
-    EXPECT_EQ(Account(2), "36 36");
-    Type("Bezahlt", "Space", "Enter");
     View().FocusRow(0);
     Settle();
-    EXPECT_EQ(Account(2), "36 40");
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
 }
 
 // A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
 // gets the place, and pays for itself.
 TEST_F(Morning, ATeamThatLeavesOwesNothing) {
-    const auto addTeam = [this](bool isMarked, double rest) {
-        const int team = AddTeam(36, isMarked), club = wk.Value("Teiln", team, "ClubNr").toInt();
-        wk.Set("Club", club, {{"SG1", rest}});
-        TLastLines zahlungen = ReadZahlungen(wk.Daten());
-        KeepZahlung(zahlungen, team, {.Portal = 3000, .ClubNr = club, .Bezahlt = isMarked});
-        zahlungen.Save();
-    };
-    addTeam(true, -6);
-    addTeam(false, 30);
-    addTeam(true, -6);
+    for (const bool isMarked : {true, false, true}) KeepZahlung(AddTeam(36, isMarked), "3000;3000");
     Open();
     View().FocusRow(3);
     AnswerNextBox("Ja");
     Click(window->miDelete);
     EXPECT_EQ(Account(4), "0 0");
-    for (const auto& [club, left] : {std::pair(2, 0), {3, 30}}) {
+    for (const int club : {2, 3}) {
         View().FocusRow(club - 1);
         AnswerNextBox("Ja");
         Click(window->miVakant);
-        EXPECT_EQ(Account(club), QString("0 %1").arg(left));
+        EXPECT_EQ(Account(club), "0 0");
         Type("ClubNr", qPrintable(QString("Club%1").arg(club)), "Enter");
         for (const int paid : {54, 0, 54}) {
-            EXPECT_EQ(Account(club), QString("54 %1").arg(paid + left));
+            EXPECT_EQ(Account(club), QString("54 %1").arg(paid));
             Type("Bezahlt", "Space", "Enter");
         }
     }

@@ -70,21 +70,14 @@ protected:
         Run<TQVRptMldImportForm>(settings);
     }
     void ClickPaid(int team) {
-        TKarteiTable teams = WK.Table("Teiln"), clubs = WK.Table("Club");
-        for (TKarteiTable* table : {&teams, &clubs}) table->Open();
-        teams.OnStore = [&](const std::function<void()>& store) {
-            StoreMark(store, teams, clubs, WK.Daten());
-        };
-        teams.Locate("IdNr", team);
-        teams.Edit();
-        TField& mark = teams.FieldByName("Bezahlt");
-        mark.SetValue(!mark.AsBoolean());
-        teams.Post();
+        const TStaffelSummen before = ReadSummen(WK.Daten(), team);
+        WK.Set("Teiln", team, {{"Bezahlt", !before.at(team).Bezahlt}});
+        FolgeZahlungen(WK.Daten(), before, team);
     }
     QString Account(int clubNr) {
         TKarteiTable kats = WK.Table("Kat"), clubs = WK.Table("Club"), teams = WK.Table("Teiln");
         for (TKarteiTable* table : {&kats, &clubs, &teams}) table->Open();
-        const TMeldungen meldungen(kats, clubs, teams, nullptr);
+        const TMeldungen meldungen(kats, clubs, teams, nullptr, WK.Daten().aktWKVerz);
         const TMldClub& club = *meldungen.FindClub(clubNr);
         const TRechnung bill = ClubRechnung(club, WK.Daten());
         return QString("%1 %2%3")
@@ -163,15 +156,9 @@ TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
     };
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 30 X");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "0"), "36 30 X");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 30 X");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "X"), "36 36 X");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 36 X");
-
-    // The list that the program itself has written, after a change at the desk that wasn't paid.
-    WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
-    WK.Set("Club", 1, {{"SG1", 0}});
-    EXPECT_EQ(Account(1), "36 36 X");
-    WK.Set("Club", 1, {{"SG1", -6}});
-    EXPECT_EQ(import("H21", "X"), "36 30 X");
 }
 
 // It was exported with the mark of a team that owes more since.
@@ -182,40 +169,9 @@ TEST_F(ListPayments, OurOwnListPaysNothing) {
     EXPECT_EQ(Account(1), "36 30 X");
     ImportOwn("H21", "X");
     EXPECT_EQ(Account(1), "36 30 X");
-    for (const char* account : {"36 30", "36 30 X"}) {
+    for (const char* account : {"36 30", "36 36 X"}) {
         ClickPaid(1);
         EXPECT_EQ(Account(1), account);
-    }
-}
-
-// They have one more amount, and no club for a team that is marked.
-TEST_F(ListPayments, ThoseThatAnOlderVersionHasStoredCount) {
-    Import(Entry(1, "H21", 10) + Entry(2, "D21", 30));
-    Import(Entry(1, "H21", 10) + Entry(2, "H21", 30));
-    TLastLines zahlungen = ReadZahlungen(WK.Daten());
-    zahlungen.Keep(1, {"1000;1000;1000;1;;"});
-    zahlungen.Keep(2, {"3000;3000;0;0;X;"});
-    zahlungen.Save();
-    for (const char* account : {"36 36 X", "36 10"}) {
-        ClickPaid(1);
-        EXPECT_EQ(Account(1), account);
-    }
-    for (int i = 0; i < 2; ++i) ClickPaid(2);
-    EXPECT_EQ(Account(2), "36 30 X");
-    Import(Entry(1, "H21", 36) + Entry(2, "H21", 36));
-    EXPECT_EQ(Account(1) + ", " + Account(2), "36 36 X, 36 36 X");
-}
-
-// They have a line of its own for a team that has left.
-TEST_F(ListPayments, WhatAnOlderVersionHasStoredOfATeamThatHasLeftCountsOnce) {
-    Import(Entry(1, "H21", 0));
-    TLastLines zahlungen = ReadZahlungen(WK.Daten());
-    zahlungen.Keep({1, true}, {"1000;1000;1000;1;;"});
-    zahlungen.Save();
-    WK.Set("Club", 1, {{"SG1", 10}});
-    for (int i = 0; i < 2; ++i) {
-        Import(Entry(1, "H21", 0));
-        EXPECT_EQ(Account(1), "36 0");
     }
 }
 
@@ -224,11 +180,10 @@ TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     for (const bool isPaid : {true, false}) {
         Import(Entry(1, "D21", 30), iaNeu);
         const int team = WK.Find("Teiln", "EntryIdNr", 1);
+        const TStaffelSummen before = ReadSummen(WK.Daten(), team);
         WK.Set("Teiln", team, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
-        WK.Set("Club", 1, {{"SG1", isPaid ? 0 : -6}});
-        TLastLines zahlungen = ReadZahlungen(WK.Daten());
-        NoteUnterschiede(zahlungen, {{team, {}, 1, 3000, 3600}}, isPaid);
-        zahlungen.Save();
+        const TUnterschiede changes = FolgeZahlungen(WK.Daten(), before, team);
+        if (isPaid) BezahleUnterschiede(WK.Daten(), changes);
         EXPECT_EQ(Account(1), isPaid ? "36 36 X" : "36 30 X");
         Import(Entry(1, "H21", 36));
         EXPECT_EQ(Account(1), "36 36 X");
@@ -268,7 +223,7 @@ TEST_F(ListPayments, MoneyComesBackWithClubsThatAreMadeAnew) {
     EXPECT_EQ(Account(1), "36 10");
 }
 
-TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
+TEST_F(ListPayments, WhoHasWithdrawnTakesItAlong) {
     Import(Entry(1, "H21", 10));
     {
         TStaffelTables staffeln(WK.Daten());
@@ -281,7 +236,7 @@ TEST_F(ListPayments, WhoHasWithdrawnLeavesItWithHisClub) {
         ImportOwn("D21", "0", action, "0", "Vakant");
         Import(Entry(1, "H21", 10));
         EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList("0"));
-        EXPECT_EQ(WK.Value("Club", 1, "SG1"), 10.0);
+        EXPECT_TRUE(ReadZahlungen(WK.Daten().aktWKVerz).All().empty());
     }
 }
 

@@ -202,7 +202,7 @@ void TRun::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
-    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this); });
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, *this); });
     SaveLastLines(bezahlt_.Zahlungen());
 }
 

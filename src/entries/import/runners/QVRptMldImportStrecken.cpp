@@ -266,7 +266,7 @@ void TRun::AfterImport() {
     if (lastLines_) KeepLines();
     RunSteps(1, [this](int) {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
-        bezahlt_.Book(*AktWK(), TeilnDB, ClubDB, *this);
+        bezahlt_.Book(*AktWK(), TeilnDB, *this);
     });
     SaveLastLines(bezahlt_.Zahlungen());
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);

@@ -58,7 +58,7 @@ TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
 TEST_F(ClassImport, PaidTeamsOweTheNewFeeForExtraRunners) {
     WK.Set("Teiln", 1, {{"ClubNr", WK.Add("Club", {{"Ort", "Altdorf"}})}, {"Bezahlt", true}});
     Import(Lines(";1;H21;H21;4;0;X;0;0;0;0;0;0;0;0;20;8\n"));
-    EXPECT_EQ(Records("Club", {"SG1"}), QStringList("-8"));
+    EXPECT_EQ(ReadSummen(WK.Daten()).at(1).Gezahlt, 0);
     EXPECT_THAT(Protokoll(), Contains("     Altdorf 1  H21: 0,00 -> 8,00"));
 }
 
