@@ -1,6 +1,7 @@
 #include "imports/ImportTables.h"
 
 #include "data/competition/WKDatenAllg.h"
+#include "data/rules/AfterCommit.h"
 #include "data/rules/TableChanges.h"
 #include "engine/support/threads/LockWaitLimit.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -118,7 +119,7 @@ void TImportTables::Empty(const QStringList& tableNames) {
 
 // --- Writing ---
 
-void TImportTables::Batch(const std::function<void()>& work) {
+void TImportTables::Batch(const std::function<void()>& work, bool isTrial) {
     QStringList names;
     TKarteiDatabase* database = nullptr;
     for (const TEntry& entry : entries_) {
@@ -129,15 +130,17 @@ void TImportTables::Batch(const std::function<void()>& work) {
     if (!database || database->InTransaction()) return work();
 
     database->StartTransaction(names);
+    if (isTrial) BeginAfterCommit(*database);
     std::exception_ptr error;
     try {
         work();
     } catch (...) {
         error = std::current_exception();
     }
+    if (isTrial) EndAfterCommit(*database);
     try {
         Cancel();
-        database->Commit();
+        isTrial ? database->Rollback() : database->Commit();
     } catch (...) {
         database->Rollback();
         throw;

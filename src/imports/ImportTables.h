@@ -34,8 +34,8 @@ public:
     void Empty(const QStringList& tableNames);
 
     // One transaction over the tables that are written. What the work has posted is stored even
-    // when it raises.
-    void Batch(const std::function<void()>& work);
+    // when it raises; in a trial nothing is.
+    void Batch(const std::function<void()>& work, bool isTrial = false);
 
 private:
     struct TEntry {

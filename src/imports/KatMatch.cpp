@@ -26,11 +26,7 @@ std::optional<int> TKatMatch::Find(TKatKey& kat) const {
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
     kat.KatNr = NumberFor(kat, found);
     if (found && katDB_.Locate(Kat::KatNr, *found)) KeepNames(kat);
-    for (QString* name : {&kat.KatKurz, &kat.KatLang}) {
-        if (found || !name->isEmpty()) continue;
-        *name = ImportName(kat.KatNr);
-        kat.IsRenamed = true;
-    }
+    if (!found) GiveNames(kat);
     if (const std::optional<int> owner = OwnerOf(katDB_, kat.KatKurz); owner && owner != found) {
         kat.KatKurz = OtherKatKurz(kat, found);
         kat.IsRenamed = true;
@@ -74,6 +70,17 @@ void TKatMatch::KeepNames(TKatKey& kat) const {
     }
     if (kat.KatKurz.isEmpty()) kat.KatKurz = kurz;
     if (kat.KatLang.isEmpty()) kat.KatLang = lang;
+}
+
+// Many lists have a single name for each class.
+void TKatMatch::GiveNames(TKatKey& kat) const {
+    if (kat.KatKurz.isEmpty()) {
+        kat.KatKurz = AsStored(katDB_.FieldByName(Kat::KatKurz), kat.KatLang);
+    }
+    if (kat.KatLang.isEmpty()) kat.KatLang = kat.KatKurz;
+    if (!kat.KatKurz.isEmpty()) return;
+    kat.KatKurz = kat.KatLang = ImportName(kat.KatNr);
+    kat.IsRenamed = true;
 }
 
 // The longer one is cut to the field, and may then be taken as well.

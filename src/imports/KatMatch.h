@@ -41,6 +41,7 @@ private:
     std::optional<int> FindKat(const TKatKey& kat) const;
     int NumberFor(const TKatKey& kat, std::optional<int> found) const;
     void KeepNames(TKatKey& kat) const;
+    void GiveNames(TKatKey& kat) const;
     QString OtherKatKurz(const TKatKey& kat, std::optional<int> self) const;
 
     TKarteiTable& katDB_;

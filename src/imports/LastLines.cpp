@@ -29,12 +29,6 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
     }
 }
 
-void TLastLines::Withdraw(int idNr) {
-    auto lines = lines_.extract(idNr);
-    if (lines.empty()) return;
-    lines_[{idNr, true}] = std::move(lines.mapped());
-}
-
 void TLastLines::Save() const {
     QStringList lines = ReadLines(fileName_);
     lines.removeIf([this](const QString& line) {

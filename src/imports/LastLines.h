@@ -33,7 +33,6 @@ public:
     const TTeams& All() const { return lines_; }
     void Keep(TLastTeam team, const QStringList& lines) { lines_[team] = lines; }
     void Forget(TLastTeam team) { lines_.erase(team); }
-    void Withdraw(int idNr); // another one has its place by now
     // It was deleted and entered anew. When this is saved, the lines of all commands go along.
     void Renumber(int idNr, int newIdNr) { newNumbers_[idNr] = newIdNr; }
     void Clear() { lines_.clear(); }

@@ -194,6 +194,27 @@ bool TOLRptImportBaseForm::AskDoubles() {
                    .arg(doubles));
 }
 
+TVerluste TOLRptImportBaseForm::CountReplaced() {
+    const TFacts before = Facts();
+    TFacts now = before;
+    ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
+    keepsErrors_ = true;
+    (void)RunUnattended(BatchLockWait, [&] {
+        const auto tryLines = [&] {
+            InitImport();
+            BeforeImport();
+            IsXMLImport() ? ImportTempLines() : ImportCSVFile();
+            now = Facts();
+        };
+        Tables.Batch(tryLines, true);
+    });
+    keepsErrors_ = false;
+    errorLines_.clear();
+    TVerluste replaced;
+    for (const auto& fact : before) replaced[fact.first] += !now.contains(fact);
+    return replaced;
+}
+
 bool TOLRptImportBaseForm::AskReplaced() {
     TVerluste replaced;
     TryImport({}, [&] {
@@ -465,6 +486,10 @@ void TOLRptImportBaseForm::DeleteRecords(TDataSet& table, const QVariantList& nu
 }
 
 void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& step) {
+    if (!Wartebox) { // a trial, which is one transaction
+        for (int i = 0; i < count; ++i) step(i);
+        return;
+    }
     Wartebox->InitBar(1, std::max(count, 1));
     for (int next = 0; next < count;) {
         const int first = next;

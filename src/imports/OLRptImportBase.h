@@ -42,11 +42,15 @@
 #include "imports/LastLines.h"
 #include "reports/window/BaseReport.h"
 
+#include <set>
+
 struct TImportInfo {
     QString Title; // native
     int ReportId = 0;
     int Help = 0;
 };
+
+using TFacts = std::set<std::pair<TVerluste::TArt, QString>>; // each with what it belongs to
 
 class TOLRptImportBaseForm : public TBaseReportForm, public IImportProtokoll {
 public:
@@ -80,8 +84,10 @@ protected:
     // The tables are open, and Zeilen holds the file.
     virtual int CountDoubles() { return 0; }
     // With the other actions: what the file replaces or empties. The tables are open, and Zeilen
-    // holds the file.
-    virtual TVerluste CountReplaced() { return {}; }
+    // holds the file. By default its lines are taken as in a run, up to AfterImport, and those of
+    // the Facts counted that aren't there any more; then all is taken back.
+    virtual TVerluste CountReplaced();
+    virtual TFacts Facts() { return {}; }
     virtual bool IsOwnList() const { return !IsXMLImport(); } // a list that the program has written
 
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---

@@ -46,7 +46,8 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
         {Foreign, iaAddUpdate, "KatNr", ";1;Open", "new 11 Open"},
         {Foreign, iaAddUpdate, "KatNr", ";;;H21", "1 1 H21"},
         {Foreign, iaAddUpdate, "KatNr", ";2", "2 2 D21"},
-        {Foreign, iaAddUpdate, "KatNr", ";;;Jugend", "new 11 IMP11"}, // two are called so
+        {Foreign, iaAddUpdate, "KatNr", ";;;Jugend", "new 11 Jugend"}, // two are called so
+        {Foreign, iaAddUpdate, "KatNr", ";;;Lange Namensliste", "new 11 Lange Namens"},
         {Foreign, iaAddUpdate, "KatKurz", ";9;D21", "2 2 D21"},
     };
     for (const auto& [source, action, ident, line, expected] : cases) {

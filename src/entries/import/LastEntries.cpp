@@ -73,38 +73,58 @@ static std::vector<TImportLine> RunnerLines(const TImportLine& team, int first) 
     return runners;
 }
 
-void TLastEntries::KeepTeam(int idNr, const TImportLine& line, const TPlaces& refused,
-                            const QString& club) {
+// With what the former ones of that line have said.
+QString TLastEntries::WithRunners(const TImportLine& team, const std::vector<TImportLine>& runners,
+                                  int idNr) const {
+    QStringList fields = team.Texts(1, firstRunner_ - 1);
+    for (const TImportLine& runner :
+         WithFormer(runners, RunnerLines(team, firstRunner_), 1, idNr, teilnStDB_)) {
+        fields += runner.Texts(1, TRunnerFields::Count);
+    }
+    return JoinFields(fields);
+}
+
+void TLastEntries::TellTeam(const TTeamFinder& finder, int place, int idNr, const TImportLine& line,
+                            const TPlaces& refused, const QString& club) {
+    const TLastTeam last = finder.LastOf(place);
     TImportLine team = TImportLine::Of({}, line.Texts(1, firstRunner_ - 1)), itsClub(club);
-    if (const auto former = All().find(idNr); former != All().end()) {
-        const TImportLine last = Team(idNr);
+    if (finder.FormerOf(place)) { // else it is new here
+        const TImportLine former = Team(last), formerClub(All().at(last).back());
         // Without its number it is the same club.
         const bool isClub =
-            team.Texts(TeamFeld::ClubTexts, 2) == last.Texts(TeamFeld::ClubTexts, 2);
-        team = WithFormer(team, last, {{TeamFeld::ClubNr, isClub ? 1 : 3}, {TeamFeld::KatNr, 3}});
-        const TImportLine formerClub(former->second.back());
+            team.Texts(TeamFeld::ClubTexts, 2) == former.Texts(TeamFeld::ClubTexts, 2);
+        team = WithFormer(team, former, {{TeamFeld::ClubNr, isClub ? 1 : 3}, {TeamFeld::KatNr, 3}});
         if (TClubLineImport::KeyOf(team, TeamFeld::ClubNr) == KeyOf(formerClub)) {
             itsClub = WithFormer(itsClub, formerClub, {});
         }
     }
-    QStringList lines{team.Joined()};
-    if (isXML_) lines += itsClub.Joined();
-    Keep(idNr, lines);
     std::vector<TImportLine> runners = RunnerLines(line, firstRunner_);
-    for (const int place : refused) runners.erase(runners.begin() + place);
-    KeepRunners(idNr, runners, 1);
+    for (const int runner : refused) runners.erase(runners.begin() + runner);
+    QStringList lines{WithRunners(team, runners, idNr)};
+    if (isXML_) lines += itsClub.Joined();
+    told_.insert(last);
+    now_[idNr] = lines;
 }
 
-void TLastEntries::KeepRunners(int idNr, const std::vector<TImportLine>& runners, int first) {
-    QStringList lines = All().at(idNr);
-    const TImportLine team(lines.front());
-    std::vector<TImportLine> said;
-    for (const TImportLine& line : runners) said.push_back(RunnerLine(line, first));
-    said = WithFormer(std::move(said), RunnerLines(team, firstRunner_), 1, idNr, teilnStDB_);
-    QStringList fields = team.Texts(1, firstRunner_ - 1);
-    for (const TImportLine& runner : said) fields += runner.Texts(1, TRunnerFields::Count);
-    lines.front() = JoinFields(fields);
-    Keep(idNr, lines);
+const TLastLines& TLastEntries::Finish(const TTeamFinder& finder) {
+    for (const auto& [team, lines] : TTeams(All())) {
+        const bool isTold = told_.contains(team);
+        if (!isTold && !now_.contains(team)) continue;
+        Forget(team);
+        // Who has withdrawn from the place that another one has now stays away.
+        if (!isTold && finder.HasWithdrawn(team)) Keep({team.IdNr, true}, lines);
+    }
+    for (const auto& [team, lines] : now_) Keep(team, lines);
+    return *this;
+}
+
+void TLastEntries::KeepRunners(TLastTeam last, int idNr, const std::vector<TImportLine>& runners,
+                               int first) {
+    std::vector<TImportLine> lines;
+    for (const TImportLine& line : runners) lines.push_back(RunnerLine(line, first));
+    QStringList said = All().at(last);
+    said.front() = WithRunners(Team(last), lines, idNr);
+    Keep(last, said);
 }
 
 // --- Clubs ---
@@ -119,11 +139,12 @@ TLastEntries::TClubs TLastEntries::Clubs(const TTeamFinder& finder,
                                          TDataSet& clubDB) const {
     constexpr int Several = -1;
     TClubs clubs;
-    const QSet<int> known = finder.TeamsWithFormer();
+    const std::map<int, TLastTeam> known = finder.TeamsWithFormer();
     for (TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
-        const int idNr = team.Value(0).toInt(), clubNr = team.Value(1).toInt();
-        if (!known.contains(idNr) || clubNr == VakantClubNr) continue;
-        const TImportLine club(All().at(idNr).back());
+        const auto last = known.find(team.Value(0).toInt());
+        const int clubNr = team.Value(1).toInt();
+        if (last == known.end() || clubNr == VakantClubNr) continue;
+        const TImportLine club(All().at(last->second).back());
         const QString name = ';' + KeyOf(club).section(';', 1); // all that some lists have
         for (const QString& key : {KeyOf(club), name}) {
             const auto former = clubs.constFind(key);
@@ -144,7 +165,9 @@ void TLastEntries::AddRenamed(TClubs& known, const TTeamFinder& finder,
     QHash<int, QString> keys; // of the file, by the team's IdNr
     for (int i = 0; i < std::ssize(lines); ++i) keys[finder.TeamOf(i)] = keyOf(lines[i]);
     QHash<QString, QSet<QString>> names; // those that the teams of a club have now
-    for (const int team : finder.TeamsWithFormer()) names[keyOf(Team(team))] += keys.value(team);
+    for (const auto& [team, last] : finder.TeamsWithFormer()) {
+        names[keyOf(Team(last))] += keys.value(team);
+    }
     QHash<QString, int> clubs; // of an id: some sources give one to several
     for (auto club = names.cbegin(); club != names.cend(); ++club) {
         ++clubs[club.key().section(';', 0, 0)];

@@ -19,12 +19,16 @@ public:
 
     TImportLine Team(TLastTeam team) const { return TImportLine(All().at(team).front()); }
 
-    // Both come after the team was written, and after TTeamFinder::MakeRoom: what was said before
-    // must be of the same one.
+    // Comes after the team was written, whose line is the one with that place in the list. All()
+    // stays as it was until Finish, so that neither the order of the teams matters nor where the
+    // desk has them by now.
     using TPlaces = std::set<int, std::greater<>>; // of runners in the line, from behind
-    void KeepTeam(int idNr, const TImportLine& line, const TPlaces& refused, const QString& club);
-    // Of a team that is known. Each has a line, in which his fields begin at first.
-    void KeepRunners(int idNr, const std::vector<TImportLine>& runners, int first);
+    void TellTeam(const TTeamFinder& finder, int place, int idNr, const TImportLine& line,
+                  const TPlaces& refused, const QString& club);
+    const TLastLines& Finish(const TTeamFinder& finder); // to be saved
+
+    // Behind a list of runners. Each has a line, in which his fields begin at first.
+    void KeepRunners(TLastTeam last, int idNr, const std::vector<TImportLine>& runners, int first);
 
     // The clubs of the lists by TClubLineImport::KeyOf, and which they are here. lines are those
     // that the finder has.
@@ -33,6 +37,8 @@ public:
                  TDataSet& teilnDB, TDataSet& clubDB) const;
 
 private:
+    QString WithRunners(const TImportLine& team, const std::vector<TImportLine>& runners,
+                        int idNr) const;
     QString KeyOf(const TImportLine& club) const;
     void AddRenamed(TClubs& clubs, const TTeamFinder& finder, const std::vector<TImportLine>& lines,
                     TDataSet& clubDB) const;
@@ -40,6 +46,8 @@ private:
     const bool isXML_;
     const int firstRunner_; // its field
     TKarteiTable& teilnStDB_;
+    TTeams now_;               // what this list says
+    std::set<TLastTeam> told_; // who they were before
 };
 
 // A team's runners in lines of that kind, with what the former ones have said of them.

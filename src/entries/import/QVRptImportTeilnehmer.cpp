@@ -81,24 +81,6 @@ void TRun::BeforeImport() {
     TQVRptMldImportForm::BeforeImport();
 }
 
-int TRun::CountReplacedResults(const TImportLine& line) {
-    int results = 0;
-    for (const auto& [name, field] : Zeitkorrekturen) {
-        const int wert = TeilnDB.FieldByName(name).AsInteger();
-        const QString text = line.Text(field);
-        results += wert != Zeit::Keine && !text.isEmpty() && !IsSameZeit(text, ZeitFormat, wert);
-    }
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    std::map<int, QString> ziele; // of the legs' own runners
-    for (const TRunnerFields& runner : RunnersOf(line, TeamFeld::FirstRunnerCSV)) {
-        if (runner.XtraNr == 0) ziele[runner.Leg] = runner.Ziel;
-        if (!TeilnStDB.FindKey({team, runner.LNr()})) continue;
-        const TRaceLauf lauf = ReadLauf(TeilnStDB, TeilnDB, KatDB);
-        results += ReplacesResult(runner, ZeitFormat, lauf, ziele[runner.Leg - 1]);
-    }
-    return results;
-}
-
 void TRun::DeleteOldData() {
     TQVRptMldImportForm::DeleteOldData();
     if (!ImportKatNeu) return;

@@ -19,7 +19,6 @@ protected:
     void InitImport() override;
     void CheckTeam(const TImportLine& line) override;
     void BeforeImport() override;
-    int CountReplacedResults(const TImportLine& line) override;
     void DeleteOldData() override;
     void ImportLine(const TImportLine& line) override;
     void AfterImport() override;

@@ -8,7 +8,6 @@
 #include "data/rules/names/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
-#include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/Meldungen.h"
 #include "entries/rules/Startgeld.h"
@@ -116,39 +115,6 @@ std::vector<int> TQVRptMldImportForm::TeamsOfLines() {
     return teams;
 }
 
-// Of a list from elsewhere only the news count, unless somebody has asked for all of it.
-TVerluste TQVRptMldImportForm::CountReplaced() {
-    const int action = ImportHandler.ImportAction;
-    if (action != iaUpdate && !(action == iaAddUpdate && IsOwnList())) return {};
-    const auto forget = qScopeGuard([this] { lastLines_.reset(); });
-    ReadLastLines();
-    TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
-    const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
-    finder.Begin(signs, FormerSigns());
-    TReplaced replaced(TeilnDB, TeilnStDB);
-    int results = 0;
-    const std::vector<TImportLine> lines = TeamLines();
-    for (int i = 0; i < std::ssize(lines); ++i) {
-        const int team = finder.TeamOf(i);
-        if (team <= 0) continue;
-        const auto clubOf = [](const TImportLine& line) { return line.Texts(TeamFeld::ClubNr, 3); };
-        const bool isRenamedHere = signs[i]->ClubNr == TTeamSigns::NotHere && finder.FormerOf(i) &&
-                                   clubOf(lastLines_->Team(team)) == clubOf(lines[i]);
-        const bool saysClub =
-            !isRenamedHere &&
-            (!signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr)));
-        const bool saysAK = !lines[i].Text(TeamFeld::AKKen).isEmpty();
-        replaced.AddTeam(team, signs[i]->StartNr, signs[i]->KatNr,
-                         saysClub ? std::optional(signs[i]->ClubNr) : std::nullopt,
-                         saysAK ? std::optional(lines[i].IsX(TeamFeld::AKKen)) : std::nullopt);
-        replaced.AddRunners(team, RunnersOf(lines[i], FirstRunner()));
-        if (TeilnDB.Locate(Teiln::IdNr, team)) results += CountReplacedResults(lines[i]);
-    }
-    TVerluste verluste = replaced.Counts();
-    verluste[TVerluste::Ergebnisse] = results;
-    return verluste;
-}
-
 QString TQVRptMldImportForm::WayOut(const QString& reason) const {
     if (reason == "Kategorie unbekannt") {
         return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie sie.";
@@ -161,6 +127,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
+    Adressen = {};
     unchanged_ = 0;
     formerKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
@@ -238,27 +205,10 @@ void TQVRptMldImportForm::BeforeImport() {
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
-    if (lastLines_ && TakeOverLastLines()) finder_.Begin(FileSigns(), FormerSigns());
     if (lastLines_) ClubImport->Former = lastLines_->Clubs(finder_, TeamLines(), TeilnDB, ClubDB);
 }
 
 // --- What is known of the teams ---
-
-// The desk has deleted a team and entered it anew.
-bool TQVRptMldImportForm::TakeOverLastLines() {
-    bool isAny = false;
-    for (int line = 0; line < std::ssize(TeamLines()); ++line) {
-        const TLastTeam deleted = finder_.DeletedTeamOf(line);
-        const int team = finder_.TeamOf(line);
-        const bool isKnown = !deleted.HasLeft && lastLines_->All().contains(deleted);
-        if (team <= 0 || finder_.FormerOf(line) || !isKnown) continue;
-        if (TeilnDB.Locate(Teiln::IdNr, deleted.IdNr)) continue; // its place was given up
-        lastLines_->Keep(team, QStringList(lastLines_->All().at(deleted)));
-        lastLines_->Forget(deleted);
-        isAny = true;
-    }
-    return isAny;
-}
 
 void TQVRptMldImportForm::ReadLastLines() {
     lastLines_.reset();
@@ -398,8 +348,8 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 // A class that the desk has renamed since, or merged with another, is where all its teams are now.
 int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) {
     std::set<int> katNrs;
-    for (const int team : finder_.TeamsWithFormer()) {
-        if (lastLines_->Team(team).Texts(TeamFeld::KatNr, 3) == kat &&
+    for (const auto& [team, last] : finder_.TeamsWithFormer()) {
+        if (lastLines_->Team(last).Texts(TeamFeld::KatNr, 3) == kat &&
             TeilnDB.Locate(Teiln::IdNr, team)) {
             katNrs.insert(TeilnDB.FieldByName(Teiln::KatNr).AsInteger());
         }
@@ -438,7 +388,7 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
 std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
     const bool onlyNewsCount = lastLines_ && ImportHandler.ImportAction == iaAddUpdate;
     if (!onlyNewsCount || !finder_.FormerOf(ImportAnz - 1)) return {};
-    return lastLines_->Team(finder_.TeamOf(ImportAnz - 1));
+    return lastLines_->Team(finder_.LastOf(ImportAnz - 1));
 }
 
 // A team that was found without its number keeps it.
@@ -509,7 +459,7 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::TellTeamChanges() {
     if (TeilnDB.State() == dsInsert) {
-        if (finder_.DeletedTeamOf(ImportAnz - 1).IdNr > 0) {
+        if (finder_.LastOf(ImportAnz - 1).IdNr > 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
         }
         return;
@@ -603,7 +553,7 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
     const std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
     std::vector<TPlacedRunner> placed;
-    TPlaces refused; // in the line
+    TLastEntries::TPlaces refused; // in the line
     std::optional<TRunnerWriter> writer;
     const auto refuse = [&](const QString& reason) {
         Tables.Cancel();
@@ -632,7 +582,10 @@ void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     if (!isNew) CountChanges(team);
     areAccepted = areAccepted && refused.empty();
     if (!areAccepted) ++ImportFehler;
-    if (!placed.empty() || runners.empty()) KeepLine(team, line, refused);
+    // Those who were refused are still news the next time.
+    if (lastLines_ && (!placed.empty() || runners.empty())) {
+        lastLines_->TellTeam(finder_, ImportAnz - 1, team, line, refused, clubLine_);
+    }
 }
 
 TQVRptMldImportForm::TTeamRecords TQVRptMldImportForm::RecordsOf(int team) {
@@ -653,15 +606,6 @@ void TQVRptMldImportForm::CountChanges(int team) {
     for (const auto& [idNr, hash] : records) {
         if (idNr > 0 && formerRecords_[idNr] != hash) ++TeilnStCounts.Updates;
     }
-}
-
-// Without those who were refused: they are still news the next time.
-void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
-    if (!lastLines_) return;
-    finder_.MakeRoom(ImportAnz - 1, team, *lastLines_);
-    const TLastTeam deleted = finder_.DeletedTeamOf(ImportAnz - 1);
-    if (!finder_.HasLine(deleted)) lastLines_->Forget(deleted);
-    lastLines_->KeepTeam(team, line, refused, clubLine_);
 }
 
 void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
@@ -691,7 +635,7 @@ void TQVRptMldImportForm::TellMissing() {
 void TQVRptMldImportForm::AfterImport() {
     TellMissing();
     ImportUpdates -= unchanged_;
-    if (lastLines_) SaveLastLines(*lastLines_);
+    if (lastLines_) SaveLastLines(lastLines_->Finish(finder_));
     if (movedLines_) SaveLastLines(*movedLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();

@@ -10,6 +10,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
+#include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
 #include "entries/import/clubs/ClubLineImport.h"
@@ -36,7 +37,7 @@ protected:
     TVerluste CountDeletion() override;
     void ForgetDeletion() override;
     int CountDoubles() override;
-    TVerluste CountReplaced() override;
+    TFacts Facts() override { return TeamFacts(TeilnDB, TeilnStDB); }
     QString WayOut(const QString& reason) const override;
 
     void InitImport() override;
@@ -57,9 +58,6 @@ protected:
     // Old data is given up only for a file with a team that can be taken. Refuses as its import
     // would; counts nothing.
     virtual void CheckTeam(const TImportLine& line);
-
-    // What the line replaces in the results of the team that TeilnDB stands on.
-    virtual int CountReplacedResults(const TImportLine& line) { return 0; }
 
     virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
 
@@ -116,13 +114,10 @@ private:
     TTeamSigns SignsOf(const TImportLine& line);
     std::vector<std::optional<TTeamSigns>> FileSigns();
     void ReadLastLines();
-    bool TakeOverLastLines();
     std::map<TLastTeam, TTeamSigns> FormerSigns();
     int KatOfTeams(const QStringList& kat); // whose lines have called it so; 0 for several
     bool FindKat(const TImportLine& line);  // KatDB stands on it
     void CheckStartNr(const TImportLine& line);
-    using TPlaces = TLastEntries::TPlaces;
-    void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one

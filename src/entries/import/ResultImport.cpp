@@ -91,18 +91,6 @@ static bool StatesNCKen(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }
 
-bool ReplacesResult(const TRunnerFields& runner, TWKZeitFormat format, const TRaceLauf& lauf,
-                    const QString& handover) {
-    const auto replaces = [&](const QString& text, int wert) {
-        return !text.isEmpty() && wert != Zeit::Keine && !IsSameZeit(text, format, wert);
-    };
-    const bool hasOtherNCKen =
-        lauf.Ziel != TRaceZeit() && StatesNCKen(runner) && runner.NCKen.toInt() != lauf.Ziel.NCKen;
-    const bool hasOwnStart = runner.Leg > 1 && runner.Start != handover;
-    return hasOtherNCKen || replaces(runner.Ziel, lauf.Ziel.Wert) ||
-           (hasOwnStart && replaces(runner.Start, lauf.Start));
-}
-
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
     const bool hasNCKen = StatesNCKen(runner);

@@ -38,8 +38,3 @@ private:
 // Where it says the same as is stored, that stays to the hundredth.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);
-
-// That they have another finish or result code than he has by now, or another start. handover is
-// what they have for the runner before him: with his finish that start is another one by itself.
-bool ReplacesResult(const TRunnerFields& runner, TWKZeitFormat format, const TRaceLauf& lauf,
-                    const QString& handover);

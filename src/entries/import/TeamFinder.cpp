@@ -277,7 +277,7 @@ bool TTeamFinder::SetsStartNr(int line) const {
     // The number that tells the teams isn't taken from one that the list has without it.
     const bool mayClear = settings_.ImportIdentField == Teiln::EntryIdNr;
     if (signs.IsOwn) return signs.HasStartNrs && (signs.StartNr > 0 || mayClear);
-    const std::optional<TTeamSigns>& former = teams_[teamOf_[line]].Former;
+    const TTeamSigns* const former = FormerOf(line);
     const bool isOld = former && former->StartNr == signs.StartNr;
     return signs.StartNr > 0 && (!isOld || settings_.ImportAction == iaUpdate);
 }
@@ -310,7 +310,7 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
                 return its.ClubNr == signs.ClubNr &&
                        2 * CommonRunners(signs, its) > std::ssize(signs.Runners);
             });
-            teams_.push_back({key, {}, signs, !isBack});
+            teams_.push_back({key, {}, signs, !isBack, isBack});
         } else if (isSame) {
             teams_[place->second].Former = signs;
         }
@@ -361,18 +361,36 @@ int TTeamFinder::TeamOf(int line) const {
     return team < 0 || teams_[team].IsWithdrawn ? 0 : teams_[team].Key.IdNr;
 }
 
-const TTeamSigns* TTeamFinder::FormerOf(int line) const {
-    if (TeamOf(line) <= 0) return nullptr;
-    const std::optional<TTeamSigns>& former = teams_[teamOf_[line]].Former;
-    return former ? &*former : nullptr;
+// Where deletedOf_ has one the team here has none of its own.
+const TTeamFinder::TTeam* TTeamFinder::LastTeam(int line) const {
+    const int team = deletedOf_.at(line) >= 0 ? deletedOf_[line] : teamOf_.at(line);
+    return team >= 0 && teams_[team].Former ? &teams_[team] : nullptr;
 }
 
-QSet<int> TTeamFinder::TeamsWithFormer() const {
-    QSet<int> idNrs;
+TLastTeam TTeamFinder::LastOf(int line) const {
+    const TTeam* const team = LastTeam(line);
+    return team ? team->Key : 0;
+}
+
+const TTeamSigns* TTeamFinder::FormerOf(int line) const {
+    const TTeam* const team = TeamOf(line) > 0 ? LastTeam(line) : nullptr;
+    return team && !team->IsBack && !team->Key.HasLeft ? &*team->Former : nullptr;
+}
+
+std::map<int, TLastTeam> TTeamFinder::TeamsWithFormer() const {
+    std::map<int, TLastTeam> teams;
     for (const TTeam& team : teams_) {
-        if (team.Here && team.Former) idNrs += team.Key.IdNr;
+        if (team.Here && team.Former) teams.emplace(team.Key.IdNr, team.Key);
     }
-    return idNrs;
+    for (int line = 0; line < std::ssize(lines_); ++line) {
+        if (FormerOf(line)) teams.emplace(TeamOf(line), LastOf(line));
+    }
+    return teams;
+}
+
+bool TTeamFinder::HasWithdrawn(TLastTeam team) const {
+    return std::ranges::any_of(
+        teams_, [team](const TTeam& its) { return its.IsWithdrawn && its.Key == team; });
 }
 
 std::vector<int> TTeamFinder::MissingTeams() const {
@@ -389,23 +407,6 @@ std::vector<int> TTeamFinder::MissingTeams() const {
         if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key.IdNr);
     }
     return 2 * std::ssize(missing) > known ? std::vector<int>() : missing;
-}
-
-void TTeamFinder::MakeRoom(int line, int idNr, TLastLines& lines) const {
-    if (FormerOf(line)) return;
-    const bool hasWithdrawn = std::ranges::any_of(
-        teams_, [idNr](const TTeam& team) { return team.IsWithdrawn && team.Key.IdNr == idNr; });
-    hasWithdrawn ? lines.Withdraw(idNr) : lines.Forget(idNr);
-}
-
-TLastTeam TTeamFinder::DeletedTeamOf(int line) const {
-    const int team = deletedOf_.at(line);
-    return team < 0 ? 0 : teams_[team].Key;
-}
-
-bool TTeamFinder::HasLine(TLastTeam team) const {
-    return std::ranges::any_of(
-        teams_, [team](const TTeam& its) { return its.Here && its.IsTaken && its.Key == team; });
 }
 
 QString TTeamFinder::Ident() const {

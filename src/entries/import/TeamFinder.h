@@ -45,21 +45,17 @@ public:
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;
     static constexpr int Several = -1;
-    // Of a line of whose team the source hadn't told: as which one it had, when the desk has
-    // deleted that one since, or entered it anew. 0 for none.
-    TLastTeam DeletedTeamOf(int line) const;
-    bool HasLine(TLastTeam team) const; // another one has its place by now, and is in the file
 
-    // What the source has told of the team of that line before; null for nothing, or when it was
-    // another one under its IdNr.
+    // As which team the source has told of that line's one before, though the desk may have deleted
+    // it since, or entered it anew. 0 for none.
+    TLastTeam LastOf(int line) const;
+    // What it has told of a team that is here. Null for one that is new, also after a withdrawal.
     const TTeamSigns* FormerOf(int line) const;
-    QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
+    std::map<int, TLastTeam> TeamsWithFormer() const; // by IdNr, whether this file has them or not
     // Those among them that have gone from the list. None when it may be a part of it: the entries
     // of some days or classes, or the late ones.
     std::vector<int> MissingTeams() const;
-    // Before the line is kept as that of the team with this IdNr: what the source has said of
-    // another one is forgotten, or kept apart when that one has withdrawn from its place.
-    void MakeRoom(int line, int idNr, TLastLines& lines) const;
+    bool HasWithdrawn(TLastTeam team) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
@@ -68,8 +64,8 @@ public:
 private:
     struct TTeam {
         TLastTeam Key = 0;
-        std::optional<TTeamSigns> Here, Former; // without Here: deleted, or withdrawn
-        bool IsWithdrawn = false;
+        std::optional<TTeamSigns> Here, Former;   // without Here: deleted, or withdrawn
+        bool IsWithdrawn = false, IsBack = false; // the desk has entered him anew elsewhere
         bool IsTaken = false;
         bool IsInDoubt = false; // one of several that fit a line equally well
     };
@@ -77,6 +73,7 @@ private:
         int Fit, Line, Team;
     };
 
+    const TTeam* LastTeam(int line) const;
     bool SearchesTeams() const;
     bool SetsStartNr(int line) const;
     void ReadTeams();

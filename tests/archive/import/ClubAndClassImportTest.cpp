@@ -61,7 +61,7 @@ TEST_F(ArchiveClasses, RecreatingReplacesThoseThatNobodyHas) {
             type + "</Class></ClassList>"),
         iaNeu);
     EXPECT_EQ(archiv.Stored("ArKat", "KatNr;KatKurz;KatLang;AlterVon;AlterBis;KatTyp1"),
-              "1 H21 H21   , 2 D12 Damen 12 11 12 2, 3 IMP3 Kinder   2");
+              "1 H21 H21   , 2 D12 Damen 12 11 12 2, 3 Kinder Kinder   2");
     const auto values = [&](int katNr) {
         QVariantList list;
         for (const char* field : {"Startgeld", "Startgeld2", "Maennlich", "KatDoResult"}) {

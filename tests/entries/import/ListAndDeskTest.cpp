@@ -621,6 +621,7 @@ TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChanges) {
         WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", Runners[i].Name),
                {{"Vorname", Runners[i].Vorname}, {"ChipNr", 701 + i}});
     }
+    ImportNames({{.Runners = Runners}});
     Import({{.Runners = Runners}});
     EXPECT_EQ(Team(team), "Willi 701, Petra 702, Zoe 703");
     EXPECT_EQ(WK.Value("Teiln", team, "KatNr"), 2);

@@ -236,6 +236,17 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Vorname").toString(), "");
 }
 
+// They were exported before the draw.
+TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListEmpties) {
+    for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", 10 + team}});
+    TImportHandler settings =
+        Settings(2010015, CSV("QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21\r\n"), "QV0001_V12");
+    settings.ImportIdentField = "EntryIdNr";
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Startnummer."));
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("", "12", "13", "14"));
+}
+
 // --- Names of other scripts ---
 
 TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {

@@ -6,7 +6,6 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/names/NamedRecords.h"
 #include "data/rules/names/VakantClub.h"
-#include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
 
@@ -46,13 +45,13 @@ TRun::TQVRptMldImportStreckenForm(QWidget* owner)
 TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
-    AsksReplaced = true;
     HasEntries = true;
 }
 
 void TRun::InitImportOptions() {
     if (ImportHandler.ImportIdentField.isEmpty()) ImportHandler.ImportIdentField = Teiln::StartNr;
     ImportHandler.ImportAction = iaUpdate;
+    AsksReplaced = IsOwnList();
 }
 
 void TRun::CloseTables() {
@@ -62,6 +61,7 @@ void TRun::CloseTables() {
 
 void TRun::InitImport() {
     staffeln_.emplace(Daten());
+    adressen_ = {};
     TeilnStAdrCounts = {};
     StartNrFehlerList = ChipNrFehlerList = {};
 }
@@ -145,19 +145,6 @@ std::map<TLastTeam, TTeamSigns> TRun::FormerSigns() {
     return signs;
 }
 
-TVerluste TRun::CountReplaced() {
-    if (!IsOwnList()) return {};
-    const TFileTeams teams = ReadTeams();
-    TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
-    finder.Begin(teams.Signs);
-    TReplaced replaced(TeilnDB, TeilnStDB);
-    for (int i = 0; i < std::ssize(teams.Runners); ++i) {
-        if (const int team = finder.TeamOf(i); team > 0)
-            replaced.AddRunners(team, teams.Runners[i]);
-    }
-    return replaced.Counts();
-}
-
 void TRun::BeforeImport() {
     lines_.clear();
     lastLines_.reset();
@@ -188,14 +175,9 @@ void TRun::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-        if (lastLines_) {
-            finder_.MakeRoom(fileTeam, team, *lastLines_);
-            finder_.MakeRoom(fileTeam, team, *entries_);
-            lastLines_->Forget(finder_.DeletedTeamOf(fileTeam));
-        }
-        WriteRunner(line,
-                    finder_.FormerOf(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
-        if (lastLines_) lines_[team].push_back(line);
+        const TLastTeam last = finder_.FormerOf(fileTeam) ? finder_.LastOf(fileTeam) : 0;
+        WriteRunner(line, last);
+        if (lastLines_) lines_[{last, team}].push_back(line);
     });
 }
 
@@ -209,16 +191,16 @@ static TImportLine AddressedTo(const TDataSet& runner, const TImportLine& line) 
 }
 
 // With the first line of a team all its runners get their places.
-void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
+void TRun::WriteRunner(const TImportLine& line, TLastTeam last) {
     const int index = ImportAnz - 1, team = fileTeams_.OfLine.at(index);
     const std::vector<TRunnerFields>& runners = fileTeams_.Runners.at(team);
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, adressen_, *this,
                          TeamText(TeilnDB, ClubDB), runners);
     std::vector<TPlacedRunner>& placed = fileTeams_.Placed.at(team);
     if (placed.empty()) {
-        std::vector<TRunnerFields> last;
-        for (const TImportLine& other : former) last.emplace_back(other, RunnerField);
-        placed = writer.Place(former.empty() ? std::nullopt : std::optional(last));
+        std::vector<TRunnerFields> former;
+        for (const TImportLine& other : FormerLines(last)) former.emplace_back(other, RunnerField);
+        placed = writer.Place(former.empty() ? std::nullopt : std::optional(former));
     }
     const auto before =
         std::count(fileTeams_.OfLine.begin(), fileTeams_.OfLine.begin() + index, team);
@@ -227,16 +209,16 @@ void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& 
     if (isNew) UpdateChipNr(ChipDB, TeilnStDB);
     ++(isNew == true ? ImportInserts : ImportUpdates);
     if (!isNew && !writer.FindHim(runner)) return;
-    ImportAdresse(AddressedTo(TeilnStDB, NewsOfAddress(line)), AdressField,
+    ImportAdresse(AddressedTo(TeilnStDB, NewsOfAddress(line, last)), AdressField,
                   TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
     UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
 }
 
 // All of it for who has none: another list may have cost him his.
-TImportLine TRun::NewsOfAddress(const TImportLine& line) const {
+TImportLine TRun::NewsOfAddress(const TImportLine& line, TLastTeam team) const {
     if (TeilnStDB.FieldByName(TeilnSt::AdressIdNr).IsNull()) return line;
     const TRunnerSigns his = SignsOf(TRunnerFields(line, RunnerField), TeilnStDB);
-    for (const TImportLine& last : OwnLines(TeilnDB.FieldByName(Teiln::IdNr).AsInteger())) {
+    for (const TImportLine& last : OwnLines(team)) {
         const TRunnerSigns former = SignsOf(TRunnerFields(last, RunnerField), TeilnStDB);
         if (Compare(former, his)) return line.NewsSince(last);
     }
@@ -249,14 +231,15 @@ QString TRun::WayOut(const QString& reason) const {
 }
 
 void TRun::KeepLines() {
-    for (const auto& [team, runners] : lines_) {
+    for (const auto& [teams, runners] : lines_) {
+        const auto& [last, team] = teams;
         QStringList lines;
         for (const TImportLine& runner :
-             WithFormer(runners, OwnLines(team), RunnerField, team, TeilnStDB)) {
+             WithFormer(runners, OwnLines(last), RunnerField, team, TeilnStDB)) {
             lines += runner.Joined();
         }
-        lastLines_->Keep(team, lines);
-        if (entries_->All().contains(team)) entries_->KeepRunners(team, runners, RunnerField);
+        lastLines_->Keep(last.IdNr > 0 ? last : team, lines);
+        if (entries_->All().contains(last)) entries_->KeepRunners(last, team, runners, RunnerField);
     }
     SaveLastLines(*lastLines_);
     SaveLastLines(*entries_);

@@ -8,6 +8,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
+#include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/runners/RunnerWriter.h"
 #include "imports/OLRptImportBase.h"
@@ -23,7 +24,7 @@ protected:
     TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
 
     void InitImportOptions() override;
-    TVerluste CountReplaced() override;
+    TFacts Facts() override { return TeamFacts(TeilnDB, TeilnStDB); }
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString WayOut(const QString& reason) const override;
@@ -48,9 +49,9 @@ private:
     std::map<TLastTeam, TTeamSigns> FormerSigns();
     std::vector<TImportLine> FormerLines(TLastTeam team) const; // whichever command has read them
     std::vector<TImportLine> OwnLines(TLastTeam team) const;    // with addresses
-    TImportLine NewsOfAddress(const TImportLine& line) const;
+    TImportLine NewsOfAddress(const TImportLine& line, TLastTeam team) const;
     void KeepLines();
-    void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
+    void WriteRunner(const TImportLine& line, TLastTeam last);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -67,10 +68,11 @@ private:
     std::optional<TStaffelTables> staffeln_;
     TAdressWechsel adressen_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TFileTeams fileTeams_;                          // without their signs
-    std::optional<TLastLines> lastLines_;           // of a list from elsewhere
+    TFileTeams fileTeams_;                // without their signs
+    std::optional<TLastLines> lastLines_; // of a list from elsewhere
     std::optional<TLastEntries> entries_;
-    std::map<int, std::vector<TImportLine>> lines_; // of this list, by the team's IdNr
+    // Of this list: by what it has told before, and the team's IdNr.
+    std::map<std::pair<TLastTeam, int>, std::vector<TImportLine>> lines_;
     TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;

@@ -36,12 +36,12 @@ TEST_F(ClassImport, StoresFeesTypesAndTexts) {
                                 "StartgeldXtra", "Startgeld2", "KatTyp1", "KatTx"})
                     .mid(1),
                 ElementsAre("D21|Damen|2|false|true|12.5|3.25|0|1|a;b",
-                            "IMP3|Offen|10|false|true||||1|", "G|G|3|false|false|||||"));
+                            "Offen|Offen|10|false|true||||1|", "G|G|3|false|false|||||"));
     EXPECT_THAT(Reasons(), ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
                                        "Maximal 10 Laeufer pro Staffel erlaubt"));
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Kategorien|3|0|2", "Kategorientypen|1||", "     Neu",
-                              "Kategorien: Kurzbezeichnung geaendert|1||", "     3 IMP3 Offen",
+                              "Kategorien: Kurzbezeichnung geaendert|0||",
                               "Kategorien, bei denen die Anzahl Strecken geaendert wurde|0||"}));
 }
 
