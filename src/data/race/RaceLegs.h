@@ -17,6 +17,11 @@ struct TRaceZeit {
 
     bool operator==(const TRaceZeit&) const = default;
     bool Counts() const { return NCKen == 0 && Wert < Zeit::Keine; }
+    // Of a stored one: who hasn't started has no finish. One that stands beside "N Ang" is his
+    // again once that is taken back.
+    TRaceZeit Shown() const {
+        return {NCKen == Wertung::NichtAngetreten ? Zeit::Keine : Wert, NCKen};
+    }
     // Result codes come behind all times and behind "no time"; who did not start is last.
     int SortWert() const;
     TWKZeit Als(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }

@@ -37,8 +37,9 @@ TStoredTeam StoredTeamOf(const Value& value) {
     int field = StoredFieldsBefore;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr, field += 3) {
         const QVariant start = value(field);
-        team.Legs[lNr] = {start.isNull() ? TStoredLeg::OhneStart : start.toInt(),
-                          ZeitOf(value(field + 1)), value(field + 2).toInt()};
+        const TRaceZeit ziel{ZeitOf(value(field + 1)), value(field + 2).toInt()};
+        team.Legs[lNr] = {start.isNull() ? TStoredLeg::OhneStart : start.toInt(), ziel.Shown().Wert,
+                          ziel.NCKen};
     }
     return team;
 }
@@ -46,7 +47,7 @@ TStoredTeam StoredTeamOf(const Value& value) {
 // An extra runner has a finish of his own, the leg's runner that of the leg.
 TRaceZeit ZielOf(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
-    return {ZeitOf(ziel), ncKen.toInt()};
+    return TRaceZeit{ZeitOf(ziel), ncKen.toInt()}.Shown();
 }
 
 // --- Clubs and teams. value gives the fields of a record by their places ---

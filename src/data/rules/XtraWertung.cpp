@@ -100,7 +100,7 @@ static bool HasToGiveWay(TOwnTable& runners, TDataSet& teilnDB, TDataSet& katDB,
                          const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);
     const TLaeufer laeufer(runners);
-    const TRaceZeit neu = ResultWith(ReadLauf(runners, teilnDB, katDB).Ziel, result);
+    const TRaceZeit neu = ResultWith(StoredResult(teilnDB, runners), result);
     const bool counts =
         !runners.FieldByName(TeilnSt::Xtra).AsBoolean() || LocateOtherRecord(runners);
     return counts && GoToBetter(runners, teilnDB, katDB, leg, RangOf(neu, laeufer.IsLeer()),

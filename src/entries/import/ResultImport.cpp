@@ -64,8 +64,9 @@ static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
     if (start.Value() != notstart) return;
     start.SetValue(Zeit::Keine);
-    if (ReadLegs(teilnDB, katDB)[lNr].Start < Zeit::Keine) return;
-    const int handover = teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger();
+    const TRaceLegs legs = ReadLegs(teilnDB, katDB);
+    if (legs[lNr].Start < Zeit::Keine) return;
+    const int handover = legs[lNr - 1].Ziel;
     const bool isLater = handover >= notstart.toInt() && handover != Zeit::Keine;
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }

@@ -107,6 +107,7 @@ void TStartWechsel::TakeOver(int formerKatNr) {
     TOwnTable &teams = staffeln_.Teiln, &runners = staffeln_.TeilnSt;
     const std::optional<TRaceKat> former = FindKat(formerKatNr, kats_);
     const TRaceKat kat = ReadKatOfTeam(teams, kats_);
+    const TRaceLegs legs = ReadLegs(teams, kats_);
     for (int lNr = 2; former && lNr <= kat.AnzL; ++lNr) {
         TField& start = teams.FieldByName(Teiln::Start(lNr));
         const bool hasRunner =
@@ -127,14 +128,13 @@ void TStartWechsel::TakeOver(int formerKatNr) {
         const bool isRestart = kat.IsRestartLeg(lNr), wasRestart = former->IsRestartLeg(lNr);
         if (isFixed ? kat.Notstart[lNr] < Zeit::Keine : !isRestart && !wasRestart) continue;
 
-        const bool hasRun = teams.FieldByName(Teiln::Ziel(lNr)).AsInteger() < Zeit::Keine;
-        if (isRestart && !hasRun) {
+        if (isRestart && legs[lNr].Ziel >= Zeit::Keine) {
             const int neustart = hasRunner ? NeustartOf(kat, lNr) : Zeit::Keine;
             teams.SetValues({&start}, {neustart});
             const bool isFormer = (isFixed || wasFixed) && neustart != Zeit::Notstart;
             if (hasRunner) runners.SetValues({&berechnet}, {isFormer ? FormerNotstart : neustart});
         } else if (!isRestart || !wasRestart || isFixed) {
-            const QVariant handover = teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
+            const QVariant handover = legs[lNr - 1].Ziel;
             teams.SetValues({&start}, {isRestart && wasCalculated ? berechnet.Value() : handover});
             if (isFixed && hasRunner) runners.SetValues({&berechnet}, {FormerNotstart});
         }

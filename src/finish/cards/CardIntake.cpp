@@ -13,7 +13,6 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
-#include "finish/cards/TakenTimes.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -187,13 +186,9 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (isTrial) card.Ziel = Zeit::Keine;
     if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
     const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
-    if (hasStarted) {
-        decided.NCKen.reset();
-        if (!decided.Ziel && card.Ziel >= Zeit::Keine) decided.Ziel = LastTakenTime(db);
-    }
+    if (hasStarted) decided.NCKen.reset();
     if (decided.Ziel) card.Ziel = *decided.Ziel;
-    TLegResult result = ResultOf(card, decided, isTrial);
-    if (hasStarted && decided.Ziel) result.Ziel = decided.Ziel; // "N Ang" had taken it away
+    const TLegResult result = ResultOf(card, decided, isTrial);
 
     TStoredCard stored = Describe(db, card);
     if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;

@@ -4,10 +4,11 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/CorrectionMark.h"
-#include "finish/cards/TakenTimes.h"
+#include "finish/timing/log/LogRow.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
@@ -15,21 +16,25 @@
 
 namespace {
 
-// "N Ang" went with that of the runner before him. Else he has no result beside a corrected card
-// only when somebody has said that he needs no finish.
-bool HasStartedAfterAll(TCardTables& db, const TChipSatz& card) {
-    return db.Ziel().IsNull() && card.ManuellZeit.isValid() &&
-           (WasSaidAbsent(db, card) || card.Ziel < Zeit::Keine);
-}
-
-bool IsTaken(TCardTables& db, int ziel) {
-    const std::vector<int> taken = TakenTimes(db);
-    return std::ranges::find(taken, ziel) != taken.end();
+// The finish log has that time of the runner whom the tables stand on, by his start number and the
+// LNr of either record that he has.
+bool IsTaken(const TCardTables& db, int ziel) {
+    const TKarteiTable& source = db.TeilnSt;
+    TOwnTable runners(source), log(db.WK.CreateWKTable(FinishLog::Table));
+    const int startNr = db.Teiln.FieldByName(Teiln::StartNr).AsInteger();
+    if (startNr <= 0 || !runners.Locate(TeilnSt::IdNr, db.IdNr())) return false;
+    std::set<int> lNrs{runners.FieldByName(TeilnSt::LNr).AsInteger()};
+    if (LocateOtherRecord(runners)) lNrs.insert(runners.FieldByName(TeilnSt::LNr).AsInteger());
+    const TRaceDay race(db.WK);
+    return std::ranges::any_of(TLogRow::AllOf(log), [&](const TLogRow& row) {
+        return row.StartNr == startNr && lNrs.contains(row.LNr) && row.HasZeit() &&
+               row.FCode == LogFehler::None && race.IsOfRace(row.Lesezeit) &&
+               CutZeit(row.Zeit, db.WK.ChipOptions.WKCalcZeitFormat) == ziel;
+    });
 }
 
 // What follows from the change, of the runner whom the tables stand on.
 TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    if (HasStartedAfterAll(db, card)) return TakeAbsenceBack(db, {});
     const TWKZeit stored = db.Ziel();
     const bool isCorrected = card.ManuellZeit.isValid(); // so it does count
     const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
@@ -55,12 +60,12 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
         const TWKZeit stored = db.Ziel();
         TLegResult result;
-        if (card) {
+        if (former.WasAbsent && runner.LNr == lNr) {
+            result = TakeAbsenceBack(db);
+        } else if (card) {
             TChipSatz before = *card;
             before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
             result = NewResult(db, before, *card);
-        } else if (former.HadResult && stored.IsNull()) { // "N Ang" has just gone
-            result = TakeAbsenceBack(db, {});
         }
         if (result.Ziel == stored.Wert) result.Ziel.reset();
         if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
@@ -71,8 +76,6 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
 
 // Nearly always nobody has run them yet, and opening all tables would take long on a share.
 static bool HasRun(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
-    const auto hadResult = [](const auto& leg) { return leg.second.HadResult; };
-    if (std::ranges::any_of(legs, hadResult)) return true;
     TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), cards(wk.CreateWKTable(Chip::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});

@@ -3,7 +3,6 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/TakenTimes.h"
 
 namespace {
 
@@ -62,11 +61,6 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
     return last;
 }
 
-// It gives one by itself.
-bool HasZiel(TCardTables& db, const TChipSatz& card) {
-    return ResultOf(card, {}, WasOnlyTried(db, card)).Ziel.value_or(Zeit::Keine) < Zeit::Keine;
-}
-
 } // namespace
 
 std::optional<TDecision> TakeCorrectionBack(TCardTables& db, TChipSatz& card,
@@ -89,32 +83,17 @@ void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
     card.ManuellZeit = mark = QDateTime::currentDateTime();
 }
 
-bool WasSaidAbsent(TCardTables& db, const TChipSatz& card) {
-    const std::vector<TStep>& steps = HistoryOf(db, card).Steps;
-    return !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
-}
-
-TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen) {
-    TDecision decided;
+TLegResult TakeAbsenceBack(TCardTables& db) {
     std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
-    if (card && WasSaidAbsent(db, *card)) {
-        decided = HistoryOf(db, *card).Steps.back().Decided;
-    } else if (!card || !HasZiel(db, *card)) {
-        decided.Ziel = LastTakenTime(db);
-    }
-    TLegResult result{.NCKen = ncKen.value_or(Wertung::OK)};
-    if (card) {
-        std::optional<TDecision> before;
-        if (ncKen) {
-            before = TakeCorrectionBack(db, *card, ncKen);
-            decided.NCKen = before ? before->NCKen : ncKen == Wertung::OK ? std::nullopt : ncKen;
-        }
-        result = ResultOf(*card, decided, WasOnlyTried(db, *card));
-        if (!before) before = TakeCorrectionBack(db, *card, result.NCKen);
-        if (!before && decided.NCKen) MarkCorrected(db, *card, result.NCKen);
+    if (!card) return {.NCKen = Wertung::OK};
+    TDecision decided = DecisionOf(db, &*card);
+    const std::vector<TStep>& steps = HistoryOf(db, *card).Steps;
+    const bool isKnown = !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
+    decided.NCKen = isKnown ? steps.back().Decided.NCKen : std::nullopt;
+    const TLegResult result = ResultOf(*card, decided, WasOnlyTried(db, *card));
+    if (TakeCorrectionBack(db, *card, result.NCKen)) {
         card->WriteToDB(db.Chip, false);
         UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     }
-    if (decided.Ziel) result.Ziel = decided.Ziel;
     return result;
 }

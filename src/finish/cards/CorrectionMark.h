@@ -16,9 +16,6 @@ std::optional<TDecision> TakeCorrectionBack(TCardTables& db, TChipSatz& card,
                                             std::optional<int> ncKen);
 void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen);
 
-// His last decision here was "N Ang".
-bool WasSaidAbsent(TCardTables& db, const TChipSatz& card);
-// The runner whom the tables stand on has started after all. "N Ang" takes a finish away: what
-// stood beside his card stands again, or else its own finish, or the time that was taken for him.
-// Its mark goes too. ncKen is the code that somebody has given him instead, if any.
-TLegResult TakeAbsenceBack(TCardTables& db, std::optional<int> ncKen);
+// The runner whom the tables stand on has started after all, and has what his card gives him beside
+// what was decided before "N Ang". The mark of that goes too.
+TLegResult TakeAbsenceBack(TCardTables& db);

@@ -49,7 +49,9 @@ TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyT
 }
 
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
-    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
+    const TWKZeit stored =
+        StoredResult(db.Teiln, db.TeilnSt).Als(db.WK.ChipOptions.WKCalcZeitFormat);
+    return DecisionOf(stored, card, card && WasOnlyTried(db, *card));
 }
 
 void MarkDecided(TChipSatz& card, const TDecision& decided) {

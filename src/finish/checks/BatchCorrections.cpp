@@ -120,12 +120,11 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 // --- Runners who didn't start ---
 
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
+    const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr)) return false;
         // It may have gone already with that of a mate before him.
-        if (!isNotStarted) {
-            return db.Ziel().ncKen == Wertung::NichtAngetreten || db.Ziel().IsNull();
-        }
+        if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || WasOnlyTried(db, *card));
     };
@@ -141,7 +140,8 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
             SetResult(db, isNotStarted ? TLegResult{.NCKen = Wertung::NichtAngetreten}
-                                       : TakeAbsenceBack(db, {}));
+                          : isAbsent() ? TakeAbsenceBack(db)
+                                       : TLegResult());
         });
         idNrs = idNrs.subspan(count);
     }

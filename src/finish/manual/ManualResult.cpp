@@ -9,15 +9,14 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CorrectionMark.h"
 
-int TManualResult::NewZiel(const TRaceZeit& stored) const {
-    const int typed = Ziel.value_or(Zeit::Keine);
-    if (typed < Zeit::Keine || NCKen == Wertung::NichtAngetreten) return typed;
+std::optional<int> TManualResult::NewZiel(const TRaceZeit& stored) const {
     const bool isAboutCode = NCKen && (*NCKen != Wertung::OK || stored.NCKen != Wertung::OK);
-    return !Ziel || isAboutCode ? stored.Wert : Zeit::Keine;
+    return isAboutCode && Ziel >= Zeit::Keine ? std::nullopt : Ziel;
 }
 
 bool TManualResult::Clears(const TRaceZeit& stored) const {
-    return stored.Wert < Zeit::Keine && NewZiel(stored) >= Zeit::Keine;
+    return stored.Wert < Zeit::Keine &&
+           ResultWith(stored, {NewZiel(stored), NCKen}).Wert >= Zeit::Keine;
 }
 
 namespace {
@@ -38,22 +37,25 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
-// A code is a decision about him, and marks his card.
+// A code is a decision about him, and marks his card. But "OK" in place of "N Ang" only says that
+// he has started.
 void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
     TCardTables db(*AktWK());
-    db.GoTo(runner);
-    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten &&
-                            result.NCKen != Wertung::NichtAngetreten &&
-                            result.Ziel.value_or(Zeit::Keine) >= Zeit::Keine;
-    if (hasStarted) {
-        const TLegResult then = TakeAbsenceBack(db, result.NCKen);
-        result.Ziel = then.Ziel;
-        result.NCKen = then.NCKen;
-    } else if (std::optional<TChipSatz> card = db.LoadCard(runner)) {
-        if (!TakeCorrectionBack(db, *card, result.NCKen)) MarkCorrected(db, *card, result.NCKen);
-        card->WriteToDB(db.Chip, false);
-        UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
+    std::optional<TChipSatz> card = db.LoadCard(runner);
+    if (!card) return;
+    const bool hasStarted =
+        stored.NCKen == Wertung::NichtAngetreten && result.NCKen == Wertung::OK && !result.Ziel;
+    if (!TakeCorrectionBack(db, *card, result.NCKen)) {
+        if (hasStarted) {
+            const TLegResult then = TakeAbsenceBack(db);
+            result.Ziel = then.Ziel;
+            result.NCKen = then.NCKen;
+            return;
+        }
+        MarkCorrected(db, *card, result.NCKen);
     }
+    card->WriteToDB(db.Chip, false);
+    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
 }
 
 } // namespace
@@ -80,7 +82,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         stored = ReadLauf(runners, teams, katDB).Ziel;
     }
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
-    if (typed.Ziel || typed.Clears(stored)) result.Ziel = typed.NewZiel(stored);
+    result.Ziel = typed.NewZiel(stored);
     if (typed.NCKen) {
         Decide(runner, stored, result);
     } else if (result.Ziel) {

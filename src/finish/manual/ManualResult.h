@@ -12,11 +12,10 @@ struct TManualResult {
     std::optional<int> Ziel = {}; // Zeit::Keine deletes it
     std::optional<int> NCKen = {};
 
-    // The time that the runner has then. One that was emptied beside a result code isn't meant: the
-    // code says something about the runner, and withdrawing it does so too. Who hasn't started has
-    // none.
-    int NewZiel(const TRaceZeit& stored) const;
-    // His time would go: the official is asked.
+    // Nothing when his time stays. One that was emptied beside a result code isn't meant: the code
+    // says something about the runner, and withdrawing it does so too.
+    std::optional<int> NewZiel(const TRaceZeit& stored) const;
+    // He would have no time any more: the official is asked.
     bool Clears(const TRaceZeit& stored) const;
 };
 

@@ -184,9 +184,9 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         if (IsOfficialFinish(punch)) TakeFinishBack(stored);
     } else if (isFinish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
-    } else if (IsOfficialFinish(punch) && FinishOfRunner() != Zeit::Keine &&
-               !IsBeforeStart(FinishOfRunner())) {
-        if (FinishOfRunner() == punch.Ziel) return {}; // it has come again after an outage
+    } else if (const int ziel = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel.Wert;
+               IsOfficialFinish(punch) && ziel != Zeit::Keine && !IsBeforeStart(ziel)) {
+        if (ziel == punch.Ziel) return {}; // it has come again after an outage
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);

@@ -76,6 +76,14 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
+TEST_F(StempelZeiten, AreNoneOfWhoHasntStarted) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Add("FinishLog", {{"ChipNr", 11}, {"Zeit", 33 * Zeit::Minute}});
+    Wk.Set("Teiln", Altdorf, {{"NCKen1", 1}});
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen1"), 1);
+}
+
 TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});

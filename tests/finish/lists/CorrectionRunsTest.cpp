@@ -286,7 +286,7 @@ TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceAndHasItsTakenTimesAgain) {
     }
     EXPECT_EQ(Legs(A, 3), "30 60 -");
     for (const char* leg : {"1", "2", "3"}) {
-        Wk.Set("Teiln", A, {{QString("NCKen") + leg, 1}, {QString("Ziel") + leg, Zeit::Keine}});
+        Wk.Set("Teiln", A, {{QString("NCKen") + leg, 1}});
     }
     TCardTables db(Wk.Daten());
     const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3")};

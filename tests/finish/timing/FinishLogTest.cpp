@@ -265,7 +265,8 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     Wk.Set("Teiln", 3, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
     const int row = Take(30, 3, 1);
     EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
-    Log.Assign(Seen(row), 2, 1);
+    TFinishLog(Wk.Daten()).Assign(Seen(row), 2, 1); // by another PC
+    Log.Reload();
     EXPECT_EQ(Times(), "- 30 -");
     for (const char* leg : {"NCKen1", "NCKen2", "NCKen3"}) {
         EXPECT_EQ(Wk.Value("Teiln", 3, leg), 1) << leg;

@@ -1,6 +1,7 @@
 // A log window over a competition, with the layouts that ship and settings of its own.
 #pragma once
 
+#include "data/race/RaceLegs.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "reports/publish/PublishedFields.h"
 #include "reports/window/BaseReport.h"
@@ -66,9 +67,10 @@ protected:
     QString Legs(int team, int count) const {
         QStringList legs;
         for (int leg = 1; leg <= count; ++leg) {
-            const int nc = Wk.Value("Teiln", team, Teiln::NCKen(leg)).toInt();
-            legs += RaceText(Wk.Value("Teiln", team, Teiln::Ziel(leg)).toInt()) +
-                    (nc ? QString("/%1").arg(nc) : QString());
+            const TRaceZeit ziel{Wk.Value("Teiln", team, Teiln::Ziel(leg)).toInt(),
+                                 Wk.Value("Teiln", team, Teiln::NCKen(leg)).toInt()};
+            legs += RaceText(ziel.Shown().Wert) +
+                    (ziel.NCKen ? QString("/%1").arg(ziel.NCKen) : QString());
         }
         return legs.join(' ');
     }

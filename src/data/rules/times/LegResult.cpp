@@ -51,14 +51,11 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return waiting;
 }
 
-static std::optional<int> NewNCKen(const TRaceZeit& stored, const TLegResult& result) {
-    const int ziel = result.Ziel.value_or(Zeit::Keine);
-    if (result.NCKen || ziel >= Zeit::Keine || ziel == stored.Wert) return result.NCKen;
-    return stored.NCKen == Wertung::NichtAngetreten ? std::optional(Wertung::OK) : std::nullopt;
-}
-
 TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result) {
-    return {result.Ziel.value_or(stored.Wert), NewNCKen(stored, result).value_or(stored.NCKen)};
+    const bool hasStarted =
+        stored.NCKen == Wertung::NichtAngetreten && result.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    const int ncKen = result.NCKen.value_or(hasStarted ? int(Wertung::OK) : stored.NCKen);
+    return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.Shown();
 }
 
 static TRaceZeit ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
@@ -66,19 +63,32 @@ static TRaceZeit ResultIn(const TDataSet& table, const QString& ziel, const QStr
     return {zeit.IsNull() ? Zeit::Keine : zeit.AsInteger(), table.FieldByName(ncKen).AsInteger()};
 }
 
+static TRaceZeit ResultOfLeg(const TDataSet& teilnDB, int lNr) {
+    return ResultIn(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr));
+}
+
+TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB) {
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    return lNr <= MaxLegs ? ResultOfLeg(teilnDB, lNr)
+                          : ResultIn(teilnStDB, TeilnSt::Ziel, TeilnSt::NCKen);
+}
+
+static bool IsAbsent(const TDataSet& teilnDB, int lNr) {
+    return ResultOfLeg(teilnDB, lNr).NCKen == Wertung::NichtAngetreten;
+}
+
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
-    const TField& ncKen = teilnDB.FieldByName(Teiln::NCKen(lNr));
-    const bool wasAbsent = ncKen.AsInteger() == Wertung::NichtAngetreten;
-    const TRaceZeit stored = ResultIn(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr));
-    Change(teilnDB, Teiln::NCKen(lNr), NewNCKen(stored, result));
+    const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = ResultWith(former, result);
+    Change(teilnDB, Teiln::NCKen(lNr), now.NCKen);
     Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
-    if (wasAbsent && ncKen.AsInteger() != Wertung::NichtAngetreten) {
+    if (former.NCKen == Wertung::NichtAngetreten && now.NCKen != former.NCKen) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
-            Change(teilnDB, Teiln::NCKen(later), Wertung::OK);
+            SetLegResult(teilnDB, katDB, later, {.NCKen = Wertung::OK});
         }
     }
-    if (result.IsHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
-        Change(teilnDB, Teiln::Start(lNr + 1), result.Ziel);
+    const bool isHandover = result.IsHandover && (result.Ziel || now.Wert != former.Shown().Wert);
+    if (isHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
+        Change(teilnDB, Teiln::Start(lNr + 1), now.Wert);
     }
 }
 
@@ -102,7 +112,8 @@ TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
         const bool hasResult = HasResult(teilnDB, later);
         const bool isKnown = hasResult || HasStart(teilnDB, later);
         if (isKnown && !legs) legs = ReadLegs(teilnDB, katDB);
-        starts_.push_back({later, hasResult, isKnown ? (*legs)[later].Start : Zeit::Keine});
+        starts_.push_back({later, hasResult, IsAbsent(teilnDB, later),
+                           isKnown ? (*legs)[later].Start : Zeit::Keine});
     }
 }
 
@@ -110,12 +121,14 @@ TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
 void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     std::optional<TRaceLegs> legs;
     TFormerLegs changed;
-    for (const auto& [lNr, hasResult, former] : starts_) {
+    for (const auto& [lNr, hasResult, isAbsent, former] : starts_) {
         if (!hasResult && !HasStart(teilnDB, lNr) && former >= Zeit::Keine) continue;
         if (!legs) legs = ReadLegs(teilnDB, katDB);
         const int start = (*legs)[lNr].Start;
+        const bool hasStarted = isAbsent && !IsAbsent(teilnDB, lNr);
         const bool isOther = hasResult ? start != former : std::abs(start - former) >= Zeit::Minute;
-        if (isOther) changed.emplace(lNr, former).first->second.HadResult = hasResult;
+        if (isOther || hasStarted)
+            changed.emplace(lNr, former).first->second.WasAbsent = hasStarted;
     }
     if (!changed.empty()) NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), changed);
 }
@@ -278,7 +291,7 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
     const auto setOwnResult = [&] {
         const TRaceZeit stored = ResultIn(runners, TeilnSt::Ziel, TeilnSt::NCKen);
-        Change(runners, TeilnSt::NCKen, NewNCKen(stored, result));
+        Change(runners, TeilnSt::NCKen, ResultWith(stored, result).NCKen);
         Change(runners, TeilnSt::Ziel, result.Ziel);
         runners.CheckBrowseMode();
     };

@@ -8,7 +8,8 @@
 // start, and a runner who is marked for the mass start stays so.
 //
 // Who gets a finish has started: without another code it takes "N Ang" back. With that of a leg
-// goes that of the legs behind it that waited for him.
+// goes that of the legs behind it that waited for him. "N Ang" deletes no finish: it doesn't count
+// beside it, neither as a time nor as a handover, and counts again without it.
 //
 // teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
 #pragma once
@@ -31,6 +32,8 @@ struct TLegResult {
 // A leg of that team has a finish or a result code: somebody has run it, or never will.
 bool HasResult(const TDataSet& teilnDB, int lNr);
 
+// Of the runner that teilnStDB stands on: as it is stored, also beside "N Ang".
+TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
 // What somebody with that result has then.
 TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result);
 
@@ -64,7 +67,7 @@ struct TFormerLeg {
 
     int Start;
     std::optional<QList<int>> Sollposten; // none: they are the same
-    bool HadResult = false;               // or a code, when a handover has changed the start
+    bool WasAbsent = false;               // "N Ang" has gone with that of a runner before him
 };
 using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
 
@@ -92,7 +95,7 @@ public:
 private:
     struct TStart {
         int LNr;
-        bool HasResult;
+        bool HasResult, IsAbsent;
         int Start;
     };
     std::vector<TStart> starts_;

@@ -172,7 +172,8 @@ bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
     if (ziel >= Zeit::Keine) return false;
     const bool differs = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value() != QVariant(ziel);
     if (!correct) return differs;
-    SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
+    const int ncKen = teilnDB_.FieldByName(Teiln::NCKen(lNr)).AsInteger(); // even "N Ang" stays
+    SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel, .NCKen = ncKen});
     // A runner who counts before extra runners has his result in two records.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&

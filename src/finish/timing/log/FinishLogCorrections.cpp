@@ -16,7 +16,10 @@ void TFinishLog::ChangeResults(TChanges& changes) {
     for (auto& [before, after, isChosen, countsAgain, tookFinish, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
         if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
-        if (stays) after->LNr = before.LNr;
+        if (stays) {
+            after->LNr = before.LNr;
+            after->ChipCnt |= before.ChipCnt & LogFlag::WasAbsent;
+        }
         if (after && !isChosen) isChosen = Teams.IsByCard(*after);
         if (after && isChosen) Teams.SettleLNr(*after);
     }
@@ -202,7 +205,8 @@ void InstallRefusedTimes() {
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
-    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Sent | LogFlag::Late);
+    constexpr int ofFormer = LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent;
+    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~ofFormer;
     row.FCode = LogFehler::Unchecked;
     return row;
 }

@@ -14,11 +14,12 @@ namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
-constexpr int Merged = 0x80;     // time and punch found each other
-constexpr int Numbered = 0x100;  // the time came with its start number
-constexpr int Corrected = 0x200; // by hand
-constexpr int Sent = 0x400;      // as it is now, to the receiver PC
-constexpr int Late = 0x800;      // the typed number's runner punched too late for that time
+constexpr int Merged = 0x80;      // time and punch found each other
+constexpr int Numbered = 0x100;   // the time came with its start number
+constexpr int Corrected = 0x200;  // by hand
+constexpr int Sent = 0x400;       // as it is now, to the receiver PC
+constexpr int Late = 0x800;       // the typed number's runner punched too late for that time
+constexpr int WasAbsent = 0x1000; // its runner was "N Ang" until he got it
 } // namespace LogFlag
 
 // FCode; the texts are those of GetZeitnahmeFehlerTextQV.

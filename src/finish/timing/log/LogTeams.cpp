@@ -122,11 +122,14 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
 }
 
 // It may have been stored while the competition's times were less exact.
-bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
-    const int finish = LegFinish(row);
+static bool IsTimeOf(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
     });
+}
+
+bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
+    return IsTimeOf(row, LegFinish(row));
 }
 
 bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
@@ -153,39 +156,29 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
 
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     if (!CheckRunner(row, isChosen)) return;
-    StoreFinish(CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat));
-    row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
-}
-
-// Of the runner that the tables stand on: here alone taken times get to the teams, and leave them.
-// Who had a time by a mistyped number hasn't started after all.
-void TLogTeams::StoreFinish(int ziel) {
+    const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
+    const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_).Shown();
+    if (stored.NCKen == Wertung::NichtAngetreten) row.ChipCnt |= LogFlag::WasAbsent;
     const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
-    const TRaceZeit stored = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel;
-    TLegResult result{.Ziel = ziel};
-    if (ziel < Zeit::Keine) {
-        if (stored.NCKen == Wertung::NichtAngetreten) {
-            absent_.insert(runner);
-        } else if (stored.Wert >= Zeit::Keine) { // somebody has said since that he runs
-            absent_.remove(runner);
-        }
-        result.NCKen = NCKenBeside(runner, stored, ziel);
-    }
-    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
-    if (ziel >= Zeit::Keine && stored.NCKen == Wertung::OK && absent_.contains(runner) &&
-        !IsChipRead(runner, chipDB_)) {
-        StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
-                          [] { return true; });
-    }
+    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
+                      {.Ziel = ziel, .NCKen = NCKenBeside(runner, stored, ziel)});
+    row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
 bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) return false;
     Read(row.StartNr);
-    const TRaceTeam* const team = Find(row.StartNr);
-    if (!team || !MatchesLegFinish(row) || !LocateRunner(row.LNr)) return false;
-    StoreFinish(Zeit::Keine);
-    return true;
+    if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
+    const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
+    if (!IsTimeOf(row, stored.Wert)) return false;
+    const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
+    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, {.Ziel = Zeit::Keine});
+    const bool wasAbsent = row.ChipCnt & LogFlag::WasAbsent && stored.NCKen == Wertung::OK;
+    if (wasAbsent && !IsChipRead(runner, chipDB_)) {
+        StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
+                          [] { return true; });
+    }
+    return stored.Shown().Wert < Zeit::Keine; // beside "N Ang" it was none
 }
 
 // --- Who it was ---

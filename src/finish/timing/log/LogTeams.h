@@ -12,7 +12,6 @@
 #include "tables/engine/ChangeMark.h"
 
 #include <QHash>
-#include <QSet>
 
 // Somebody who is entered with a chip.
 struct TChipOwner {
@@ -70,7 +69,8 @@ public:
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
     // The same without a finish being stored; false when there would be none.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
-    // Takes the finish of the row's runner back if it is the row's time; false when it isn't.
+    // Takes the finish of the row's runner back if it is the row's time; false when it isn't. Who
+    // had it by a mistyped number hasn't started after all.
     bool ClearLegResult(const TLogRow& row);
     // It has the number of its runner's card, and so nobody need say which of the leg's runners it
     // was.
@@ -90,12 +90,10 @@ private:
     std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
-    void StoreFinish(int ziel);
     int LastingLNr();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
     QHash<int, int> idNrs_; // of teams, by start number
-    QSet<int> absent_;      // IdNrs of runners who were "N Ang" until they got a time here
 };
