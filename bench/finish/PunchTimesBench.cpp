@@ -137,7 +137,7 @@ public:
         }
         row.IdNr = rows_.empty() ? 1 : rows_.rbegin()->first + 1;
         rows_[row.IdNr] = row;
-        for (const auto& [time, punch] : Last().Pairs()) {
+        for (const auto& [time, punch, isGuess] : Last().Pairs()) {
             rows_[time.IdNr].Assignment() = punch;
             rows_.erase(punch.IdNr);
         }

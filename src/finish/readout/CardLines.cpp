@@ -4,8 +4,10 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/HandoverDoubt.h"
+#include "finish/timing/log/LogRow.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
@@ -28,6 +30,15 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
+// Else somebody types all times from paper, and his isn't due yet.
+static bool AreTimesTaken(const TCardTables& db) {
+    const TRaceDay race(db.WK);
+    TOwnTable log(db.WK.CreateWKTable(FinishLog::Table));
+    return std::ranges::any_of(TLogRow::AllOf(log), [&](const TLogRow& row) {
+        return row.HasZeit() && race.IsOfRace(row.Lesezeit);
+    });
+}
+
 TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
     if (card.IsReserve || card.IsOutdated || card.IsTrial) return {};
     TTimeDoubts doubts;
@@ -46,6 +57,12 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         std::abs(taken - card.ZielStempel) > Zeit::Minute) {
         doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
+    }
+    const bool lacksTime = times.Ziel >= Zeit::Keine && card.NCKen == Wertung::OK &&
+                           !UsesZielStempel(db.WK.ChipOptions);
+    if (lacksTime && AreTimesTaken(db)) {
+        doubts.Lines += MLText("Noch keine Zielzeit: geben Sie ihm in der Zeitnahme seine Zeit.");
+        doubts.Short = MLText("Zielzeit fehlt!");
     }
     return doubts;
 }

@@ -113,7 +113,7 @@ void TFinishLog::TakeNews() {
 
 void TFinishLog::CatchUp() {
     TakeNews();
-    if (!areTimesGiven_) GiveTimes();
+    if (!areTimesGiven_ || IsPunchNew()) GiveTimes(nullptr, QDateTime::currentDateTime());
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
@@ -254,6 +254,14 @@ bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
 }
 
+// By now the next ones have punched too, and it still isn't clear which time is his.
+bool TFinishLog::LacksTime(const TLogRow& row) const {
+    constexpr int Enough = 30; // s
+    return !row.HasZeit() && row.StartNr > 0 && LegFinish(row) >= Zeit::Keine &&
+           !UsesZielStempel(wk_.ChipOptions) &&
+           row.Lesezeit.secsTo(QDateTime::currentDateTime()) >= Enough;
+}
+
 bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
 }
@@ -280,6 +288,9 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
+        if (row.ChipCnt & LogFlag::Guessed) {
+            return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
+        }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
         const int leg = SplitLNr(row.LNr).Leg;
@@ -287,6 +298,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (CountsByPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
+    if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {

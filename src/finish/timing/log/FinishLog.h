@@ -98,6 +98,7 @@ public:
     TTimed TimedRunners() const;
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
+    bool LacksTime(const TLogRow& row) const; // he has punched, and that was a while ago
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -193,11 +194,12 @@ private:
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    TPunchTimes LastTimes() const;
+    TPunchTimes LastTimes(const QDateTime& now = {}) const;
+    bool IsPunchNew() const; // one without a time
     int ZeitOf(const TLogRow& punch) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    void GiveTimes(TStored* news = nullptr) noexcept;
+    void GiveTimes(TStored* news = nullptr, const QDateTime& now = {}) noexcept;
     void FindRunners();
     void FollowRuns();
 

@@ -205,7 +205,7 @@ void InstallRefusedTimes() {
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
-    constexpr int ofFormer = LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent;
+    constexpr int ofFormer = LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent | LogFlag::Guessed;
     row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~ofFormer;
     row.FCode = LogFehler::Unchecked;
     return row;
@@ -222,8 +222,8 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
-// Who has punched since his number was typed for that time keeps the punch, and gets the time that
-// was taken before it, or none.
+// Who has punched since his number was typed for that time keeps the punch, at his other time if
+// somebody has typed that, else he gets the time that was taken before it, or none.
 void TFinishLog::GiveBackPunch(TChanges& changes) const {
     const TLogRow former = changes.front().Before;
     const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
@@ -234,6 +234,18 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     left.CodeNr = -1;
     left.ChipStempel = Zeit::Keine;
     left.ChipStempelTag.reset();
+
+    const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
+        const TLogRow& row = entry.second;
+        return row.IdNr != former.IdNr && row.HasZeit() && row.ChipStempel >= Zeit::Keine &&
+               row.IsOfRunner(former) && IsOfRace(row);
+    });
+    if (other != rows_.end()) {
+        TLogRow own = other->second;
+        own.Assignment() = former;
+        changes.push_back({.Before = other->second, .After = own, .IsRecheck = true});
+        return;
+    }
 
     TLogRow punch;
     punch.Assignment() = former;

@@ -41,14 +41,31 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
     return OwnerAt(owners, zeit);
 }
 
-TPunchTimes TFinishLog::LastTimes() const {
+TPunchTimes TFinishLog::LastTimes(const QDateTime& now) const {
     std::vector<TLogRow> last;
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
         if (last.size() == EnoughRows) break;
         if (row.ZTyp == LogTyp::Ziel && race.IsOfRace(row.Lesezeit)) last.push_back(row);
     }
-    return {std::move(last), wk_.NullZeit};
+    if (last.size() == EnoughRows) { // of a group that is cut off anybody would get the last time
+        const QDateTime whole = last.back().Lesezeit.addSecs(60);
+        std::erase_if(last, [&](const TLogRow& row) {
+            return !row.HasZeit() && row.Lesezeit < whole;
+        });
+    }
+    return {std::move(last), wk_.NullZeit, now};
+}
+
+// Nobody else may come for minutes, and that alone can make clear which time is his.
+bool TFinishLog::IsPunchNew() const {
+    constexpr int StaysOpen = 60; // s
+    const QDateTime now = QDateTime::currentDateTime();
+    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
+        if (row.Lesezeit.secsTo(now) > StaysOpen) break;
+        if (!row.HasZeit()) return true;
+    }
+    return false;
 }
 
 // The punch on the clock that takes the times.
@@ -128,23 +145,23 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
 }
 
 // To those who have punched, once it is clear which is whose. A locked team gets its own later.
-void TFinishLog::GiveTimes(TStored* news) noexcept {
-    areTimesGiven_ = LastTimes().Pairs().empty();
+void TFinishLog::GiveTimes(TStored* news, const QDateTime& now) noexcept {
+    areTimesGiven_ = LastTimes(now).Pairs().empty();
     if (areTimesGiven_) return;
     std::vector<TPunchTimes::TPair> pairs;
     TryChanges(logDB_, [&] {
         InTransaction([&] {
-            pairs = LastTimes().Pairs();
-            for (auto& [time, punch] : pairs) {
+            pairs = LastTimes(now).Pairs();
+            for (auto& [time, punch, isGuess] : pairs) {
                 time.Assignment() = punch;
-                time.ChipCnt |= LogFlag::Merged;
+                time.ChipCnt |= LogFlag::Merged | (isGuess ? LogFlag::Guessed : 0);
                 time.FCode = punch.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
                 WriteRow(time);
                 if (logDB_.Locate(FinishLog::IdNr, punch.IdNr)) logDB_.Delete();
             }
         });
         areTimesGiven_ = true;
-        for (const auto& [time, punch] : pairs) {
+        for (const auto& [time, punch, isGuess] : pairs) {
             rows_.erase(punch.IdNr);
             Guarded([&] { OnRowDeleted(punch.IdNr); });
             const bool isApplied = ApplyNewRow(time).IsApplied;

@@ -17,6 +17,8 @@ static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than us
 // A wrong time costs more than a missing one.
 static constexpr double Certain = .97;
 static constexpr double Likely = .8;    // enough where it is about less than a second
+static constexpr double Guess = .7;     // enough when it is marked as such, after so many seconds:
+static constexpr double Patience = 20;
 static constexpr double SameMoment = 1; // of an arm and its body
 
 int Between(int from, int to) {
@@ -27,8 +29,8 @@ int Between(int from, int to) {
                                 : between;
 }
 
-TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit)
-    : last_(std::move(last)), nullZeit_(nullZeit) {
+TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
+    : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
     LeaveOutSecondTimes();
 }
 
@@ -107,10 +109,9 @@ struct TUsual {
           Density(Share * (1 - Share) / spread) {}
 };
 
-TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches, double way,
-               double spread) {
+TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches, double now,
+               double way, double spread) {
     const std::size_t n = times.size(), m = punches.size();
-    const double now = std::max(times.back().At, punches.back().At);
     std::vector<TUsual> turns; // he punches once the one before him has done so
     for (std::size_t j = 0; j < m; ++j) {
         const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
@@ -134,13 +135,14 @@ TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punche
 }
 
 // How probable it is that they belong together. This is the forward-backward algorithm.
-TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches) {
+TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches,
+                     double now) {
     const std::size_t n = times.size(), m = punches.size();
     TTable sum = Table(n, m);
     TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
     double all = 0;
     const auto add = [&](double way, double spread, double share) {
-        const auto [alone, pair] = Weigh(times, punches, way, spread);
+        const auto [alone, pair] = Weigh(times, punches, now, way, spread);
         // Of those alone between two pairs the punches come first, so each order counts once.
         for (std::size_t i = 0; i <= n; ++i) {
             double order = i == 0 ? share : 0;
@@ -209,7 +211,11 @@ void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) co
     std::ranges::sort(times, {}, order);
     std::ranges::sort(punches, {}, order);
 
-    const TTable probable = Probabilities(times, punches);
+    double now = std::max(times.back().At, punches.back().At);
+    if (now_.isValid() && waiting.Lesezeit.isValid()) {
+        now = std::max(now, double(waiting.Lesezeit.msecsTo(now_)) / 1000);
+    }
+    const TTable probable = Probabilities(times, punches, now);
     for (std::size_t j = 0; j < punches.size(); ++j) {
         if (punches[j].Row->HasZeit()) continue;
         std::size_t best = 0;
@@ -230,5 +236,30 @@ void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) co
                 return pair.Time.IdNr == time.IdNr;
             });
         if (!isTaken && isClear && sameMoment >= Certain) pairs.push_back({time, *punches[j].Row});
+    }
+
+    if (!now_.isValid()) return;
+    const auto isFree = [&](const TLogRow& row) {
+        return !row.IsAssigned() && std::ranges::none_of(pairs, [&](const TPair& pair) {
+            return pair.Time.IdNr == row.IdNr;
+        });
+    };
+    for (std::size_t j = 0; j < punches.size(); ++j) {
+        const TLogRow& punch = *punches[j].Row;
+        const bool isPaired = std::ranges::any_of(
+            pairs, [&](const TPair& pair) { return pair.Punch.IdNr == punch.IdNr; });
+        if (punch.HasZeit() || isPaired || now - punches[j].At < Patience) continue;
+        const TLogRow* likeliest = nullptr;
+        for (double most = 0; const TSeen& time : times) {
+            double own = 0, sameMoment = 0;
+            for (std::size_t i = 0; i < times.size(); ++i) {
+                if (&times[i] == &time) own = probable[i][j];
+                if (std::abs(times[i].At - time.At) < SameMoment) sameMoment += probable[i][j];
+            }
+            if (own <= most || sameMoment < Guess || !isFree(*time.Row)) continue;
+            most = own;
+            likeliest = time.Row;
+        }
+        if (likeliest) pairs.push_back({*likeliest, punch, true});
     }
 }

@@ -8,7 +8,7 @@
 //
 // Pairs made before are no evidence, so one mistake doesn't bring the next; what people say is.
 //
-//     for (const auto& [time, punch] : TPunchTimes(lastRows, nullZeit).Pairs()) …
+//     for (const auto& [time, punch, isGuess] : TPunchTimes(lastRows, nullZeit).Pairs()) …
 #pragma once
 
 #include "finish/timing/log/LogRow.h"
@@ -20,10 +20,12 @@ class TPunchTimes {
 public:
     struct TPair {
         TLogRow Time, Punch;
+        bool IsGuess = false; // nothing has made it clear for a while, and this is the likeliest
     };
 
-    // The rows of the race, the newest first. A hundred are enough to tell the way.
-    TPunchTimes(std::vector<TLogRow> last, int nullZeit);
+    // The rows of the race, the newest first. A hundred are enough to tell the way. Who hasn't
+    // punched by now has hardly crossed the line a moment ago; without it, by the last row.
+    TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
 
     // Times and punches come from two clocks, which may be minutes or hours apart. By how much that
     // of the punches is ahead, as this one and the last time have come to the PC; none without a
@@ -38,4 +40,5 @@ private:
 
     std::vector<TLogRow> last_;
     int nullZeit_;
+    QDateTime now_;
 };

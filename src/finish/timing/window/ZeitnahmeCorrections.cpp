@@ -20,9 +20,14 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-// A class with one leg needs none typed; 0 when it is missing.
+// A class with one leg needs none typed, nor does who has punched and waits for his time; 0 when it
+// is missing.
 int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed) {
     if (typed > 0 || startNr <= 0 || IsUnknown(startNr)) return typed;
+    for (const auto& [idNr, row] : log_.Rows()) {
+        const bool isHis = row.StartNr == startNr && row.LNr > 0 && log_.IsOfRace(row);
+        if (isHis && !row.HasZeit() && log_.LegFinish(row) >= Zeit::Keine) return row.LNr;
+    }
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     return team && team->Kat && team->Kat->AnzL == 1 ? 1 : typed;
 }

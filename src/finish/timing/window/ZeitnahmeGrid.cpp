@@ -167,7 +167,8 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     if (field == LogColumn::Zeit || field == LogColumn::Ziel) {
         // Also a time that looks right, but couldn't be written to its team.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
-        if (row->StartNr > 0 && (isPending || !log_.MatchesLegFinish(*row))) {
+        const bool isBad = isPending || log_.LacksTime(*row) || !log_.MatchesLegFinish(*row);
+        if (row->StartNr > 0 && isBad) {
             cell.Ground = ZeitnahmeColor::Bad;
         }
     } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
