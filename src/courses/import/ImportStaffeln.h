@@ -4,7 +4,7 @@
 
 #include "courses/import/BahnTables.h"
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 class TImportStaffeln {
 public:

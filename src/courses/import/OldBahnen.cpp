@@ -2,8 +2,8 @@
 
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
 #include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/StaffelKombis.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
 

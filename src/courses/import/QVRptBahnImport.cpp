@@ -4,7 +4,6 @@
 #include "courses/import/BahnImportOCAD.h"
 #include "courses/import/BahnImportV3.h"
 #include "courses/import/XMLCondes.h"
-#include "courses/rules/Verteilung.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 
 using TRun = TQVRptBahnImportForm;
@@ -95,7 +94,7 @@ void TRun::BeforeImport() {
 }
 
 void TRun::ClearVerteilung() {
-    if (ImportHandler.ImportAction != iaNeu || !options_.DeleteBahnVerteilung) return;
+    if (!DeletesVerteilung()) return;
     Wartebox->WriteStatus(TeilnSt::Table);
     const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
     RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
@@ -111,17 +110,27 @@ void TRun::ImportRecords() {
         // All at once: in the middle nobody could tell any more who had which variant.
         RunSteps(1, [&](int) {
             for (const TBahnImport::TRecord& record : records) import->ImportRecord(record);
-            KeepVarianten(dbs_, *before_, import->FormerNames());
+            Compare(*import);
         });
     } else {
         RunSteps(static_cast<int>(records.size()),
                  [&](int index) { import->ImportRecord(records[index]); });
+        Compare(*import);
     }
-    gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
     ImportUpdates = counts_.Bahnen.Updates;
     ImportFehler = counts_.Bahnen.Fehler;
+}
+
+// Maps are printed by the distribution that may go afterwards.
+void TRun::Compare(TBahnImport& import) {
+    TBahnStand now(dbs_);
+    andereBahnen_ = FindAndereBahnen(*before_, now);
+    now.GiveBackBahnen(*before_);
+    if (IsXMLImport()) import.KeepVarianten(*before_, now, !DeletesVerteilung());
+    falscheKarten_ = FindFalscheKarten(*before_, now);
+    alteKombis_ = FindAlteKombis(*before_, now, import.Gelesen());
 }
 
 void TRun::AfterImport() {
@@ -132,16 +141,9 @@ void TRun::AfterImport() {
             }
         });
     }
-    // Maps are printed by the distribution that may go now.
-    TBahnStand imported(dbs_);
-    imported.GiveBackBahnen(*before_);
-    falscheKarten_ = FindFalscheKarten(*before_, imported);
     if (!IsOCADTxt()) ClearVerteilung();
     const TImportStaffeln staffeln(dbs_);
-    const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
-    andereBahnen_ = FindAndereBahnen(*before_, now);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
 

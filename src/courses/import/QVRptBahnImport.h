@@ -31,8 +31,12 @@ private:
     std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
     QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
     void ImportRecords();
+    void Compare(TBahnImport& import); // with what was there before
     TOldBahnen OldBahnen() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
+    }
+    bool DeletesVerteilung() const {
+        return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
     void ClearVerteilung();
 
@@ -44,7 +48,6 @@ private:
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
     std::optional<TBahnStand> before_;
-    TBahnTeile gelesen_;
     TLaeuferByKombi falscheKarten_, alteKombis_;
     QStringList andereBahnen_;
 };

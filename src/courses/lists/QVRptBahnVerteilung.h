@@ -5,8 +5,8 @@
 #pragma once
 
 #include "courses/lists/VerteilungListForm.h"
-#include "courses/rules/StaffelKombis.h"
 #include "data/export/QVExport.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 class TQVRptBahnVerteilungForm : public TVerteilungListForm {
 public:

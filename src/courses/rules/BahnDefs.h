@@ -17,6 +17,7 @@ struct TBahnDef {
     // which letter. See FindGemeinsameTeile.
     QSet<int> GemeinsameTeile = {};
 
+    bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
     // It needs no distribution: everybody runs the same.
     bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
 };

@@ -1,6 +1,5 @@
 #include "courses/rules/BahnStand.h"
 
-#include "courses/rules/Verteilung.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
@@ -14,7 +13,9 @@ TBahnStand::TBahnStand(const TDBs& dbs)
         Teile[{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
                teil.FieldByName(BahnTeil::TbNr).AsInteger(),
                teil.FieldByName(BahnTeil::Var).AsString()}] = {
-            teil.FieldByName(BahnTeil::ImportVar).AsString(), ReadQVBahnPostenFromDB(teil)};
+            teil.FieldByName(BahnTeil::ImportVar).AsString(),
+            teil.FieldByName(BahnTeil::BahnKm).AsString(),
+            teil.FieldByName(BahnTeil::BahnHm).AsString(), ReadQVBahnPostenFromDB(teil)};
     }
     for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
         for (const TLaeuferKombi& runner : staffel) Kombis[runner.IdNr] = runner.Kombi;
@@ -25,7 +26,7 @@ TBahnStand::TBahnStand(const TDBs& dbs)
         const int startNr = team.Value(1).toInt(), katNr = team.Value(2).toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
         for (const TLaeuferKombi& runner : laeufer.value(team.Value(0).toInt())) {
-            Karten.push_back({startNr, katNr, runner});
+            Karten.push_back({startNr, katNr, runner.IdNr, runner.LNr});
         }
     }
     std::ranges::stable_sort(Karten, {}, &TKarte::StartNr);
@@ -57,71 +58,13 @@ void TBahnStand::GiveBackBahnen(const TBahnStand& before) {
         for (const int leg : kat.LegsOn(KeineBahn)) {
             const QString bez = before.Bahnen.value(before.BahnNr(kat.KatNr, leg)).Bez;
             for (const TBahnDef& bahn : std::as_const(Bahnen)) {
-                if (bahn.Bez.compare(bez, Qt::CaseInsensitive) == 0)
-                    kat.BahnNrs[leg - 1] = bahn.BahnNr;
+                if (bahn.HasBez(bez)) kat.BahnNrs[leg - 1] = bahn.BahnNr;
             }
         }
     }
 }
 
-QString TBahnStand::NameOf(int bahnNr, const TKombi& kombi) const {
+TBahnStand::TTeil TBahnStand::VarianteOf(int bahnNr, const TKombi& kombi) const {
     const TBahnTeile teile = TeileOf(bahnNr, kombi);
-    return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()).Name
-                                                              : QString();
-}
-
-namespace {
-
-// The numbers of variants by their course and name; 0 when several are called so.
-using TNummern = std::map<std::pair<int, QString>, int>;
-TNummern NummernOf(const TBahnStand& stand, const TNamenByTeil& namen) {
-    TNummern nummern;
-    for (const auto& [key, name] : namen) {
-        const auto& [bahnNr, tbNr, var] = key;
-        if (name.isEmpty() || !stand.Bahnen.value(bahnNr).SimpleModus) continue;
-        const auto [nummer, isFirst] = nummern.try_emplace({bahnNr, name.toUpper()}, tbNr);
-        if (!isFirst) nummer->second = 0;
-    }
-    return nummern;
-}
-
-TNummern NummernOf(const TBahnStand& stand) {
-    TNamenByTeil namen;
-    for (const auto& [key, teil] : stand.Teile) namen[key] = teil.Name;
-    return NummernOf(stand, namen);
-}
-
-int FindVariante(const TBahnStand& stand, int bahnNr, const QList<int>& posten) {
-    if (posten.isEmpty() || !stand.Bahnen.value(bahnNr).SimpleModus) return 0;
-    for (const auto& [key, teil] : stand.Teile) {
-        if (std::get<0>(key) == bahnNr && teil.Posten == posten) return std::get<1>(key);
-    }
-    return 0;
-}
-
-} // namespace
-
-void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
-                   const TNamenByTeil& formerNames) {
-    TBahnStand now(dbs);
-    now.GiveBackBahnen(before);
-    TNummern former = NummernOf(before), nummern = NummernOf(now);
-    nummern.merge(NummernOf(now, formerNames)); // only what nobody is called now
-    const QHash<int, TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs.TeilnStDB);
-    for (const auto& [katNr, idNrs] : ReadStaffelnByKat(dbs.TeilnDB).asKeyValueRange()) {
-        for (const int idNr : idNrs) {
-            for (const TLaeuferKombi& runner : staffeln.value(idNr)) {
-                const int bahnNr = before.BahnNr(katNr, runner.Leg());
-                const QString name = before.NameOf(bahnNr, runner.Kombi).toUpper();
-                if (name.isEmpty()) continue;
-                const int nowNr = now.BahnNr(katNr, runner.Leg());
-                const bool isOnlyOne = former[{bahnNr, name}] == runner.Kombi.TbNr;
-                const int tbNr =
-                    isOnlyOne ? nummern[{nowNr, name}]
-                              : FindVariante(now, nowNr, before.PostenOf(bahnNr, runner.Kombi));
-                if (tbNr == 0) continue;
-                WriteKombi(dbs.TeilnStDB, runner, {VarName(1), tbNr});
-            }
-        }
-    }
+    return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()) : TTeil();
 }

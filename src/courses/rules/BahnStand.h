@@ -4,12 +4,11 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 #include <set>
 
 using TBahnTeile = std::set<std::tuple<int, int, QString>>; // course, part and variant
-using TNamenByTeil = std::map<TBahnTeile::key_type, QString>;
 
 struct TBahnStand {
     struct TDBs {
@@ -18,14 +17,18 @@ struct TBahnStand {
     explicit TBahnStand(const TDBs& dbs);
 
     struct TTeil {
-        QString Name; // under which it was imported
-        QList<int> Posten;
+        QString Name = {}; // under which it was imported
+        QString Km = {}, Hm = {};
+        QList<int> Posten = {};
     };
     // Of a runner who gets one; without a start number there is none.
     struct TKarte {
         int StartNr;
         int KatNr;
-        TLaeuferKombi Laeufer;
+        int IdNr; // his
+        int LNr;
+
+        int Leg() const { return SplitLNr(LNr).Leg; }
     };
     std::map<TBahnTeile::key_type, TTeil> Teile;
     TBahnDefs Bahnen;
@@ -40,12 +43,5 @@ struct TBahnStand {
     // What a runner with that combination runs there. None when the course hasn't that very one.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
-    QString NameOf(int bahnNr, const TKombi& kombi) const; // only in simple mode
+    TTeil VarianteOf(int bahnNr, const TKombi& kombi) const; // only in simple mode
 };
-
-// In simple mode a variant's number is its place in the file, and the next file may have others
-// before it. So runners follow the name of theirs, in the course that their leg has now, and where
-// several were called so, its controls. Who finds none keeps his number. formerNames are those that
-// the file's variants may still have had before.
-void KeepVarianten(const TBahnStand::TDBs& dbs, const TBahnStand& before,
-                   const TNamenByTeil& formerNames);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 struct TKatAnz {
     QString KatLang;

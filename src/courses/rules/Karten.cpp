@@ -32,27 +32,26 @@ TLaeuferByKombi FindLaeufer(const TBahnStand& now,
     TLaeuferByKombi runners;
     for (const TKarte& karte : now.Karten) {
         if (!isMeant(karte)) continue;
-        const TLaeuferKombi& runner = karte.Laeufer;
-        const int bahnNr = now.BahnNr(karte.KatNr, runner.Leg());
-        const QStringList kombi{now.Bahnen.value(bahnNr).Bez, KombiAsChecked(runner.Kombi),
-                                now.NameOf(bahnNr, runner.Kombi)};
-        runners[kombi.join(' ').trimmed()] +=
-            QString::number(karte.StartNr) + '/' + LegText(runner.LNr);
+        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
+        const TKombi kombi = now.Kombis[karte.IdNr];
+        const QStringList text{now.Bahnen.value(bahnNr).Bez, KombiAsChecked(kombi),
+                               now.VarianteOf(bahnNr, kombi).Name};
+        runners[text.join(' ').trimmed()] +=
+            QString::number(karte.StartNr) + '/' + LegText(karte.LNr);
     }
     return runners;
 }
 
 QList<int> PostenOf(const TKarte& karte, const TBahnStand& stand) {
-    return stand.PostenOf(stand.BahnNr(karte.KatNr, karte.Laeufer.Leg()),
-                          stand.Kombis[karte.Laeufer.IdNr]);
+    return stand.PostenOf(stand.BahnNr(karte.KatNr, karte.Leg()), stand.Kombis[karte.IdNr]);
 }
 
 // His course has lost his combination, and a later file has one with the same name or number.
 // A leg that gets back its course has the maps of before.
 bool HadVerloreneKombi(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
-    const int bahnNr = now.BahnNr(karte.KatNr, karte.Laeufer.Leg());
-    const TKombi kombi = before.Kombis[karte.Laeufer.IdNr];
-    return kombi != TKombi() && bahnNr == before.BahnNr(karte.KatNr, karte.Laeufer.Leg()) &&
+    const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
+    const TKombi kombi = before.Kombis[karte.IdNr];
+    return kombi != TKombi() && bahnNr == before.BahnNr(karte.KatNr, karte.Leg()) &&
            before.TeileOf(bahnNr, kombi).empty();
 }
 
@@ -84,16 +83,16 @@ TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
     return FindLaeufer(now, [&](const TKarte& karte) {
-        const int bahnNr = now.BahnNr(karte.KatNr, karte.Laeufer.Leg());
+        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
         return ofFile.contains(bahnNr) && !IsFalsch(karte, before, now) &&
-               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, karte.Laeufer.Kombi));
+               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, now.Kombis[karte.IdNr]));
     });
 }
 
 TLaeuferByKombi FindNeueKombis(const TBahnStand& before, const TBahnStand& now) {
     return FindLaeufer(now, [&](const TKarte& karte) {
-        const TKombi former = before.Kombis[karte.Laeufer.IdNr];
-        return former != TKombi() && former != karte.Laeufer.Kombi;
+        const TKombi former = before.Kombis[karte.IdNr];
+        return former != TKombi() && former != now.Kombis[karte.IdNr];
     });
 }
 
@@ -103,10 +102,8 @@ QStringList FindAndereBahnen(const TBahnStand& before, const TBahnStand& now) {
         for (const int leg : kat.Legs()) {
             const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
             const TBahnDef bahn = now.Bahnen.value(kat.BahnNr(leg));
-            if (former.Bez.isEmpty() || former.BahnNr == bahn.BahnNr ||
-                former.Bez.compare(bahn.Bez, Qt::CaseInsensitive) == 0) {
+            if (former.Bez.isEmpty() || former.BahnNr == bahn.BahnNr || former.HasBez(bahn.Bez))
                 continue;
-            }
             texts += kat.KatKurz + ", " + MLText("Strecke") + ' ' + QString::number(leg) + ": " +
                      former.Bez + " -> " + (bahn.Bez.isEmpty() ? MLText("Keine Bahn") : bahn.Bez);
         }

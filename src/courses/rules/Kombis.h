@@ -6,7 +6,7 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 class IEingabeCheck;
 

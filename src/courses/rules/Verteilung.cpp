@@ -8,15 +8,6 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
-    if (runner.Kombi == kombi || !teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) return;
-    teilnStDB.Edit();
-    teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);
-    teilnStDB.FieldByName(TeilnSt::TbNr)
-        .SetValue(kombi.TbNr == TKombi::KeinTbNr ? QVariant() : kombi.TbNr);
-    teilnStDB.Post();
-}
-
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn) {
     if (!runner.IsXtra() || !GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty()) {
         return true;

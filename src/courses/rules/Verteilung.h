@@ -2,12 +2,10 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
 #include "data/rules/Verluste.h"
+#include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Of that one record, unless it has this combination already.
-void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi);
 // He gets what his leg gets. An extra runner with another combination than the leg's own runner has
 // one of his own, and keeps it as long as the leg's course has it.
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);

@@ -218,6 +218,7 @@ void TOLBahnPostenForm::AddTyped() {
     if (codeNr.isNull()) return SystemBeep(Beep::Warning);
     if (PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
         Insert(place_, codeNr.toInt());
+        fld_CodeNr->ClearValue(); // Enter once too often doesn't add it again
     } else {
         SystemBeep();
         ShowFehler(this, "Code-Nr. unbekannt");

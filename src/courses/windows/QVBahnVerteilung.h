@@ -6,9 +6,9 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
-#include "courses/rules/StaffelKombis.h"
 #include "courses/rules/TeilNamen.h"
 #include "courses/windows/BahnWorkForm.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 class TQVBahnVerteilungForm : public TBahnWorkForm {
 public:

@@ -115,12 +115,13 @@ TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVEx
 
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs) {
     const QVariant katNr = dbs.TeilnDB.FieldByName(Teiln::KatNr).Value();
-    if (!dbs.BahnTeilDB || runner.Kombi.isEmpty() || !dbs.KatDB.Locate(Kat::KatNr, katNr))
-        return {};
+    if (!dbs.BahnTeilDB || !dbs.KatDB.Locate(Kat::KatNr, katNr)) return {};
     const TField* const bahn = dbs.KatDB.FindField(Kat::BahnNr(runner.xmlOrgLNr));
     const int bahnNr = bahn ? VarToInt(bahn->Value()) : -1;
     if (bahnNr <= 0) return {};
-    return {bahnNr, CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr)};
+    const TKombiLaenge laenge =
+        CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr);
+    return laenge.Kombi.isEmpty() ? TQVBahnExport() : TQVBahnExport{bahnNr, laenge};
 }
 
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,

@@ -62,11 +62,11 @@ private:
         bahn.BahnNr = bahnNr;
         bahn.Bez = bahnenDB_.FieldByName(Bahnen::Bez).AsString();
         const bool isSimple = bahnenDB_.FieldByName(Bahnen::SimpleModus).AsBoolean();
-        if (!isSimple || runner.TbNr > 0) bahn.Kombi = isSimple ? runner.KombiText() : runner.Var;
-        if (!bahn.Kombi.isEmpty()) {
-            bahn.Laenge =
-                CalcKombiLaenge(bahnNr, bahnTeilDB_, runner.Var, isSimple ? runner.TbNr : -1);
-        }
+        if (isSimple && runner.TbNr <= 0) return bahn;
+        const TKombiLaenge laenge =
+            CalcKombiLaenge(bahnNr, bahnTeilDB_, runner.Var, isSimple ? runner.TbNr : -1);
+        bahn.Kombi = isSimple ? runner.KombiText() : laenge.Kombi;
+        if (!bahn.Kombi.isEmpty()) bahn.Laenge = laenge;
         return bahn;
     }
 

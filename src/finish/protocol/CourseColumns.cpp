@@ -17,11 +17,12 @@ void WriteCourseColumns(ILabelFields& zeile, const TQVExportDBs& dbs, TDataSet& 
     const QVariant tbNr = dbs.TeilnStDB.FieldByName(TeilnSt::TbNr).Value();
     QString kombi = dbs.TeilnStDB.FieldByName(TeilnSt::Var).AsString();
     if (isSimple) kombi = tbNr.isNull() ? QString() : '#' + tbNr.toString();
-    if (isSimple ? tbNr.toInt() > 0 : !kombi.isEmpty()) {
+    if (!isSimple || tbNr.toInt() > 0) {
         const TKombiLaenge laenge = CalcKombiLaenge(bahn->AsInteger(), *dbs.BahnTeilDB, kombi,
                                                     isSimple ? tbNr.toInt() : -1);
-        zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
         kombi = laenge.Kombi;
+        if (!kombi.isEmpty())
+            zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
     }
     zeile.WriteFeld(kombi, Feld::Kombi);
 }

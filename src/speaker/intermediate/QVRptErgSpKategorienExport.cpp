@@ -37,7 +37,7 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
     }
     const bool isSimple = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     TKombiLaenge laenge;
-    if (isSimple ? laeufer.TbNr > 0 : !laeufer.Var.isEmpty()) {
+    if (!isSimple || laeufer.TbNr > 0) {
         laenge = CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, isSimple ? laeufer.TbNr : -1);
     }
     return CSVValues({QString::number(bahnNr)}) +

@@ -1,5 +1,6 @@
 #include "startlists/rules/StartNrDraw.h"
 
+#include "data/race/ListClub.h"
 #include "data/rules/AfterCommit.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/courses/StartNrKombis.h"
@@ -402,11 +403,13 @@ void TStartNrDraw::NummerierenClubs(int firstNr, bool withVakant) {
     Renumber([&] {
         SetMode(false, firstNr);
         if (withVakant) AnpassenAlleVakant();
+        const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
-            teams[team.ClubNr].push_back(team.IdNr);
+            const bool isKnown = std::ranges::count(clubs, team.ClubNr, &TNamedClub::first) > 0;
+            if (!isKnown && team.KatNr == ReserveKatNr) continue; // whose cards nobody knows
+            teams[isKnown ? team.ClubNr : OhneClubNr].push_back(team.IdNr);
         }
-        const std::vector<std::pair<int, QString>> clubs = ReadClubs();
         int nextNr = firstNr;
         for (int done = 0; const auto& [clubNr, name] : clubs) {
             Progress(done++, clubs.size(), name);
@@ -415,15 +418,16 @@ void TStartNrDraw::NummerierenClubs(int firstNr, bool withVakant) {
     });
 }
 
-// With the vacant places behind all others.
-std::vector<std::pair<int, QString>> TStartNrDraw::ReadClubs() {
-    std::vector<std::pair<int, QString>> clubs;
+// With the teams without a club behind those of the clubs, and the vacant places behind all others.
+std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
+    std::vector<TNamedClub> clubs;
     for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
          club.Next();) {
         if (club.Value(0).toInt() < 0) continue;
         clubs.emplace_back(club.Value(0).toInt(),
                            FormatClubAbkOrt(club.Value(1).toString(), club.Value(2).toString()));
     }
+    clubs.emplace_back(OhneClubNr, MLText(OhneClubText));
     std::ranges::stable_partition(clubs,
                                   [](const auto& club) { return club.first != VakantClubNr; });
     return clubs;

@@ -82,7 +82,8 @@ private:
     void Renumber(const std::function<void()>& change);
     void SetMode(bool byClass, int firstNr);
     void AnpassenAlleVakant();
-    std::vector<std::pair<int, QString>> ReadClubs();
+    using TNamedClub = std::pair<int, QString>;
+    std::vector<TNamedClub> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
     bool LocateKat(int katNr);
     std::vector<TStartTeam> TeamsOf(int katNr);

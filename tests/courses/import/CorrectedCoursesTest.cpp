@@ -113,14 +113,12 @@ TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
          "Mix #1 BA: 1/2, Mix #2 AB: 1/1"},
         {V2, first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "#1 #2 #3",
          "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
-        {V2, first, "Mix", "AB 31 32, BA 33 34, D 37 36", "#1 #2 #3", "Mix #3 D: 1/3"},
         {V2, "31 32, 33 34, 35 36", "Mix", "33 34, 31 32, 35 36", "#1 #2 #3",
          "Mix #1 0: 1/1, Mix #2 1: 1/2"},
         {V3, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#1 #2 #3"},
         {V3, first, "Neu", "CC 35 36, BA 33 34, AB 31 42", "#3 #2 #1", "Neu #3 AB: 1/1",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
-        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#1 #2 #3",
-         "Neu #1 X: 1/1, Neu #2 Y: 1/2, Neu #3 Z: 1/3",
+        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#2 #1 #3", "Neu #3 Z: 1/3",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
     };
     for (const auto& c : cases) {
@@ -233,14 +231,40 @@ TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
     EXPECT_EQ(Teile(9001), "1A 31, 2A 32, 3A 33");
 }
 
-// Two files later its number is that of another one.
-TEST_F(CorrectedCourses, AForkThatIsReplacedNamesWhoHasItsMap) {
+// The next file may have it again.
+TEST_F(CorrectedCourses, AForkThatAFileLacksStaysWithWhoRunsIt) {
     AddKat("M", {0, 0, 0});
-    AddStaffel(1, {"#1", "#2", "#3"});
-    for (const char* varianten : {"AB 31, BA 32, CC 33", "AB 31, BA 32", "AB 31, BA 32, DD 34"}) {
-        ImportBahnen(Datei(V2, {{"Mix", varianten}}));
+    AddStaffel(1, {"", "", ""});
+    const char* const first = "AB 31, BA 32, CC 33";
+    const auto lost = [this] { return Genannt("Kombinationen, die").join(", "); };
+    for (const TFormat format : {V2, V3}) {
+        options.DeleteBahnVerteilung = false;
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", first}}));
+        for (int leg = 1; leg <= 3; ++leg) WK.Set("TeilnSt", leg, {{"Var", "A"}, {"TbNr", leg}});
+        for (const char* varianten : {"AB 31, CC 33", "DD 34, CC 33, AB 31"}) {
+            ImportBahnen(Datei(format, {{"Mix", varianten}}));
+            EXPECT_EQ(Posten(), "31, 32, 33");
+            EXPECT_TRUE(lost().endsWith(" BA: 1/2"));
+        }
+        ImportBahnen(Datei(format, {{"Mix", first}}));
+        EXPECT_EQ(Posten(), "31, 32, 33");
+        EXPECT_EQ(lost() + Karten(), "");
+        options.DeleteBahnVerteilung = true;
+        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32"}}), iaNeu);
+        EXPECT_EQ(lost(), "Mix #3 CC: 1/3");
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 31, 2A 32");
     }
-    EXPECT_EQ(Karten(), "Mix #3 DD: 1/3");
+}
+
+// Two lists later a number is that of another one.
+TEST_F(CorrectedCourses, ANumberThatIsGivenAgainNamesWhoHasTheFormerMap) {
+    AddStaffel(AddKat("M", {1, 1}), {"#1", "#2"});
+    for (const char* teile : {"2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;32", "1;1\n\n1;1;A;;1;;31",
+                              "2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;33"}) {
+        ImportBahnen(BahnCSV(";1;Mix;;;X;" + QByteArray(teile) + "\n//***\n"));
+    }
+    EXPECT_EQ(Karten(), "Mix #2: 1/2");
 }
 
 // A list may come without its classes; their courses are given back by hand.

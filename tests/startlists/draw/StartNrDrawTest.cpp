@@ -139,6 +139,19 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
     EXPECT_EQ(Numbers(d), "2");
 }
 
+// An imported list may have teams without a club.
+TEST_F(Draw, ByClubTeamsWithoutOneGetANumberToo) {
+    const int h = AddKat("H"), reserve = AddKat("R", {{Kat::KatNr, ReserveKatNr}});
+    const std::vector<int> teams = AddTeams(h, "2 - - -v");
+    const int stray = AddTeams(reserve, "-")[0];
+    wk.Add(Club::Table, {{Club::ClubNr, VakantClubNr}});
+    for (const int team : {teams[0], stray}) wk.Set(Teiln::Table, team, {{Teiln::ClubNr, {}}});
+    wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, 77}}); // deleted
+    Make().NummerierenClubs(1, false);
+    EXPECT_EQ(Numbers(h), "2 3 1 4v");
+    EXPECT_EQ(Numbers(reserve), "-");
+}
+
 TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
     const int kat = AddKat("H", {{Kat::StartNr1, 10}});
     AddTeams(kat, "8 9 10 - 11");

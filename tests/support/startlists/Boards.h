@@ -46,7 +46,7 @@ protected:
         for (teams.Open(); !teams.Eof(); teams.Next()) {
             if (teams.FieldByName(Teiln::KatNr).AsInteger() != katNr) continue;
             const TField& nr = teams.FieldByName(Teiln::StartNr);
-            const bool isVakant = teams.FieldByName(Teiln::ClubNr).AsInteger() == VakantClubNr;
+            const bool isVakant = teams.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
             words += (nr.IsNull() ? "-" : nr.AsString()) + (isVakant ? "v" : "");
         }
         return words.join(' ');

@@ -44,7 +44,10 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
         }
         TLaufTeile teile;
         for (int i = 0; i < kombi.size(); ++i) teile.emplace_back(i + 1, kombi[i]);
-        if (teile.isEmpty()) teile = LaufTeileOf(bahnNr, kombi, -1, bahnTeilDB);
+        if (teile.isEmpty()) {
+            teile = LaufTeileOf(bahnNr, kombi, -1, bahnTeilDB);
+            for (const auto& [tbNr, var] : teile) laenge.Kombi += var;
+        }
         for (const auto& [tbNr, var] : teile) {
             if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) AddTeil(bahnTeilDB, laenge);
         }

@@ -15,7 +15,8 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// simpleTbNr is the runner's part in simple mode, else below 1.
+// simpleTbNr is the runner's part in simple mode, else below 1. Without a combination it is that of
+// a course with a single one; otherwise Kombi is empty.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

@@ -1,6 +1,5 @@
 #include "data/rules/courses/StartNrKombis.h"
 
-#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
@@ -11,42 +10,33 @@
 
 // --- The teams as they are stored ---
 
-const TStartNrKombis::TLaeufer* TStartNrKombis::TStaffel::Runner(int lNr) const {
-    const auto runner = std::ranges::find(Laeufer, lNr, &TLaeufer::LNr);
+const TLaeuferKombi* TStartNrKombis::TStaffel::Runner(int lNr) const {
+    const auto runner = std::ranges::find(Laeufer, lNr, &TLaeuferKombi::LNr);
     return runner == Laeufer.end() ? nullptr : &*runner;
 }
 
 bool TStartNrKombis::TStaffel::HasKombis() const {
     return std::ranges::any_of(
-        Laeufer, [](const TLaeufer& runner) { return !runner.Var.isEmpty() || runner.TbNr > 0; });
+        Laeufer, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); });
 }
 
 bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
-    return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeufer& runner) {
-               const TLaeufer* const his = other.Runner(runner.LNr);
-               return his ? his->Var == runner.Var && his->TbNr == runner.TbNr
-                          : runner.LNr > MaxLegs;
+    return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeuferKombi& runner) {
+               const TLaeuferKombi* const his = other.Runner(runner.LNr);
+               return his ? his->Kombi == runner.Kombi : runner.IsXtra();
            });
 }
 
 std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
     std::vector<TStaffel> staffeln;
-    QHash<int, std::size_t> places;
+    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(staffeln_.TeilnSt);
     TRecordReader team(staffeln_.Teiln, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::StartNr});
     while (team.Next()) {
         if (team.Value(1) == ReserveKatNr) continue;
-        places[team.Value(0).toInt()] = staffeln.size();
-        staffeln.push_back(
-            {team.Value(0).toInt(), VarToInt(team.Value(1)), std::max(0, team.Value(2).toInt())});
-    }
-    TRecordReader runner(staffeln_.TeilnSt, QStringList{TeilnSt::StIdNr, TeilnSt::IdNr,
-                                                        TeilnSt::LNr, TeilnSt::Var, TeilnSt::TbNr});
-    while (runner.Next()) {
-        const auto place = places.constFind(runner.Value(0).toInt());
-        if (place == places.cend()) continue;
-        staffeln[*place].Laeufer.push_back({runner.Value(1).toInt(), runner.Value(2).toInt(),
-                                            runner.Value(3).toString(), VarToInt(runner.Value(4))});
+        const int idNr = team.Value(0).toInt();
+        staffeln.push_back({idNr, VarToInt(team.Value(1)), std::max(0, team.Value(2).toInt()),
+                            laeufer.value(idNr)});
     }
     return staffeln;
 }
@@ -58,7 +48,7 @@ TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), 
     }
     if (read.isEmpty()) return;
     for (const TStaffel& staffel : before_) {
-        for (const TLaeufer& runner : staffel.Laeufer) {
+        for (const TLaeuferKombi& runner : staffel.Laeufer) {
             if (read.contains(runner.IdNr)) readKats_.insert(staffel.KatNr);
         }
     }
@@ -109,18 +99,10 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffe
 
 // An extra runner whom the other team hasn't gets the combination of his leg.
 void TStartNrKombis::Write(const TStaffel& staffel, const TStaffel* source) {
-    TOwnTable& runners = staffeln_.TeilnSt;
-    for (const TLaeufer& runner : staffel.Laeufer) {
-        const TLaeufer* from = source ? source->Runner(runner.LNr) : nullptr;
-        if (source && !from) from = source->Runner(SplitLNr(runner.LNr).Leg);
-        const QString var = from ? from->Var : QString();
-        const int tbNr = from ? from->TbNr : -1;
-        if ((runner.Var == var && runner.TbNr == tbNr) ||
-            !runners.Locate(TeilnSt::IdNr, runner.IdNr)) {
-            continue;
-        }
-        runners.SetValues(runners.FieldList(Keys(TeilnSt::Var, TeilnSt::TbNr)),
-                          {var, tbNr < 0 ? QVariant() : tbNr});
+    for (const TLaeuferKombi& runner : staffel.Laeufer) {
+        const TLaeuferKombi* from = source ? source->Runner(runner.LNr) : nullptr;
+        if (source && !from) from = source->Runner(runner.Leg());
+        WriteKombi(staffeln_.TeilnSt, runner, from ? from->Kombi : TKombi());
     }
 }
 

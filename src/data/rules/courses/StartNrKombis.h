@@ -12,6 +12,7 @@
 #pragma once
 
 #include "data/rules/StaffelTables.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 #include <set>
 
@@ -23,19 +24,13 @@ public:
     int CountNeue(); // numbers of classes that were numbered, which have another map than before
 
 private:
-    struct TLaeufer {
-        int IdNr;
-        int LNr;
-        QString Var;
-        int TbNr; // -1 is none
-    };
     struct TStaffel {
         int IdNr = 0;
         int KatNr = 0;
         int StartNr = 0; // 0 is none
-        std::vector<TLaeufer> Laeufer = {};
+        TLaeuferKombis Laeufer = {};
 
-        const TLaeufer* Runner(int lNr) const; // null without one
+        const TLaeuferKombi* Runner(int lNr) const; // null without one
         bool HasKombis() const;
         bool HasSameKarten(const TStaffel& other) const;
     };

@@ -1,4 +1,4 @@
-#include "courses/rules/StaffelKombis.h"
+#include "data/rules/courses/StaffelKombis.h"
 
 #include "data/rules/Strecken.h"
 #include "data/rules/courses/BahnPosten.h"
@@ -46,6 +46,15 @@ QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnS
         }
     }
     return listed;
+}
+
+void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
+    if (runner.Kombi == kombi || !teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) return;
+    teilnStDB.Edit();
+    teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);
+    teilnStDB.FieldByName(TeilnSt::TbNr)
+        .SetValue(kombi.TbNr == TKombi::KeinTbNr ? QVariant() : kombi.TbNr);
+    teilnStDB.Post();
 }
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB) {
