@@ -2,12 +2,12 @@
 //
 // The library lives in the program's process, on its main thread, and uses its application object.
 // Only these functions are exported, and no exception leaves them.
+#include "base/Text.h"
 #include "display/QVDisplayDemo.h"
 
 #include <QApplication>
 #include <QFile>
 #include <QPointer>
-#include <QStringDecoder>
 
 namespace {
 
@@ -20,8 +20,8 @@ QPointer<TForm> board;
 int holders = 0;
 
 QString Decoded(QByteArrayView text) {
-    QStringDecoder ansi("windows-1252");
-    return ansi.isValid() ? QString(ansi(text)) : QString::fromLatin1(text);
+    return QString::fromStdU16String(
+        AnsiToUnicode({text.data(), static_cast<std::size_t>(text.size())}));
 }
 
 // None when the file can't be read.

@@ -35,6 +35,10 @@ void TOLImportBaseForm::Construct() {
     ReadSettings();
 }
 
+void TOLImportBaseForm::PreferXML() {
+    if (ImportHandler.CSVFilename.isEmpty()) ImportHandler.ImportTyp = TExportTyp::XML;
+}
+
 void TOLImportBaseForm::InitData() {
     Delimiters.InitData();
     const bool isXML = ImportHandler.ImportTyp == TExportTyp::XML && rb_XML->isEnabled();

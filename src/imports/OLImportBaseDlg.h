@@ -34,6 +34,7 @@ protected:
 
     // The handler has been read; the controls are not yet translated or filled.
     virtual void InitImportHandler() {}
+    void PreferXML(); // until somebody has imported a CSV file
     // The handler into the dialog's own controls. CSVId is set here: InitData resets it before.
     virtual void ReadImportOptions() = 0;
     // Delimiters and file name follow the format; also whenever another one is chosen.

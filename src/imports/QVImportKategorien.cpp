@@ -21,11 +21,6 @@ TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const char* nam
     ident_.Group->Items->addStretch();
 }
 
-// Classes usually come as XML.
-void TQVImportKategorienForm::InitImportHandler() {
-    if (ImportHandler.CSVFilename.isEmpty()) ImportHandler.ImportTyp = TExportTyp::XML;
-}
-
 void TQVImportKategorienForm::ReadImportOptions() {
     CSVId = "0003_V12";
     action_.Show(ImportHandler.ImportAction);

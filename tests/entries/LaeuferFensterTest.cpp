@@ -214,6 +214,7 @@ TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     EXPECT_EQ(runners.FocusedValue("LNr"), 202);
     Click(Control("btn_XtraDelete"));
     EXPECT_EQ(runners.FocusedValue("LNr"), 201);
+    AnswerNextBox("Ja");
     Click(Control("btn_XtraDelete"));
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
 }

@@ -28,11 +28,6 @@ void TDialog::fld_DoMAxImportClubNrClick() {
     fld_maxImportClubNr->setEnabled(fld_DoMAxImportClubNr->isChecked());
 }
 
-// The lists of federations come as XML.
-void TDialog::InitImportHandler() {
-    if (ImportHandler.CSVFilename.isEmpty()) ImportHandler.ImportTyp = TExportTyp::XML;
-}
-
 void TDialog::ReadImportOptions() {
     TQVImportClubsForm::ReadImportOptions();
     CSVId = "0010";

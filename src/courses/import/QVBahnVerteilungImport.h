@@ -21,6 +21,7 @@ public:
 
 protected:
     void InitForm() override { HelpContext = 3110; }
+    void InitImportHandler() override { PreferXML(); }
     void ReadImportOptions() override;
     void ReadSettings() override;
     void ValidateData() override;

@@ -1,6 +1,7 @@
 #include "data/backup/Sicherung.h"
 
 #include "data/backup/DataFiles.h"
+#include "data/backup/ReparaturArt.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
@@ -39,6 +40,17 @@ static QString DamageOf(const QFileInfo& file, const QByteArray& content) {
     return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
+// Without them nobody can restore the others. Logs have no such tables.
+static QStringList MissingTables(const QSet<QString>& names) {
+    for (const TReparaturArt& art : {WettkampfReparatur(), ArchivReparatur()}) {
+        QStringList missing = art.Tables;
+        missing.removeIf(
+            [&](const QString& name) { return names.contains(name.toLower() + ".dat"); });
+        if (2 * missing.size() < art.Tables.size()) return missing;
+    }
+    return {};
+}
+
 // Packing comes later: others wait only while the files are read. Returns what is damaged.
 static QStringList AddFiles(TZipWriter& zip, const QString& verz, const QString& inFolder) {
     std::vector<std::pair<QFileInfo, QByteArray>> files;
@@ -58,6 +70,9 @@ static QStringList AddFiles(TZipWriter& zip, const QString& verz, const QString&
         if (isTable) damaged << DamageOf(file, content);
     }
     damaged.removeAll(QString());
+    for (const QString& name : MissingTables(names)) {
+        damaged << MLText("Die Tabelle %1 fehlt.").arg(name);
+    }
     return damaged;
 }
 

@@ -79,6 +79,7 @@ bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teiln
     label.WriteFeld(t.Jgg, Feld::Jgg);
     label.WriteFeld(GeschlechtFeldToRptStr(t.Maennlich), Feld::Geschlecht);
     label.WriteFeld(t.DBIdNr, Feld::DBIdNr);
+    label.WriteFeld(t.IOFIdNr, Feld::IOFIdNr);
     label.WriteFeld(t.Rang, Feld::Rang);
     label.WriteFeld(t.RangPunkte, Feld::RangPunkte);
     WriteExtraLabelFields(label, t);

@@ -34,7 +34,8 @@ void AddTeamIdent(TImportChoice& choice, TControlPlace to) {
 }
 
 void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML) {
-    const bool isLastFormat = isXML == (last.ImportTyp == TExportTyp::XML);
+    const bool isLastFormat =
+        !last.ImportIdentField.isEmpty() && isXML == (last.ImportTyp == TExportTyp::XML);
     choice.Show(isLastFormat ? last.ImportIdentField : isXML ? Teiln::EntryIdNr : Teiln::StartNr);
 }
 

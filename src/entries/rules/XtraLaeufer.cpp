@@ -83,11 +83,16 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
 }
 
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {
-    return !HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger()) ||
-           check.Frage({},
-                       "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
-                       "Stempeldaten werden jetzt geloescht.",
-                       false);
+    if (HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) {
+        return check.Frage({},
+                           "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
+                           "zugehoerigen Stempeldaten werden jetzt geloescht.",
+                           false);
+    }
+    if (TeilnStLeer(teilnStDB)) return true;
+    const TLaeufer runner(teilnStDB);
+    return check.FrageNein((runner.Vorname + ' ' + runner.Name).trimmed(),
+                           "Teilnehmer wirklich loeschen?");
 }
 
 // Whoever moves up keeps his record and only gets another LNr: so nothing that belongs to him can

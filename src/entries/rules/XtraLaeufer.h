@@ -20,7 +20,7 @@ int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
 // With the course of that runner.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 
-// True when the user agrees that his read card is deleted, if there is one.
+// True when the user agrees that he goes, with his read card if there is one.
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
 // Those behind him move up, with all they have. The first place of the leg stays, if only empty.
 void DeleteXtra(TStaffelTables& staffeln, int runner);

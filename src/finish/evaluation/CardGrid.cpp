@@ -89,6 +89,7 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted) {
     const QVariant focused = view.FocusedValue(IdNr);
     const int place = view.FocusedRow();
+    const int top = view.TopRow();
     const QVariantList person = PersonAt(view, view.FocusedRecord());
     {
         const TGridUpdate update(view);
@@ -97,6 +98,7 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
             if (isWanted(row)) view.AddRecord(CellsOf(row));
         }
     }
+    view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
     // An extra runner has taken the leg over, or the card has left its reserve place: all of those
     // bear the same name, and the next one follows.

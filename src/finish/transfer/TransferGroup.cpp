@@ -27,12 +27,6 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText, 
 
     auto* const buttons = new QHBoxLayout;
     Items->addLayout(buttons);
-    btn_UpdateServerListeExt =
-        AddMenuItem(buttons, "btn_UpdateServerListeExt", {}, "Serverliste aktualisieren",
-                    ZielImage(TZielImage::Refresh), [this] {
-                        FillServerList(Servernames(), Servername());
-                        fld_ServernameExt->showPopup();
-                    });
     btn_ConnectExt = AddMenuItem(buttons, "btn_ConnectExt", {}, "Manuell verbinden zum Empfaenger",
                                  ZielImage(TZielImage::Connect), [this] { ConnectExt(); });
     btn_DisConnectExt =

@@ -29,7 +29,7 @@ public:
     TZNCombobox* fld_ServernameExt; // names can be typed
     TZNIntegerEdit* fld_PortExt;
     TZNLabel* fld_ServerStatusExt;
-    TZNMenuItem *btn_UpdateServerListeExt, *btn_ConnectExt, *btn_DisConnectExt;
+    TZNMenuItem *btn_ConnectExt, *btn_DisConnectExt;
 
     // The sections "Server" and "ServerList".
     void ReadSettings(const IniFile& ini);

@@ -162,7 +162,10 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
 
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     CheckStill([this] { return CanChangeKat(); });
-    const int firstNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
+    const std::set<int> taken = field_.NumbersOfOthers(aktKatNr_);
+    const int free = taken.empty() ? 1 : *taken.rbegin() + 1;
+    const int before = AktKat()->FirstNr();
+    const int firstNr = AskFirstNr(miStlStartNrKat, before > 0 ? before : free);
     CheckStill([this] { return CanChangeKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         int nextNr = firstNr;

@@ -259,9 +259,9 @@ TEST_F(Edits, HoursAloneAreNoTimeOfDay) {
     auto* edit = Add<TZNWKZeitEdit>();
     edit->SetWKZeitAbs(true);
     edit->SetWKNullzeit(9 * Zeit::Stunde);
-    for (const auto& [text, hint] :
-         {std::pair("10", "Bitte als 10:00 eingeben"), std::pair("99", "Ungueltige Eingabe"),
-          std::pair("93105", "Bitte als 9:31:05 eingeben")}) {
+    for (const auto& [text, hint] : {std::pair("10", "Bitte als 10:00 eingeben"),
+                                     std::pair("31:12", "Keine Uhrzeit, Beispiel: 10:51:07"),
+                                     std::pair("93105", "Bitte als 9:31:05 eingeben")}) {
         edit->setFocus();
         Press(edit, "Ctrl+A", text, "Tab");
         EXPECT_EQ(HintOf(edit), hint);

@@ -36,24 +36,35 @@ void TStempelZeiten::ReadFinishLog() {
         finishLogDB_.FieldList(Keys(FinishLog::ChipNr, FinishLog::StartNr, FinishLog::LNr,
                                     FinishLog::ZTyp, FinishLog::Zeit, FinishLog::ChipLesezeit)));
     while (row.Next()) {
-        const int chipNr = row.Value(fChipNr).toInt();
+        const int chipNr = std::max(0, row.Value(fChipNr).toInt());
         const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
-        if (chipNr <= 0 || row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine)
-            continue;
+        if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
         // Who counts before extra runners has the LNr of one in the log.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
-        finishLog_.insert({{chipNr, startNr, leg}, zeit});
+        if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
+        if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
     }
 }
 
 // One card may run several legs, so a row that names another leg or team isn't this runner's.
 int TStempelZeiten::FinishLogZiel(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
-    auto found = finishLog_.find({chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr});
-    if (found == finishLog_.end()) found = finishLog_.find({chipNr, 0, 0});
-    return found == finishLog_.end() ? Zeit::Keine : found->second;
+    const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
+    const auto find = [this](const std::array<int, 3>& row) {
+        const auto found = finishLog_.find(row);
+        return found == finishLog_.end() ? Zeit::Keine : found->second;
+    };
+    if (chipNr > 0) {
+        const int own = find({chipNr, startNr, lNr});
+        if (own < Zeit::Keine) return own;
+        if (const int any = find({chipNr, 0, 0}); any < Zeit::Keine) return any;
+    }
+    // Without his card the log only tells more exactly what the team has.
+    const int taken = find({0, startNr, lNr});
+    const int stored = teilnDB_.FieldByName(Teiln::Ziel(lNr)).AsInteger();
+    return CutZeit(taken, SSMMSS) == CutZeit(stored, SSMMSS) ? taken : Zeit::Keine;
 }
 
 int TStempelZeiten::StepCount() {

@@ -56,7 +56,8 @@ private:
     TReadCard readCard_;
     TOwnTable teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    // Chip number, start number and leg → time; the last two are 0 in rows without a start number.
+    // Chip number, start number and leg → time. The last two are 0 in rows without a start number;
+    // those with one are there without a chip number too.
     std::map<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not yet told
 };

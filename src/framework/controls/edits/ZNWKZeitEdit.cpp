@@ -61,11 +61,13 @@ bool TZNWKZeitEdit::CheckText() {
     return wert.has_value();
 }
 
-// People write "10" for ten o'clock, and 103105 on a keypad.
+// People write "10" for ten o'clock, 103105 on a keypad, and running times from a stopwatch.
 QString TZNWKZeitEdit::TextError() const {
+    if (!absolut_) return TZNCustomEdit::TextError();
     QString zeit = text();
     if (zeit.size() <= 2) zeit += "00";
     for (qsizetype at = zeit.size() - 2; at > 0; at -= 2) zeit.insert(at, ':');
-    const bool isMeant = absolut_ && std::ranges::none_of(text(), IsZeitSeparator) && Read(zeit);
-    return isMeant ? MLText("Bitte als %1 eingeben").arg(zeit) : TZNCustomEdit::TextError();
+    const bool isMeant = std::ranges::none_of(text(), IsZeitSeparator) && Read(zeit);
+    return isMeant ? MLText("Bitte als %1 eingeben").arg(zeit)
+                   : MLText("Keine Uhrzeit, Beispiel: %1").arg("10:51:07");
 }
