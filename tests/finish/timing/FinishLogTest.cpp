@@ -277,6 +277,27 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
 }
 
+// The runner before him has another finish for a moment.
+TEST_F(FinishLogRules, ATimeBesideNAngStaysAsItIsWhenItsStartIsMistyped) {
+    Take(30, 1, 1);
+    Take(60, 1, 2);
+    Wk.Set("Teiln", 1, {{"NCKen2", 1}});
+    Log.CancelAssignment(Seen(Take(70, 1, 1)));
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+}
+
+// It was refused only since his mate's was wrong.
+TEST_F(FinishLogRules, WhoGetsATimeWithTheRightStartHasStarted) {
+    const int wrong = Take(70, 1, 1);
+    Wk.Set("Teiln", 1, {{"NCKen2", 1}});
+    Take(60, 1, 2);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
+    Log.Assign(Seen(wrong), 2, 1);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 0);
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);

@@ -61,7 +61,7 @@ void TFinishLog::Recheck(TChange& change) {
     Teams.Read(row.StartNr);
     row.FCode = Teams.Check(row);
     if (row.FCode == LogFehler::BeforeStart) {
-        change.TookFinish = Teams.ClearLegResult(row);
+        change.TookFinish = LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
     } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
         Teams.ApplyLegResult(row, true);
