@@ -7,7 +7,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/CorrectionMark.h"
+#include "finish/cards/Decision.h"
 #include "finish/timing/log/LogRow.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -58,15 +58,11 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
+        if (!card) continue;
         const TWKZeit stored = db.Ziel();
-        TLegResult result;
-        if (former.WasAbsent && runner.LNr == lNr) {
-            result = TakeAbsenceBack(db);
-        } else if (card) {
-            TChipSatz before = *card;
-            before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
-            result = NewResult(db, before, *card);
-        }
+        TChipSatz before = *card;
+        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
+        TLegResult result = NewResult(db, before, *card);
         if (result.Ziel == stored.Wert) result.Ziel.reset();
         if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
