@@ -30,6 +30,7 @@ protected:
     void SetKatFields(const TImportLine& line) override;
     void MoveMembers(int from, int to) override;
     void AfterImport() override;
+    void RefreshReport() override; // and asks whether teams pay new fees too
     void WriteWarnings() override;
 
 private:
@@ -52,6 +53,7 @@ private:
     std::map<int, TLegs> formerLegs_; // by KatNr
     std::optional<TKatErneuerung> kats_;
     TImportBezahlt bezahlt_;
+    TNeueStartgelder neueStartgelder_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams

@@ -58,8 +58,24 @@ TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
 TEST_F(ClassImport, PaidTeamsOweTheNewFeeForExtraRunners) {
     WK.Set("Teiln", 1, {{"ClubNr", WK.Add("Club", {{"Ort", "Altdorf"}})}, {"Bezahlt", true}});
     Import(Lines(";1;H21;H21;4;0;X;0;0;0;0;0;0;0;0;20;8\n"));
-    EXPECT_EQ(ReadSummen(WK.Daten()).at(1).Gezahlt, 0);
+    EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 0);
     EXPECT_THAT(Protokoll(), Contains("     Altdorf 1  H21: 0,00 -> 8,00"));
+}
+
+// The classes had none yet when the teams came. One that was agreed stays.
+TEST_F(ClassImport, FeesThatComeLateCanBeForAllTeams) {
+    WK.AddTeam("H21", "2", {"F", "G", "H", "I"});
+    for (const auto& [answer, fee] : {std::pair("Nein", "0"), std::pair("Ja", "36")}) {
+        WK.Set("Kat", 1, {{"Startgeld", 0}});
+        WK.Set("Teiln", 1, {{"IstStartgeld", 0}, {"Bezahlt", false}});
+        WK.Set("Teiln", 2, {{"IstStartgeld", 10}});
+        for (const char* each : {"Ja", answer}) AnswerNextBox(each);
+        TImportHandler settings =
+            Settings(7020001, Lines(";1;H21;H21;4;0;X;0;0;0;0;0;0;0;0;36;8\n"), "QV0003_V12");
+        settings.ImportIdentField = "KatNr";
+        Open<TQVRptImportKategorienForm>(settings);
+        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre(fee, "10"));
+    }
 }
 
 TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
