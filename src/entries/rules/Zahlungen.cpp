@@ -59,14 +59,13 @@ TLastLines ReadZahlungen(const QString& wkVerz) {
     return {wkVerz, Command};
 }
 
-// "3600;3000", or "3600;" where the mark says all. Former versions have more fields, and have
-// booked the rest to the club.
+// "3600;3000", or "3600;" where the mark says all.
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const auto lines = zahlungen.All().find(idNr);
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
     TZahlung zahlung{.Portal = fields[0].toLongLong()};
-    if (fields.size() == 2 && !fields[1].isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
+    if (!fields.value(1).isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
     return zahlung;
 }
 

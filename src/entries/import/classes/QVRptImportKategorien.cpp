@@ -103,7 +103,7 @@ void TRun::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
-    bezahlt_.Begin(*AktWK());
+    summenVorher_ = ReadSummen(*AktWK());
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
@@ -211,20 +211,24 @@ void TRun::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
-    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, *this); });
-    SaveLastLines(bezahlt_.Zahlungen());
 }
 
 void TRun::RefreshReport() {
+    summenVorher_.clear();
     neueStartgelder_.clear();
     TOLRptImportKatBaseForm::RefreshReport();
-    if (!FrageStartgelder(this, neueStartgelder_)) return;
-    const TStaffelSummen before = ReadSummen(*AktWK());
-    TStaffelTables staffeln(*AktWK());
-    TTableTransaction transaction = staffeln.Begin();
-    SetStartgelder(staffeln.Teiln, neueStartgelder_);
-    transaction.Commit();
-    FrageBezahlt(this, FolgeZahlungen(*AktWK(), before));
+    TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), summenVorher_);
+    if (FrageStartgelder(this, neueStartgelder_)) {
+        const TStaffelSummen before = ReadSummen(*AktWK());
+        TStaffelTables staffeln(*AktWK());
+        TTableTransaction transaction = staffeln.Begin();
+        SetStartgelder(staffeln.Teiln, neueStartgelder_);
+        transaction.Commit();
+        TStaffelSummen more = FolgeZahlungen(*AktWK(), before);
+        more.merge(unpaid);
+        unpaid = std::move(more);
+    }
+    FrageBezahlt(this, unpaid);
 }
 
 void TRun::WriteWarnings() {
