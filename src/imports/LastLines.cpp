@@ -13,11 +13,17 @@ static QStringList ReadLines(const QString& fileName) {
     return QString::fromUtf8(ReadWholeFile(fileName)).split('\n', Qt::SkipEmptyParts);
 }
 
+static QString FileOf(const QString& wkVerz) {
+    return WithSlash(wkVerz) + LastLinesFile;
+}
+
 TLastLines::TLastLines(const QString& wkVerz, int command, int other)
-    : fileName_(WithSlash(wkVerz) + LastLinesFile),
+    : TLastLines(FileOf(wkVerz), ReadLines(FileOf(wkVerz)), command, other) {}
+
+TLastLines::TLastLines(const QString& fileName, const QStringList& stored, int command, int other)
+    : fileName_(fileName),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
-    const QStringList stored = ReadLines(fileName_);
     for (const QString& its : {command_, other_}) {
         if (!lines_.empty()) return;
         for (const QString& line : stored) {
@@ -30,7 +36,20 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
 }
 
 void TLastLines::Save() const {
-    QStringList lines = ReadLines(fileName_);
+    SaveInto(ReadLines(fileName_));
+}
+
+void TLastLines::Change(const QString& wkVerz, int command,
+                        const std::function<void(TLastLines& lines)>& change) {
+    const TLastLinesTurn turn(wkVerz);
+    const QStringList stored = ReadLines(FileOf(wkVerz));
+    TLastLines lines(FileOf(wkVerz), stored, command, 0);
+    const TTeams before = lines.All();
+    change(lines);
+    if (lines.All() != before) lines.SaveInto(stored);
+}
+
+void TLastLines::SaveInto(QStringList lines) const {
     lines.removeIf([this](const QString& line) {
         return line.startsWith(command_) || line.startsWith(other_);
     });

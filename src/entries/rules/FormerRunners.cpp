@@ -67,10 +67,8 @@ static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) 
     QStringList its;
     for (const TFormer& one : formers) its += LineOf(one);
     try {
-        const TLastLinesTurn turn(AktWK()->aktWKVerz);
-        TLastLines lines(AktWK()->aktWKVerz, Command);
-        lines.Keep(team, its);
-        lines.Save();
+        TLastLines::Change(AktWK()->aktWKVerz, Command,
+                           [&](TLastLines& lines) { lines.Keep(team, its); });
     } catch (const EFileError&) {
         // Whoever is typed again has lost his ids.
     }

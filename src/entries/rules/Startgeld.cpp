@@ -1,6 +1,8 @@
 #include "entries/rules/Startgeld.h"
 
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <cmath>
 
@@ -24,6 +26,16 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag) {
     return (static_cast<double>(cents) + share) / 100;
 }
 
+TKatStartgelder TKatStartgelder::Of(const TDataSet& katDB) {
+    return {katDB.FieldByName(Kat::Startgeld).AsFloat(),
+            katDB.FieldByName(Kat::Startgeld2).AsFloat()};
+}
+
+TKatStartgelder TKatStartgelder::Former(const TDataSet& katDB) {
+    return {katDB.FieldByName(Kat::Startgeld).OldValue().toDouble(),
+            katDB.FieldByName(Kat::Startgeld2).OldValue().toDouble()};
+}
+
 std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
                                            const TKatStartgelder& nach, const TZuschlag& zuschlag) {
     const auto feeOf = [&](const TKatStartgelder& kat, bool useStartgeld2, bool isLate) {
@@ -31,7 +43,8 @@ std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& vo
         return isLate ? AddZuschlag(ofKat, zuschlag) : ofKat;
     };
     // Many classes have no second fee.
-    const bool hasSecond = fee == 0 || von.Zweites != 0, keepsSecond = fee == 0 || nach.Zweites != 0;
+    const bool hasSecond = fee == 0 || von.Zweites != 0,
+               keepsSecond = fee == 0 || nach.Zweites != 0;
     for (const bool isLate : {false, true}) {
         for (const bool useStartgeld2 : {false, true}) {
             if (useStartgeld2 && !hasSecond) continue;
@@ -51,4 +64,25 @@ double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant
     const TKatStartgelder von = feesOf(vonKatNr), nach = feesOf(nachKatNr);
     const TCents agreed = ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes);
     return StartgeldGleicherArt(fee, von, nach, zuschlag).value_or(FromCents(agreed));
+}
+
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, int katNr, const TKatStartgelder& von,
+                                 const TKatStartgelder& nach, const TZuschlag& zuschlag) {
+    TNeueStartgelder fees;
+    if (von == nach) return fees;
+    const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld};
+    for (TRecordReader team(teilnDB, fields); team.Next();) {
+        if (team.Value(1) != katNr || team.Value(2).isNull()) continue; // a vacant place has none
+        const double own = team.Value(2).toDouble();
+        const double fee = StartgeldGleicherArt(own, von, nach, zuschlag).value_or(own);
+        if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
+    }
+    return fees;
+}
+
+void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees) {
+    for (const auto& [team, fee] : fees) {
+        if (!teilnDB.Locate(Teiln::IdNr, team)) continue;
+        teilnDB.SetValues({&teilnDB.FieldByName(Teiln::IstStartgeld)}, {fee});
+    }
 }

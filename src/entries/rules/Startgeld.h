@@ -3,7 +3,10 @@
 
 #include "tables/dataset/Dataset.h"
 
+#include <map>
 #include <optional>
+
+class TOwnTable;
 
 // Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
 using TCents = qint64;
@@ -25,6 +28,8 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag);
 
 struct TKatStartgelder {
     double Erstes = 0, Zweites = 0;
+    static TKatStartgelder Of(const TDataSet& katDB);
+    static TKatStartgelder Former(const TDataSet& katDB); // before it was edited
     bool operator==(const TKatStartgelder&) const = default;
 };
 // What a team with that fee pays when its class asks for others. It stays of its kind: the first or
@@ -34,3 +39,10 @@ std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& vo
 // The same in another class. One that was agreed changes by as much as the first fees differ.
 double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
                             TDataSet& katDB, const TZuschlag& zuschlag);
+
+// When a class asks for others, its teams keep theirs. But who has typed them too late means these
+// too: those that would pay another fee now, by their IdNr.
+using TNeueStartgelder = std::map<int, double>;
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, int katNr, const TKatStartgelder& von,
+                                 const TKatStartgelder& nach, const TZuschlag& zuschlag);
+void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees);
