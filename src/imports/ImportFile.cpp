@@ -8,10 +8,23 @@
 // The label is there, but something else follows: people have to choose that delimiter. Without it
 // the file is another one, or somebody has renamed its first caption.
 static QString WayOutOfFormat(const QString& first, const QString& label) {
-    return first.startsWith(label) || first.startsWith('"' + label + '"')
-               ? MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!")
-               : MLText("Die erste Ueberschrift der Datei muss bleiben, wie sie exportiert wird:") +
-                     ' ' + label;
+    if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
+        return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
+    }
+    static const QHash<QString, const char*> lists{{"QV0001_V12", "Meldungen - Staffeln einzeln"},
+                                                   {"QV0003_V12", "Kategorien"},
+                                                   {"QV0004", "Vereine"},
+                                                   {"QV0015", "Bahnen"},
+                                                   {"QV0020", "Bahnverteilung"},
+                                                   {"AM0009a", "Archiv - Teilnehmer einzeln"},
+                                                   {"AM0010", "Archiv - Vereine"},
+                                                   {"AM0011_V12", "Archiv - Kategorien"}};
+    if (const char* const list = lists.value(label)) {
+        return MLText("Gebraucht wird der CSV-Export der Liste \"%1\", der so beginnt: %2")
+            .arg(MLText(list), label);
+    }
+    return MLText("Die erste Ueberschrift der Datei muss bleiben, wie sie exportiert wird:") + ' ' +
+           label;
 }
 
 QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter) {

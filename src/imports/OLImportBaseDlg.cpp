@@ -17,6 +17,7 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
     Delimiters.AddTo(AddFields(AddFormatOptions(gb_Dateiformat->Items)));
     gb_Datei = AddGroup(Items, "gb_Datei", "Datei");
     fld_Dateiname = AddControl<TZNDateiEdit>(gb_Datei, "fld_Dateiname");
+    fld_Dateiname->OnSelect = [this] { TakeFormatOfFile(); };
     for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetShowOpenButton(false);
 }
 
@@ -30,13 +31,17 @@ TZNRadioButton* TOLImportBaseForm::AddFormat(const char* name, const QString& ca
 
 void TOLImportBaseForm::Construct() {
     ImportHandler.ReadFromIni();
-    InitImportHandler();
     TBaseDlgForm::Construct();
     ReadSettings();
 }
 
-void TOLImportBaseForm::PreferXML() {
-    if (ImportHandler.CSVFilename.isEmpty()) ImportHandler.ImportTyp = TExportTyp::XML;
+void TOLImportBaseForm::TakeFormatOfFile() {
+    const QString dateiname = fld_Dateiname->Dateiname();
+    const bool isXML = dateiname.endsWith(".xml", Qt::CaseInsensitive);
+    if (!(isXML ? rb_CSV : rb_XML)->isChecked()) return;
+    (isXML ? rb_XML : rb_CSV)->setChecked(true);
+    ReadSettings();
+    fld_Dateiname->SetDateiname(dateiname);
 }
 
 void TOLImportBaseForm::InitData() {
@@ -50,7 +55,8 @@ void TOLImportBaseForm::InitData() {
 void TOLImportBaseForm::ReadSettings() {
     const bool isXML = rb_XML->isChecked();
     Delimiters.SetEnabled(rb_CSV->isChecked());
-    fld_Dateiname->Extensions = {isXML ? ".xml" : ".csv"};
+    fld_Dateiname->Extensions = {".csv"};
+    if (rb_XML->isEnabled()) fld_Dateiname->Extensions.prepend(".xml");
     const QString& last = isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename;
     const QString& verz = AppCfg().LastImportVerz;
     fld_Dateiname->SetDateiname(last.isEmpty() && IsFolder(verz) ? verz : last);

@@ -32,9 +32,6 @@ protected:
 
     // --- The hooks, in the order in which they run ---
 
-    // The handler has been read; the controls are not yet translated or filled.
-    virtual void InitImportHandler() {}
-    void PreferXML(); // until somebody has imported a CSV file
     // The handler into the dialog's own controls. CSVId is set here: InitData resets it before.
     virtual void ReadImportOptions() = 0;
     // Delimiters and file name follow the format; also whenever another one is chosen.
@@ -58,5 +55,6 @@ protected:
     void Construct() override;
 
 private:
+    void TakeFormatOfFile(); // that was chosen
     void CheckImportFormat();
 };

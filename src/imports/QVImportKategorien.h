@@ -11,7 +11,6 @@ protected:
     TQVImportKategorienForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
     void InitForm() override { HelpContext = 7020; }
-    void InitImportHandler() override { PreferXML(); }
     void ReadImportOptions() override;
     void WriteImportOptions() override;
 

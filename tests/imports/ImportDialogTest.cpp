@@ -34,6 +34,8 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
     SetAktWK(nullptr);
     const QString wrong = "Falsches Format der Import-Datei:\n";
     const QString separator = "\nWaehlen Sie oben das Trennzeichen, das die Datei hat!";
+    const QString list = "\nGebraucht wird der CSV-Export der Liste \"Meldungen - Staffeln "
+                         "einzeln\", der so beginnt: QV0001_V12";
     const QString caption =
         "\nDie erste Ueberschrift der Datei muss bleiben, wie sie exportiert wird: ";
     const struct {
@@ -47,8 +49,9 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
         {"\"QV0001_V12\";\"Stnr\""},
         {"QV0001_V12,Stnr,Melde Id,Bez,Block",
          wrong + "QV0001_V12,Stnr,Melde Id,Bez,B..." + separator},
-        {"Startliste;Stnr", wrong + "Startliste;Stnr..." + caption + "QV0001_V12"},
-        {"", wrong + "..." + caption + "QV0001_V12"},
+        {"QV0012_V12;Stnr", wrong + "QV0012_V12;Stnr..." + list},
+        {"Startliste;Stnr", wrong + "Startliste;Stnr..." + list},
+        {"", wrong + "..." + list},
         {"AM0001_V12;", {}, true},
         {"QV0001_V12;", wrong + "QV0001_V12;..." + caption + "AM0001_V12", true},
         {"anything", {}, false, false},
@@ -57,6 +60,7 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
     for (const auto& c : cases) {
         const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, c.IsArchive, c.HasHeader));
         InNextDialog([&](TZNForm*) {
+            Click(dialog->rb_CSV);
             TypeFile(*dialog.get(), '"' + CSV(c.Content) + '"');
             ShownBoxes();
             if (!c.Refusal.isEmpty()) AnswerNextBox("OK");
@@ -66,6 +70,22 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
         });
         EXPECT_EQ(dialog->ShowModal(), c.Refusal.isEmpty() ? mrOk : mrCancel);
     }
+}
+
+// One that the list of files hides seems not to be there.
+TEST_F(ImportDialog, TheChosenFileSaysItsFormat) {
+    const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, false, true));
+    InNextDialog([&](TZNForm*) {
+        EXPECT_TRUE(dialog->rb_XML->isChecked()); // the first list usually comes so
+        for (const QString& file : {CSV("QV0001_V12;"), XML("<EntryList/>")}) {
+            InNextDialog([&](TZNForm* chooser) { Press(chooser, "Ctrl+A", file, "Enter"); });
+            Click(dialog->fld_Dateiname->RightButton());
+            EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), file);
+            EXPECT_EQ(dialog->rb_XML->isChecked(), file.endsWith(".xml"));
+        }
+        Click(dialog->btn_Cancel);
+    });
+    EXPECT_EQ(dialog->ShowModal(), mrCancel);
 }
 
 TEST_F(ImportDialog, StoresTheChoicesAndAFileForEachFormat) {

@@ -14,7 +14,6 @@ public:
 
 protected:
     void InitForm() override { HelpContext = 8120; }
-    void InitImportHandler() override { PreferXML(); }
     void ReadImportOptions() override;
     void ValidateData() override;
     void WriteImportOptions() override;

@@ -40,15 +40,18 @@ static QString DamageOf(const QFileInfo& file, const QByteArray& content) {
     return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
-// Without them nobody can restore the others. Logs have no such tables.
-static QStringList MissingTables(const QSet<QString>& names) {
-    for (const TReparaturArt& art : {WettkampfReparatur(), ArchivReparatur()}) {
-        QStringList missing = art.Tables;
-        missing.removeIf(
-            [&](const QString& name) { return names.contains(name.toLower() + ".dat"); });
-        if (2 * missing.size() < art.Tables.size()) return missing;
-    }
-    return {};
+// Without them nobody can restore the others. Native lines.
+static QStringList MissingTables(const QString& verz) {
+    const auto missing = [&](const TReparaturArt& art) {
+        QStringList lines;
+        for (const QString& name : art.Tables) {
+            if (!TKarteiTable(verz, name).Exists())
+                lines << MLText("Die Tabelle %1 fehlt.").arg(name);
+        }
+        return lines;
+    };
+    return std::ranges::min(missing(WettkampfReparatur()), missing(ArchivReparatur()), {},
+                            &QStringList::size);
 }
 
 // Packing comes later: others wait only while the files are read. Returns what is damaged.
@@ -70,9 +73,6 @@ static QStringList AddFiles(TZipWriter& zip, const QString& verz, const QString&
         if (isTable) damaged << DamageOf(file, content);
     }
     damaged.removeAll(QString());
-    for (const QString& name : MissingTables(names)) {
-        damaged << MLText("Die Tabelle %1 fehlt.").arg(name);
-    }
     return damaged;
 }
 
@@ -80,7 +80,7 @@ void WriteSicherung(const QString& verz, const QString& fileName,
                     const std::function<void(const QStringList& damaged)>& onDamage) {
     if (DataFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
     TZipWriter zip;
-    QStringList damaged = AddFiles(zip, verz, {});
+    QStringList damaged = MissingTables(verz) + AddFiles(zip, verz, {});
     const QString logVerz = GetLogVerzName(verz);
     if (!DataFiles(logVerz).isEmpty()) {
         zip.AddFolderEntry(LogsFolder);

@@ -34,7 +34,6 @@ public:
 
 protected:
     void InitForm() override { HelpContext = 2140; }
-    void InitImportHandler() override { PreferXML(); }
     void ReadImportOptions() override;
     void ReadSettings() override;
     void ValidateData() override;

@@ -14,6 +14,7 @@ using namespace MldImportKey;
 TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDateiName)
     : TOLImportBaseForm(owner, "QVMldImportFinForm", iniDateiName) {
     setWindowTitle("Meldungen importieren - Finnland (Pirilae)");
+    ImportHandler.HasCSVHeader = false;
     rb_XML->setEnabled(false);
     rb_CSV->setText("Spezial-Format fuer Finnland (Pirilae-Format)");
     auto* columns = new QHBoxLayout;

@@ -13,7 +13,6 @@ public:
 
 protected:
     void InitForm() override { HelpContext = 2180; }
-    void InitImportHandler() override { ImportHandler.HasCSVHeader = false; }
     void ReadImportOptions() override;
     void ReadSettings() override;
     void ValidateData() override;

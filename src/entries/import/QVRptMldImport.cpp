@@ -118,7 +118,8 @@ std::vector<int> TQVRptMldImportForm::TeamsOfLines() {
 
 QString TQVRptMldImportForm::WayOut(const QString& reason) const {
     if (reason == "Kategorie unbekannt") {
-        return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie sie.";
+        return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie eine "
+               "Kategorienliste.";
     }
     const QStringList missing{"Startnummer fehlt", "Melde Id fehlt"};
     const QStringList unknown{"Startnummer unbekannt", "Melde Id unbekannt"};

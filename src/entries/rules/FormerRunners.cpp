@@ -24,8 +24,7 @@ TFormer FormerOf(const TImportLine& line) {
     const auto idOf = [&](int field) {
         return line.Text(field).isEmpty() ? QVariant() : QVariant(line.Text(field));
     };
-    // Former versions have "weiß" instead of "weiss".
-    TFormer former{RunnerKey(line.Text(1), {}), line.Int(2), {idOf(3), idOf(4), {}}};
+    TFormer former{line.Text(1), line.Int(2), {idOf(3), idOf(4), {}}};
     for (int i = 5; i < line.Count(); i += 2) former.Own.Adresse[line.Text(i)] = line.Text(i + 1);
     return former;
 }

@@ -83,16 +83,14 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
 }
 
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {
-    if (HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) {
-        return check.Frage({},
-                           "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
-                           "zugehoerigen Stempeldaten werden jetzt geloescht.",
-                           false);
-    }
-    if (TeilnStLeer(teilnStDB)) return true;
+    const bool hasKarte = HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    if (!hasKarte && TeilnStLeer(teilnStDB)) return true;
     const TLaeufer runner(teilnStDB);
     return check.FrageNein((runner.Vorname + ' ' + runner.Name).trimmed(),
-                           "Teilnehmer wirklich loeschen?");
+                           hasKarte
+                               ? "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
+                                 "zugehoerigen Stempeldaten werden jetzt geloescht."
+                               : "Teilnehmer wirklich loeschen?");
 }
 
 // Whoever moves up keeps his record and only gets another LNr: so nothing that belongs to him can

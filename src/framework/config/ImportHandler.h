@@ -22,7 +22,7 @@ public:
     bool ReadFromIni(); // false without a file; the settings are the default ones then
     void WriteToIni();  // a failure raises EFileError
 
-    TExportTyp ImportTyp = TExportTyp::CSV;
+    TExportTyp ImportTyp = TExportTyp::XML; // as lists usually come
     QString CSVFilename;
     QString XMLFilename;
     QString IniFilename;

@@ -14,7 +14,6 @@ protected:
     TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName,
                   TDownloadKind kind);
 
-    void InitImportHandler() override { ImportHandler.ImportTyp = TExportTyp::XML; }
     void ReadImportOptions() override {}
     void ValidateData() override;
     void SaveData() override; // ImportOptions begin with the link's lines

@@ -106,9 +106,10 @@ TEST_F(ArchiveRunners, LongListsAskFirst) {
 // --- Outputs ---
 
 TEST_F(ArchiveRunners, FillLabels) {
+    Archiv.Set("ArTeiln", Zeller, {{"IOFIdNr", "I7"}});
     Open<TOLRptArchivTeilnClubsForm>();
     EXPECT_THAT(Label(Zeller), IsSupersetOf({"12=Kader", "1=Kim Zeller", "15=OK", "62=X", "25=200",
-                                             "144=Huber", "8=Zug", "2=OLG Altdorf"}));
+                                             "144=Huber", "8=Zug", "2=OLG Altdorf", "192=I7"}));
     EXPECT_THAT(Label(99), ElementsAre("12=Kader"));
 }
 

@@ -102,6 +102,20 @@ TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
 }
 
+// Their team has them only as exactly as the former settings wanted.
+TEST_F(StempelZeiten, WithoutACardGetTheirTenthsBack) {
+    constexpr int Taken = 95 * Zeit::Minute + 40;
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSZ;
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    for (const auto& [lNr, zeit] : {std::pair(3, Taken), {4, Taken}}) {
+        Wk.Add("FinishLog", {{"StartNr", 5}, {"LNr", lNr}, {"Zeit", zeit}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "Ziel3"), Taken);
+    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "Ziel4"), 120 * Zeit::Minute); // corrected by hand
+}
+
 TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Kat", 1, {{"Xtra1", true}});

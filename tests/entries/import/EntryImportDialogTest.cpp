@@ -64,7 +64,6 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
     WK.Daten().WriteWKCfg(0);
     stored.ImportTyp = TExportTyp::CSV;
-    stored.CSVFilename = "entries.csv";
     stored.WriteToIni();
     const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {
@@ -101,7 +100,7 @@ TEST_F(EntryImportDialog, IdentifiesTeamsByWhatTheFormatHas) {
             ->isChecked();
     };
     InNextDialog([&](TZNForm*) {
-        EXPECT_TRUE(isByEntryId()); // the first list usually comes as XML
+        EXPECT_TRUE(isByEntryId());
         Click(dialog->rb_CSV);
         EXPECT_FALSE(isByEntryId());
         Click(dialog->rb_XML);

@@ -203,10 +203,12 @@ TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
 
 // The records of the settings are enciphered.
 TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
+    constexpr int Gone = 1;
     const struct {
         const char *File, *Found;
         int Place; // in the data file, or from its end
-    } cases[]{{"TeilnSt", "TeilnSt: 1 Datensaetze", -8},
+    } cases[]{{"Bahnen", "Die Tabelle Bahnen fehlt.", Gone},
+              {"TeilnSt", "TeilnSt: 1 Datensaetze", -8},
               {"TeilnSt", "TeilnSt", 512},
               {"WKCfg", "WKCfg: 1 Datensaetze", -300},
               {"Adress", "", 0}};
@@ -219,6 +221,7 @@ TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
         const qsizetype place = one.Place < 0 ? sound.size() + one.Place : one.Place;
         if (one.Place) damaged.replace(place, 8, "!!!!!!!!");
         ReplaceFile(dat, damaged);
+        if (one.Place == Gone) QFile::remove(dat);
         QStringList found;
         WriteSicherung(Verz, Root + "x.znb", [&](const QStringList& lines) { found = lines; });
         EXPECT_EQ(found.join(' ').toStdString(), one.Found);

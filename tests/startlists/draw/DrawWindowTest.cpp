@@ -93,6 +93,16 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     EXPECT_EQ(Stored().StlStartNr1, 101);
 }
 
+TEST_F(DrawWindow, AClassWithoutNumbersGetsThoseBehindTheOthers) {
+    AddTeams(H21, "3 4");
+    AddTeams(D21, "- -");
+    Open();
+    ClickCell(window->tvAuswKat, 0);
+    InNextDialog([](TZNForm* dialog) { Press(dialog, "Enter"); });
+    Run(window->miStlStartNrKat);
+    EXPECT_EQ(SortedNumbers(D21), "5 6 7v");
+}
+
 TEST_F(DrawWindow, CancelAndNoChangeNothing) {
     AddTeams(D21, "2 1");
     Stored().StlStartNr1 = 1;

@@ -49,22 +49,18 @@ void TStempelZeiten::ReadFinishLog() {
 }
 
 // One card may run several legs, so a row that names another leg or team isn't this runner's.
+// Without his card a row only tells more exactly what the team has.
 int TStempelZeiten::FinishLogZiel(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    const auto find = [this](const std::array<int, 3>& row) {
+    const int stored = CutZeit(teilnDB_.FieldByName(Teiln::Ziel(lNr)).AsInteger(), SSMMSS);
+    for (const std::array<int, 3>& row :
+         {std::array{chipNr, startNr, lNr}, {chipNr, 0, 0}, {0, startNr, lNr}}) {
         const auto found = finishLog_.find(row);
-        return found == finishLog_.end() ? Zeit::Keine : found->second;
-    };
-    if (chipNr > 0) {
-        const int own = find({chipNr, startNr, lNr});
-        if (own < Zeit::Keine) return own;
-        if (const int any = find({chipNr, 0, 0}); any < Zeit::Keine) return any;
+        if (found == finishLog_.end()) continue;
+        if (row[0] > 0 || CutZeit(found->second, SSMMSS) == stored) return found->second;
     }
-    // Without his card the log only tells more exactly what the team has.
-    const int taken = find({0, startNr, lNr});
-    const int stored = teilnDB_.FieldByName(Teiln::Ziel(lNr)).AsInteger();
-    return CutZeit(taken, SSMMSS) == CutZeit(stored, SSMMSS) ? taken : Zeit::Keine;
+    return Zeit::Keine;
 }
 
 int TStempelZeiten::StepCount() {
