@@ -10,7 +10,6 @@
 
 static constexpr int LateForNumber = Zeit::Minute;
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
-static constexpr std::size_t EnoughRows = 100;          // to tell the usual way to the station
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
@@ -45,14 +44,8 @@ TPunchTimes TFinishLog::LastTimes(const QDateTime& now) const {
     std::vector<TLogRow> last;
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
-        if (last.size() == EnoughRows) break;
+        if (last.size() == TPunchTimes::Rows) break;
         if (row.ZTyp == LogTyp::Ziel && race.IsOfRace(row.Lesezeit)) last.push_back(row);
-    }
-    if (last.size() == EnoughRows) { // of a group that is cut off anybody would get the last time
-        const QDateTime whole = last.back().Lesezeit.addSecs(60);
-        std::erase_if(last, [&](const TLogRow& row) {
-            return !row.HasZeit() && row.Lesezeit < whole;
-        });
     }
     return {std::move(last), wk_.NullZeit, now};
 }
@@ -82,6 +75,7 @@ int TFinishLog::WayOf(const TLogRow& pair) const {
 static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.ChipStempel = punch.CodeZeit;
     row.ChipStempelTag = punch.CodeTag;
+    row.StempelLesezeit = punch.Lesezeit;
     row.CodeNr = punch.CodeNr;
 }
 
@@ -144,37 +138,27 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     return stored;
 }
 
-// To those who have punched, once it is clear which is whose. A locked team gets its own later.
+// To those who have punched. A locked team gets its own later.
 void TFinishLog::GiveTimes(TStored* news, const QDateTime& now) noexcept {
-    areTimesGiven_ = LastTimes(now).Pairs().empty();
-    if (areTimesGiven_) return;
-    std::vector<TPunchTimes::TPair> pairs;
-    TryChanges(logDB_, [&] {
-        InTransaction([&] {
-            pairs = LastTimes(now).Pairs();
-            for (auto& [time, punch, isGuess] : pairs) {
-                time.Assignment() = punch;
-                time.ChipCnt |= LogFlag::Merged | (isGuess ? LogFlag::Guessed : 0);
-                time.FCode = punch.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
-                WriteRow(time);
-                if (logDB_.Locate(FinishLog::IdNr, punch.IdNr)) logDB_.Delete();
-            }
-        });
-        areTimesGiven_ = true;
-        for (const auto& [time, punch, isGuess] : pairs) {
-            rows_.erase(punch.IdNr);
-            Guarded([&] { OnRowDeleted(punch.IdNr); });
-            const bool isApplied = ApplyNewRow(time).IsApplied;
-            const TLogRow* const now = Row(time.IdNr);
-            if (now && IsSendable(*now)) Guarded([&] { OnCountsAgain(time.IdNr); });
-            if (news) news->IsApplied &= isApplied;
-            if (news && (news->IdNr == time.IdNr || news->IdNr == punch.IdNr)) {
-                news->IdNr = time.IdNr;
-                news->IsToSend = false; // it has been told
-            }
-            TellClockDifference(WayOf(time), LastTimes().ClockAhead(punch).value_or(0));
+    const auto plan = [&] {
+        TChanges changes;
+        for (const auto& [before, after] : LastTimes(now).Changes()) {
+            changes.push_back({.Before = before, .After = after, .CountsAgain = true});
         }
+        return changes;
+    };
+    areTimesGiven_ = plan().empty();
+    if (areTimesGiven_) return;
+    const TLogRow before = news ? *Row(news->IdNr) : TLogRow();
+    TryChanges(logDB_, [&] {
+        Change(plan);
+        areTimesGiven_ = true;
     });
+    if (!news || Row(news->IdNr)) return;
+    const auto own = std::ranges::find_if(
+        rows_, [&](const auto& entry) { return entry.second.ChipStempel == before.ChipStempel; });
+    if (own != rows_.end()) news->IdNr = own->first;
+    news->IsToSend = false; // it has been told
 }
 
 // A number that was typed by mistake makes the way long, and a punch that was fetched later looks
