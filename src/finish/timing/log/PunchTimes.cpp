@@ -253,7 +253,7 @@ void SetFlag(int flag, bool isSet, TLogRow& row) {
 // The row of a time with the punch that belongs to it, or none.
 TLogRow WithPunch(const TSeen& time) {
     TLogRow row = *time.Row;
-    if (time.Other != time.Row) {
+    if (time.Other != time.Row && (time.Other || row.IsAssigned())) {
         row.Assignment() = time.Other ? TLogAssignment(*time.Other) : TLogAssignment();
         row.ChipCnt &= LogFlag::Taken;
         row.FCode = row.ChipNr > 0 && row.StartNr <= 0 ? LogFehler::Chip : LogFehler::Unchecked;
