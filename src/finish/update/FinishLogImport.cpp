@@ -123,8 +123,6 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
     logDB_.Append();
     row.Put(logDB_);
-    logDB_.FieldByName(FinishLog::ChipManzeit)
-        .SetValue(notfallLogDB.FieldByName(FinishLog::ChipManzeit).Value());
     PostNumbered(logDB_);
     row = TLogRow::Of(logDB_);
     KeepStored(row);

@@ -88,7 +88,8 @@ public:
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
-    bool HasTime(int startNr, int lNr) const;
+    bool HasFinish(int startNr, int lNr) const; // and no mere guess
+    int LegAt(int startNr, int zeit) const; // of who has punched about then; 0 when nobody has
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -98,7 +99,7 @@ public:
     TTimed TimedRunners() const;
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const; // he has punched, and that was a while ago
+    bool LacksTime(const TLogRow& row) const; // he has punched
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -150,6 +151,8 @@ public:
     void DeleteFormerTimes(); // with the punches between them
 
 private:
+    static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
+
     struct TChange {
         TLogRow Before;               // without a number: it is new
         std::optional<TLogRow> After; // none: it is deleted
@@ -174,7 +177,6 @@ private:
     void TakeNews();
     void FollowTeams();
     void Remember(const TLogRow& row);
-    TStored ApplyNewRow(const TLogRow& row);
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
     void ApplyPending() noexcept;
 
@@ -187,19 +189,20 @@ private:
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
-    void GiveBackPunch(TChanges& changes) const;
-    const TLogRow* WaitingPunchOf(const TLogRow& runner) const;
-    const TLogRow* TakeWaitingPunch(TLogRow& time) const; // whose row isn't needed any more
+    const TLogRow* PunchFor(const TLogRow& time) const;
+    TChange FreePunch(const TLogRow& former) const;
+    void MovePunches(TChanges& changes) const;
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     TPunchTimes LastTimes(const QDateTime& now = {}) const;
-    bool IsPunchNew() const; // one without a time
-    int ZeitOf(const TLogRow& punch) const;
+    int ZeitOf(const TLogRow& row) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    void GiveTimes(TStored* news = nullptr, const QDateTime& now = {}) noexcept;
+    void GiveTimes(const QDateTime& now = {}) noexcept;
+    bool Give(const std::vector<TRowChange>& given) noexcept;
+    TStored WithTimes(TStored stored) noexcept;
     void FindRunners();
     void FollowRuns();
 
@@ -210,9 +213,13 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
-    std::set<int> paired_;        // by another PC, which may have no receiver of its own
+    // What rows were that other PCs have given to somebody else: those may have no receiver.
+    std::map<int, TLogRow> moved_;
     QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
-    bool areTimesGiven_ = true;   // else the log was locked
+    // The clocks of several PCs would say different things: who has stored the last time or punch
+    // goes on working out the last minute.
+    QDeadlineTimer turn_;
+    bool areTimesGiven_ = true; // else a table or team was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

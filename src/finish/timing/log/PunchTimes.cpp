@@ -2,24 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <set>
+#include <span>
 
 // What people do, in shares of one and in seconds.
-static constexpr double NeverPunches = .12; // of those who cross the line, with the spectators
-static constexpr double CrossesAgain = .5;  // an arm, and at once the body
-static constexpr double AtOnce = 1;
-static constexpr double DucksBelowTheBeam = .1; // of those who would punch within a minute
-static constexpr double PunchTakes = 1;         // the next one waits as long
-static constexpr double Contactless = -1.5;     // the shortest way: cards are read before the line
+static constexpr double Alone = .1;      // who crosses the line and doesn't punch, or ducks below it
+static constexpr double AloneAgain = .5; // and the next one too: tests of the beam, or none works
+static constexpr double SameMoment = 1;  // of an arm and its body
+static constexpr double PunchTakes = 1;  // the next one waits as long
+static constexpr double Contactless = -1.5; // the shortest way: cards are read before the line
 static constexpr double LongestWay = 100;
+static constexpr double LongestRest = 180; // of who sits down before he punches
 static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than usual
-// A wrong time costs more than a missing one.
-static constexpr double Certain = .97;
-static constexpr double Likely = .8;    // enough where it is about less than a second
-static constexpr double Guess = .7;     // enough when it is marked as such, after so many seconds:
-static constexpr double Patience = 20;
-static constexpr double SameMoment = 1; // of an arm and its body
+static constexpr double Certain = .95;     // enough for a time that isn't marked as a guess
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -31,74 +25,89 @@ int Between(int from, int to) {
 
 TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
     : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
-    LeaveOutSecondTimes();
-}
-
-// Where a device and somebody at the space bar both take the times, everybody has two. The device's
-// count, unless it has failed: between two of its times the space bar has taken three at which the
-// device had none.
-void TPunchTimes::LeaveOutSecondTimes() {
-    constexpr int Enough = 3, sameMoment = 1000; // ms
-    const auto isDevices = [](const TLogRow& row) {
-        return row.HasZeit() && row.ChipCnt & LogFlag::Device;
-    };
-    const auto isSpaceBars = [](const TLogRow& row) {
-        return row.HasZeit() && row.ChipCnt & LogFlag::PCUhr;
-    };
-    std::vector<QDateTime> device;
+    if (now_.isValid()) return;
     for (const TLogRow& row : last_) {
-        if (isDevices(row)) device.push_back(row.Lesezeit);
-    }
-    if (device.empty()) return;
-    const auto isAlone = [&](const TLogRow& row) {
-        return isSpaceBars(row) && std::ranges::none_of(device, [&](const QDateTime& other) {
-                   return std::abs(other.msecsTo(row.Lesezeit)) < sameMoment;
-               });
-    };
-    for (auto from = last_.begin(); from != last_.end();) {
-        auto to = std::find_if(from, last_.end(), isDevices);
-        if (std::count_if(from, to, isAlone) < Enough) {
-            to = last_.erase(std::remove_if(from, to, isSpaceBars), to);
+        for (const QDateTime& came : {row.Lesezeit, row.StempelLesezeit}) {
+            if (!now_.isValid() || came > now_) now_ = came;
         }
-        from = to == last_.end() ? to : to + 1;
     }
 }
 
-std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch, int otherSource) const {
-    const auto time = std::ranges::find_if(last_, [&](const TLogRow& row) {
-        const bool isTaken = row.HasZeit() && !(row.ChipCnt & (LogFlag::Typed | otherSource));
-        return isTaken && row.Lesezeit.isValid();
+const TLogRow* TPunchTimes::LastTime() const {
+    const auto time = std::ranges::find_if(last_, [](const TLogRow& row) {
+        return row.IsTaken() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
     });
-    if (time == last_.end() || !punch.Lesezeit.isValid()) return {};
-    const auto way = static_cast<int>(time->Lesezeit.msecsTo(punch.Lesezeit) / 10 % Zeit::Tag);
+    return time == last_.end() ? nullptr : &*time;
+}
+
+std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch) const {
+    const TLogRow* const time = LastTime();
+    if (!time || !punch.StempelLesezeit.isValid()) return {};
+    const auto way = static_cast<int>(time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10 % Zeit::Tag);
     return Between(time->Zeit + nullZeit_ + way, punch.ChipStempel);
 }
 
 namespace {
 
+// A time or a punch.
 struct TSeen {
-    double At; // s, on the clock of the punches
     const TLogRow* Row;
+    int Clock; // the code of its station, or the LogFlag of a time
+    int Says;  // time of day
+    int Came;  // to the PC
+    double At = 0; // s, as the PC's clock was; this and Came from now on, so they are below 0
+    bool Counts = true;
+    bool IsOpen = false;
+    double Way = 0;                 // of its station
+    const TLogRow* Other = nullptr; // whose punch or time it gets
+    bool IsGuess = true;
 };
+using TAllSeen = std::span<TSeen>;
 
-using TTable = std::vector<std::vector<double>>; // by time and punch
+// The clocks of devices may be hours off, but each goes evenly: what came later than it says came
+// late.
+void SetMoments(std::vector<TSeen>& all) {
+    for (TSeen& seen : all) {
+        int late = 0;
+        for (const TSeen& other : all) {
+            const int later = other.Clock == seen.Clock
+                                  ? Between(seen.Says - other.Says, seen.Came - other.Came)
+                                  : 0;
+            if (later < Zeit::Minute) late = std::max(late, later);
+        }
+        seen.At = double(seen.Came - late) / Zeit::Sekunde;
+    }
+    std::ranges::sort(all, {}, [](const TSeen& seen) {
+        return std::tuple(seen.Row->IsTaken() ? 0 : seen.Clock, seen.At, seen.Row->IdNr);
+    });
+}
 
-TTable Table(std::size_t times, std::size_t punches) {
-    return {times, std::vector<double>(punches)};
+// Where a device and somebody at the space bar both take the times, everybody has two. The device's
+// count, unless it has failed: between two of its times the space bar has taken three at which the
+// device had none. Gives those that count.
+TAllSeen LeaveOutSecondTimes(std::vector<TSeen>& times) {
+    constexpr int Enough = 3;
+    const auto isDevices = [](const TSeen& time) { return time.Clock == LogFlag::Device; };
+    const auto isSpaceBars = [](const TSeen& time) { return time.Clock == LogFlag::PCUhr; };
+    const auto isAlone = [&](const TSeen& time) {
+        return isSpaceBars(time) && std::ranges::none_of(times, [&](const TSeen& other) {
+                   return isDevices(other) && std::abs(other.Came - time.Came) < Zeit::Sekunde;
+               });
+    };
+    if (std::ranges::none_of(times, isDevices)) return times;
+    for (auto from = times.begin(); from != times.end();) {
+        const auto to = std::find_if(from, times.end(), isDevices);
+        const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
+        std::for_each(from, to, [&](TSeen& time) { time.Counts = hasFailed || !isSpaceBars(time); });
+        from = to == times.end() ? to : to + 1;
+    }
+    return {times.begin(), std::ranges::stable_partition(times, &TSeen::Counts).begin()};
 }
 
 // What people have typed is certain.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
-    const auto isByHand = [](const TLogRow& row) {
-        return row.IsAssigned() && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
-    };
-    return time.IdNr == punch.IdNr || !(isByHand(time) || isByHand(punch));
+    return time.IdNr == punch.IdNr || !(time.IsByHand() || punch.IsByHand());
 }
-
-struct TWeights {
-    std::vector<double> Alone; // by time
-    TTable Pair;
-};
 
 // Of a moment that is usually at the middle: the share of people who have had it by then, and how
 // many have it just then.
@@ -109,157 +118,227 @@ struct TUsual {
           Density(Share * (1 - Share) / spread) {}
 };
 
-TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches, double now,
-               double way, double spread) {
-    const std::size_t n = times.size(), m = punches.size();
-    std::vector<TUsual> turns; // he punches once the one before him has done so
-    for (std::size_t j = 0; j < m; ++j) {
-        const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
-        turns.emplace_back(last, PunchTakes, PunchTakes / 2);
-    }
-    TWeights weights{std::vector<double>(n), Table(n, m)};
-    for (std::size_t i = 0; i < n; ++i) {
-        const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
-        const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
-        weights.Alone[i] = 1 - punch * TUsual(now - times[i].At, way, spread).Share;
-        for (std::size_t j = 0; j < m; ++j) {
-            const double since = punches[j].At - times[i].At;
-            const bool isNear = std::abs(since - way) < 20 * (spread + PunchTakes);
-            if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
-            const TUsual there(since, way, spread);
-            const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
-            weights.Pair[i][j] = punch * 60 * density; // within a minute
-        }
-    }
-    return weights;
+using TTable = std::vector<std::vector<double>>; // by time and punch
+
+TTable Table(std::size_t times, std::size_t punches) {
+    return {times, std::vector<double>(punches)};
 }
 
-// How probable it is that they belong together. This is the forward-backward algorithm.
-TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches,
-                     double now) {
-    const std::size_t n = times.size(), m = punches.size();
-    TTable sum = Table(n, m);
-    TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
-    double all = 0;
-    const auto add = [&](double way, double spread, double share) {
-        const auto [alone, pair] = Weigh(times, punches, now, way, spread);
-        // Of those alone between two pairs the punches come first, so each order counts once.
-        for (std::size_t i = 0; i <= n; ++i) {
-            double order = i == 0 ? share : 0;
-            for (std::size_t j = 0; j <= m; ++j) {
-                if (j > 0) order *= DucksBelowTheBeam;
-                if (i > 0 && j > 0) order += before[i - 1][j - 1] * pair[i - 1][j - 1];
-                before[i][j] = order + (i > 0 ? before[i - 1][j] * alone[i - 1] : 0);
-            }
+// How probable each pair is, of the punches of one station. This is the forward-backward algorithm.
+class TOrders {
+public:
+    TOrders(TAllSeen times, TAllSeen punches)
+        : times_(times), punches_(punches), n_(times.size()), m_(punches.size()), sum_(Table(n_, m_)),
+          before_(Table(n_ + 1, m_ + 1)), after_(before_), pair_(Table(n_, m_)), alone_(n_),
+          aloneAgain_(n_) {
+        for (std::size_t j = 0; j < m_; ++j) { // he punches once the one before him has done so
+            const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
+            turns_.emplace_back(last, PunchTakes, PunchTakes / 2);
         }
-        for (std::size_t i = n + 1; i-- > 0;) {
-            double order = i == n ? 1 : 0;
-            for (std::size_t j = m + 1; j-- > 0;) {
-                if (j < m) order *= DucksBelowTheBeam;
-                if (i < n && j < m) order += after[i + 1][j + 1] * pair[i][j];
-                after[i][j] = order + (i < n ? after[i + 1][j] * alone[i] : 0);
+        for (const double crowd : Crowds) {
+            for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
+                spread = crowd * (.2 + std::max(way, 0.) / 15);
+                Weigh(way, spread);
+                // The wider the spread, the fewer ways stand for all. Most stations are near the
+                // line.
+                Add(way, crowd / (10 + way));
             }
-        }
-        all += before[n][m];
-        for (std::size_t i = 0; i < n; ++i) {
-            for (std::size_t j = 0; j < m; ++j) {
-                sum[i][j] += before[i][j] * pair[i][j] * after[i + 1][j + 1];
-            }
-        }
-    };
-    for (const double crowd : Crowds) {
-        for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
-            spread = crowd * (.2 + std::max(way, 0.) / 15);
-            // The wider the spread, the fewer ways stand for all. Most stations are near the line.
-            add(way, spread, crowd / (10 + way));
         }
     }
-    for (std::vector<double>& row : sum) {
-        for (double& probability : row) probability /= all;
+    double Probability(std::size_t time, std::size_t punch) const { return sum_[time][punch] / all_; }
+    double Way() const { return way_ / all_; }
+
+private:
+    void Weigh(double way, double spread) {
+        for (std::size_t i = 0; i < n_; ++i) {
+            const double at = times_[i].At;
+            const bool isAgain = i > 0 && at - times_[i - 1].At < SameMoment;
+            const double punches = 1 - (isAgain ? AloneAgain : Alone);
+            const double hasTurn = TUsual(-at, way, spread).Share;
+            alone_[i] = 1 - punches * hasTurn;
+            aloneAgain_[i] = 1 - (1 - AloneAgain) * hasTurn;
+            for (std::size_t j = 0; j < m_; ++j) {
+                const double since = punches_[j].At - at;
+                const bool isNear = std::abs(since - way) < 20 * (spread + PunchTakes);
+                pair_[i][j] = 0;
+                if (!isNear || !CanBePair(*times_[i].Row, *punches_[j].Row)) continue;
+                const TUsual there(since, way, spread);
+                const TUsual& turn = turns_[j];
+                pair_[i][j] = punches * 60 * // within a minute
+                              (there.Density * turn.Share + there.Share * turn.Density);
+            }
+        }
     }
-    return sum;
+
+    // All orders of those before and after each pair. Of those alone between two pairs the punches
+    // come first, so each order counts once.
+    void Add(double way, double share) {
+        std::vector<double> timesAlone(m_ + 1);
+        for (std::size_t i = 0; i <= n_; ++i) {
+            double last = 0, punchesAlone = 0;
+            for (std::size_t j = 0; j <= m_; ++j) {
+                punchesAlone = last * Alone + punchesAlone * AloneAgain;
+                last = i > 0 && j > 0 ? before_[i - 1][j - 1] * pair_[i - 1][j - 1] : 0;
+                if (i == 0 && j == 0) last = share;
+                if (i > 0) {
+                    timesAlone[j] = (before_[i - 1][j] - timesAlone[j]) * alone_[i - 1] +
+                                    timesAlone[j] * aloneAgain_[i - 1];
+                }
+                before_[i][j] = last + punchesAlone + timesAlone[j];
+            }
+        }
+        std::ranges::fill(timesAlone, 0);
+        for (std::size_t i = n_ + 1; i-- > 0;) {
+            double punchesAlone = 0;
+            for (std::size_t j = m_ + 1; j-- > 0;) {
+                const double next = i < n_ && j < m_ ? pair_[i][j] * after_[i + 1][j + 1]
+                                                     : double(i == n_ && j == m_);
+                const double others = next + (i < n_ ? alone_[i] * timesAlone[j] : 0);
+                after_[i][j] = others + Alone * punchesAlone;
+                punchesAlone = others + AloneAgain * punchesAlone;
+                timesAlone[j] = next + (i < n_ ? aloneAgain_[i] * timesAlone[j] : 0);
+            }
+        }
+        all_ += before_[n_][m_];
+        way_ += way * before_[n_][m_];
+        for (std::size_t i = 0; i < n_; ++i) {
+            for (std::size_t j = 0; j < m_; ++j) {
+                sum_[i][j] += before_[i][j] * pair_[i][j] * after_[i + 1][j + 1];
+            }
+        }
+    }
+
+    TAllSeen times_, punches_;
+    std::size_t n_, m_;
+    TTable sum_, before_, after_, pair_;
+    std::vector<double> alone_, aloneAgain_;
+    std::vector<TUsual> turns_;
+    double all_ = 0, way_ = 0;
+};
+
+struct TPair {
+    double Probability;
+    TSeen *Time, *Punch;
+    bool IsGuess;
+};
+
+// The pairs that may be made of the punches of a station.
+void AddPairs(TAllSeen times, TAllSeen punches, std::vector<TPair>& pairs) {
+    const TOrders orders(times, punches);
+    for (std::size_t j = 0; j < punches.size(); ++j) {
+        punches[j].Way = orders.Way();
+        for (std::size_t i = 0; punches[j].IsOpen && i < times.size(); ++i) {
+            if (!times[i].IsOpen) continue;
+            double sameMoment = 0; // it may be an arm and its body
+            for (std::size_t k = 0; k < times.size(); ++k) {
+                const bool isSame = std::abs(times[k].At - times[i].At) < SameMoment;
+                if (isSame) sameMoment += orders.Probability(k, j);
+            }
+            double probability = orders.Probability(i, j);
+            // Who has sat down before he punches keeps no order.
+            const double rest = punches[j].At - times[i].At - orders.Way();
+            const bool isAgain = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+            if (rest > 0 && !isAgain) probability += std::max(0., 1 - rest / LongestRest) / 1000;
+            if (probability > 0) {
+                pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
+            }
+        }
+    }
+}
+
+void SetFlag(int flag, bool isSet, TLogRow& row) {
+    row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
+}
+
+// The row of a time with the punch that belongs to it, or none.
+TLogRow WithPunch(const TSeen& time) {
+    TLogRow row = *time.Row;
+    if (time.Other != time.Row && (time.Other || row.IsAssigned())) {
+        row.Assignment() = time.Other ? TLogAssignment(*time.Other) : TLogAssignment();
+        row.ChipCnt &= LogFlag::Taken;
+        row.FCode = row.ChipNr > 0 && row.StartNr <= 0 ? LogFehler::Chip : LogFehler::Unchecked;
+        SetFlag(LogFlag::Merged, time.Other, row);
+    }
+    SetFlag(LogFlag::Guessed, time.Other && time.IsGuess, row);
+    return row;
 }
 
 } // namespace
 
-std::vector<TPunchTimes::TPair> TPunchTimes::Pairs() const {
-    std::vector<TPair> pairs;
-    std::set<int> stations;
-    for (const TLogRow& row : last_) {
-        if (!row.HasZeit() && stations.insert(row.CodeNr).second) AddPairs(row, pairs);
-    }
-    return pairs;
-}
-
-// Each station has its clock and its way.
-void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) const {
+std::vector<TRowChange> TPunchTimes::Changes() const {
+    const auto toNow = [this](const QDateTime& came) {
+        return static_cast<int>(now_.msecsTo(came) / 10);
+    };
+    const TLogRow* const last = LastTime();
+    if (!last) return {};
     std::vector<TSeen> times, punches;
-    const auto add = [&](std::vector<TSeen>& seen, int clock, const TLogRow& row) {
-        seen.push_back({Between(waiting.ChipStempel, clock) / double(Zeit::Sekunde), &row});
-    };
     for (const TLogRow& row : last_) {
-        if (row.ChipStempel < Zeit::Keine && row.CodeNr != waiting.CodeNr) continue;
-        const int otherSource = row.ChipCnt & LogFlag::Device  ? LogFlag::PCUhr
-                                : row.ChipCnt & LogFlag::PCUhr ? LogFlag::Device
-                                                               : 0;
-        const std::optional<int> ahead = ClockAhead(waiting, otherSource);
-        if (row.HasZeit() && ahead) add(times, row.Zeit + nullZeit_ + *ahead, row);
-        if (row.ChipStempel < Zeit::Keine) add(punches, row.ChipStempel, row);
-    }
-    if (times.empty()) return;
-    const auto order = [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); };
-    std::ranges::sort(times, {}, order);
-    std::ranges::sort(punches, {}, order);
-
-    double now = std::max(times.back().At, punches.back().At);
-    if (now_.isValid() && waiting.Lesezeit.isValid()) {
-        now = std::max(now, double(waiting.Lesezeit.msecsTo(now_)) / 1000);
-    }
-    const TTable probable = Probabilities(times, punches, now);
-    for (std::size_t j = 0; j < punches.size(); ++j) {
-        if (punches[j].Row->HasZeit()) continue;
-        std::size_t best = 0;
-        for (std::size_t i = 0; i < times.size(); ++i) {
-            if (probable[i][j] > probable[best][j]) best = i;
+        if (row.IsTaken() && row.Lesezeit.isValid()) {
+            const bool isTyped = row.ChipCnt & LogFlag::Typed; // later, by the same clock
+            times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Taken,
+                             row.Zeit + nullZeit_,
+                             isTyped ? toNow(last->Lesezeit) + Between(last->Zeit, row.Zeit)
+                                     : toNow(row.Lesezeit)});
         }
-        // An arm and its body are one. Of two people at that moment it has to be likely which.
-        double sameMoment = 0, others = 0;
-        for (std::size_t i = 0; i < times.size(); ++i) {
-            if (std::abs(times[i].At - times[best].At) >= SameMoment) continue;
-            sameMoment += probable[i][j];
-            others += std::accumulate(probable[i].begin(), probable[i].end(), -probable[i][j]);
+        if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
+            punches.push_back({&row, row.CodeNr, row.ChipStempel, toNow(row.StempelLesezeit)});
         }
-        const bool isClear = others < .5 || probable[best][j] >= Likely;
-        const TLogRow& time = *times[best].Row;
-        const bool isTaken =
-            time.IsAssigned() || std::ranges::any_of(pairs, [&](const TPair& pair) {
-                return pair.Time.IdNr == time.IdNr;
-            });
-        if (!isTaken && isClear && sameMoment >= Certain) pairs.push_back({time, *punches[j].Row});
+    }
+    SetMoments(times);
+    SetMoments(punches);
+    const TAllSeen counting = LeaveOutSecondTimes(times);
+    // Of a group that is cut off anybody would get the last time.
+    const double whole = last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen;
+    for (TSeen& punch : punches) {
+        const double from = punch.Row->IsTaken() ? -StaysOpen : whole;
+        punch.IsOpen = !punch.Row->IsByHand() && punch.At >= from;
+    }
+    for (TSeen& time : times) {
+        const auto own = std::ranges::find(punches, time.Row, &TSeen::Row);
+        time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    if (!now_.isValid()) return;
-    const auto isFree = [&](const TLogRow& row) {
-        return !row.IsAssigned() && std::ranges::none_of(pairs, [&](const TPair& pair) {
-            return pair.Time.IdNr == row.IdNr;
-        });
+    std::vector<TPair> pairs;
+    for (auto from = punches.begin(); from != punches.end();) {
+        const auto to = std::find_if(from, punches.end(),
+                                     [&](const TSeen& punch) { return punch.Clock != from->Clock; });
+        AddPairs(counting, {from, to}, pairs);
+        from = to;
+    }
+    std::ranges::stable_sort(pairs, std::greater(), &TPair::Probability);
+    for (const auto& [probability, time, punch, isGuess] : pairs) {
+        if (time->Other || punch->Other) continue;
+        time->Other = punch->Row;
+        punch->Other = time->Row;
+        time->IsGuess = isGuess;
+    }
+
+    std::vector<TRowChange> changes;
+    const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
+        if (before == after) return;
+        changes.push_back({before, after});
     };
-    for (std::size_t j = 0; j < punches.size(); ++j) {
-        const TLogRow& punch = *punches[j].Row;
-        const bool isPaired = std::ranges::any_of(
-            pairs, [&](const TPair& pair) { return pair.Punch.IdNr == punch.IdNr; });
-        if (punch.HasZeit() || isPaired || now - punches[j].At < Patience) continue;
-        const TLogRow* likeliest = nullptr;
-        for (double most = 0; const TSeen& time : times) {
-            double own = 0, sameMoment = 0;
-            for (std::size_t i = 0; i < times.size(); ++i) {
-                if (&times[i] == &time) own = probable[i][j];
-                if (std::abs(times[i].At - time.At) < SameMoment) sameMoment += probable[i][j];
-            }
-            if (own <= most || sameMoment < Guess || !isFree(*time.Row)) continue;
-            most = own;
-            likeliest = time.Row;
-        }
-        if (likeliest) pairs.push_back({*likeliest, punch, true});
+    for (const TSeen& time : times) {
+        if (time.IsOpen) add(*time.Row, WithPunch(time));
     }
+    for (const TSeen& punch : punches) {
+        if (!punch.IsOpen) continue;
+        TLogRow row = punch.Row->IsTaken() ? TLogRow() : *punch.Row;
+        if (punch.Other) {
+            if (row.IdNr > 0) add(row, {});
+            continue;
+        }
+        const TLogRow before = row;
+        row.Assignment() = *punch.Row;
+        row.Lesezeit = punch.Row->StempelLesezeit;
+        const double line = punch.At - punch.Way;
+        if (line > counting.front().At && (punch.At >= -StaysOpen || !row.HasZeit())) {
+            const TSeen& time = counting.back();
+            const int zeit = time.Row->Zeit + qRound((line - time.At) * Zeit::Sekunde);
+            if (std::abs(zeit - row.Zeit) >= Zeit::Sekunde) row.Zeit = zeit;
+            SetFlag(LogFlag::Guessed, true, row);
+        }
+        add(before, row);
+    }
+    return changes;
 }
