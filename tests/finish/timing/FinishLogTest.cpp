@@ -423,7 +423,8 @@ TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
 
 TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, LogFlag::Typed, -1, -1, yesterday});
+    for (const int minutes : {28, 29})
+        Log.AppendFinishLog({minutes * Min, LogFlag::Typed, -1, -1, yesterday});
     Log.AppendFinishLog({31 * Min, LogFlag::Typed, 3, 1, yesterday});
     Wk.Set("Teiln", 3, {{"Ziel1", Zeit::Keine}});
     for (const int minutes : {30, 31}) {
@@ -460,7 +461,8 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
         {"five of a dense group, the first of the day",
          "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
-        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 21=30 31=60"},
+        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
+         "11=0 21=30 31=60"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Case);

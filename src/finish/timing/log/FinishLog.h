@@ -89,7 +89,7 @@ public:
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const; // and no mere guess
-    int LegAt(int startNr, int zeit) const; // of who has punched about then; 0 when nobody has
+    int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }

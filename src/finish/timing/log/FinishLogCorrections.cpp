@@ -335,7 +335,8 @@ bool TFinishLog::Shift(TLogRow from, TLogRow to) {
         const TLogRow* const source = AsSeen(from);
         const TLogRow* const target = AsSeen(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
-        return {{*source, Left(*source)}, {*target, Reassigned(*target, *source), WasChosen(*source)}};
+        return {{*source, Left(*source)},
+                {*target, Reassigned(*target, *source), WasChosen(*source)}};
     });
 }
 

@@ -20,8 +20,8 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-// None need be typed for a class with one leg, nor for somebody who has punched about then; 0 when it
-// is missing.
+// None need be typed for a class with one leg, nor for somebody who has punched about then; 0 when
+// it is missing.
 int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit) {
     if (typed > 0 || startNr <= 0 || IsUnknown(startNr)) return typed;
     const TRaceTeam* const team = log_.Teams.Find(startNr);
