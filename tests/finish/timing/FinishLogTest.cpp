@@ -819,6 +819,19 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     EXPECT_EQ(counting, std::vector{2});
 }
 
+TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse) {
+    for (const int minutes : {30, 31}) Take(minutes);
+    {
+        TSecondProcess peer;
+        peer.Call("editTeam", {Wk.Verz().toStdString()});
+        for (const int chipNr : {11, 21}) Punch(chipNr, chipNr == 11 ? 30 : 31);
+        EXPECT_EQ(Rows(), "30, 31 2/1 @31, - 1/1 @30");
+    }
+    Take(40);
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31, 40");
+    EXPECT_EQ(Times(), "30 31 -");
+}
+
 TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
     TFinishLog other(Wk.Daten());
     other.Reload();
