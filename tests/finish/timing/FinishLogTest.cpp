@@ -367,6 +367,20 @@ TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     EXPECT_EQ(Times(), "179 179:02 179:04");
 }
 
+TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
+    std::vector<int> taken, again;
+    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.OnCountsAgain = [&](int idNr) { again.push_back(idNr); };
+    for (const int minutes : {30, 30}) Take(minutes);
+    Punch(11, 30);
+    ASSERT_EQ(again.size(), 1u);
+    const int guessed = again[0], other = 3 - guessed;
+    Log.Assign(Seen(guessed), 2, 1);
+    EXPECT_EQ(taken, std::vector{11});
+    EXPECT_EQ(again, (std::vector{guessed, other}));
+    EXPECT_EQ(Times() + ", " + Times("Start2"), "30 30 -, 30 30 -");
+}
+
 // Hours ago.
 TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
     const auto at = [&](double second) { return Moment(30 + second / 60); };
@@ -838,6 +852,19 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     Log.CatchUp();
     EXPECT_EQ(Times(), "30 29 -");
     EXPECT_EQ(counting, std::vector{2});
+}
+
+TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse) {
+    for (const int minutes : {30, 31}) Take(minutes);
+    {
+        TSecondProcess peer;
+        peer.Call("editTeam", {Wk.Verz().toStdString()});
+        for (const int chipNr : {11, 21}) Punch(chipNr, chipNr == 11 ? 30 : 31);
+        EXPECT_EQ(Rows(), "30, 31 2/1 @31, - 1/1 @30");
+    }
+    Take(40);
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31, 40");
+    EXPECT_EQ(Times(), "30 31 -");
 }
 
 TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {

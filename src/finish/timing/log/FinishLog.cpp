@@ -231,12 +231,14 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
 }
 
 int TFinishLog::LegAt(int startNr, int zeit) const {
-    const auto row = std::ranges::find_if(rows_, [&](const auto& entry) {
-        const TLogRow& one = entry.second;
-        return one.StartNr == startNr && one.LNr > 0 && one.ChipStempel < Zeit::Keine &&
-               std::abs(ZeitOf(one) - zeit) < SameRun && IsOfRace(one);
-    });
-    return row == rows_.end() ? 0 : row->second.LNr;
+    int lNr = 0, nearest = SameRun;
+    for (const auto& [idNr, row] : rows_) {
+        const bool isHis = row.StartNr == startNr && row.LNr > 0 && row.ChipStempel < Zeit::Keine;
+        if (!isHis || std::abs(ZeitOf(row) - zeit) >= nearest || !IsOfRace(row)) continue;
+        nearest = std::abs(ZeitOf(row) - zeit);
+        lNr = row.LNr;
+    }
+    return lNr;
 }
 
 // --- What a row says ---

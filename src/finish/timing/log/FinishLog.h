@@ -14,6 +14,8 @@
 //   it is stored also when the teams can't be reached.
 // - No result code that people have decided is changed, but "N Ang" gives way to a finish.
 // - A finish from elsewhere stays.
+// - A guess is no decision: whose a time of the last minute is may change with each new time and
+//   punch (PunchTimes.h). What a person has said stays.
 // - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
 //   the newest of the others does. A time before his start is no finish, whichever of the two
 //   becomes known first.
@@ -80,7 +82,8 @@ public:
     void Reload(); // the rows; the teams too if they can be reached
     // What others have changed; one short file call when it is nothing. Times whose teams couldn't
     // be written get to them now, punches whose runners weren't known once the entries say who they
-    // are, and a doubtful handover is looked at again once its team has changed.
+    // are, and a doubtful handover is looked at again once its team has changed. Who has come in
+    // the last minute may get another time.
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected.
     void GiveRefused();
@@ -116,10 +119,10 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC has to hear of it
     };
-    // With it, punches that wait for their times may get them.
+    // With it, the punches of the last minute may get other times.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else into one of its own, where it waits until it is
-    // clear which time is his (PunchTimes.h). That may be at once: then the time's row has it.
+    // The punch goes to the row of its runner, else into one of its own. At once it gets its
+    // likeliest time, whose row then has both.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is

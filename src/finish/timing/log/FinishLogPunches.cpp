@@ -183,10 +183,11 @@ bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
         for (const auto& [before, after] : given) {
             const TLogRow* const row = Row(before.IdNr);
             if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
+            const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
             changes.push_back({.Before = before,
                                .After = after,
-                               .CountsAgain = true,
-                               .IsRecheck = after && after->IsSameAs(before)});
+                               .CountsAgain = !isSame,
+                               .IsRecheck = isSame && after->FCode == LogFehler::None});
         }
         return changes;
     };
