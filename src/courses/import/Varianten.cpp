@@ -36,11 +36,11 @@ QString Shortened(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-bool IsSame(const QString& a, const QString& b) {
+} // namespace
+
+bool IsSameName(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
-
-} // namespace
 
 QList<TVariante>& TVarianten::Of(int bahnNr) {
     if (known_.contains(bahnNr)) return known_[bahnNr];
@@ -65,9 +65,9 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
         name.toInt(&isNumber);
         for (const auto& [tbNr, importVar, posten] : Of(bahnNr)) {
             const bool isSame = !posten.isEmpty() && posten == varianten[i].Posten;
-            if (IsSame(importVar, stored)) {
+            if (IsSameName(importVar, stored)) {
                 signs.emplace(isSame ? Both : isNumber ? Number : Name, std::pair(i, tbNr));
-            } else if (isSame || IsSame(importVar, former)) {
+            } else if (isSame || IsSameName(importVar, former)) {
                 signs.emplace(isSame ? Controls : FormerName, std::pair(i, tbNr));
             }
         }
@@ -82,7 +82,7 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
 QList<int> TVarianten::StoredAs(int bahnNr, const QString& stored) {
     QList<int> numbers;
     for (const TVariante& variante : Of(bahnNr)) {
-        if (IsSame(variante.ImportVar, stored)) numbers += variante.TbNr;
+        if (IsSameName(variante.ImportVar, stored)) numbers += variante.TbNr;
     }
     return numbers;
 }
