@@ -24,6 +24,7 @@ void TBahnImportV3::CheckRecord(const TImportLine& first) {
 
 void TBahnImportV3::NoteRecord(const TRecord& record) {
     const TImportLine& line = record.first();
+    if (!line.Text(1).isEmpty()) return; // no course
     TryImport({}, [&] {
         QList<TVariante>& varianten = varianten_[line.Text(bfFamily).toUpper()];
         const TVariante variante = ReadVariante(line);

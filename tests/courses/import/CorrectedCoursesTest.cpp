@@ -144,6 +144,18 @@ TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
     }
 }
 
+TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
+    AddKat("M", {AddBahn("M", 0, 2)});
+    for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
+    SetTeil(1, "1A", {31});
+    SetTeil(1, "2A", {32});
+    for (const TFormat format : {V2, V3}) {
+        ImportBahnen(Datei(format, {{"M", "BA 32, AB 31"}}));
+        EXPECT_EQ(Teile(1), "1A 31, 2A 32");
+        for (const int tbNr : {1, 2}) WK.Set("BahnTeil", tbNr, {{"ImportVar", ""}});
+    }
+}
+
 // Before that the file's order and number hold.
 TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceSomebodyHasOne) {
     const int staffel = AddStaffel(AddKat("M", {0}), {""});
