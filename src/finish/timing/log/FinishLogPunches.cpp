@@ -5,6 +5,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/Unattended.h"
 
 #include <ranges>
 
@@ -35,7 +36,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
         const TLogRow* const row =
             FindRowOfChip(owner.ChipNr, [&](const TLogRow& own) { return owner.Has(own); });
         if (!row) continue;
-        owner.Run.Ziel = row->HasZeit() ? row->Zeit : ZeitOf(*row);
+        owner.Run.Ziel = ZeitOf(*row);
     }
     return OwnerAt(owners, zeit);
 }
@@ -50,21 +51,11 @@ TPunchTimes TFinishLog::LastTimes(const QDateTime& now) const {
     return {std::move(last), wk_.NullZeit, now};
 }
 
-// Nobody else may come for minutes, and that alone can make clear which time is his.
-bool TFinishLog::IsPunchNew() const {
-    constexpr int StaysOpen = 60; // s
-    const QDateTime now = QDateTime::currentDateTime();
-    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
-        if (row.Lesezeit.secsTo(now) > StaysOpen) break;
-        if (!row.HasZeit()) return true;
-    }
-    return false;
-}
-
-// The punch on the clock that takes the times.
-int TFinishLog::ZeitOf(const TLogRow& punch) const {
-    return TChipSatz(wk_).GetWKZeitsc6(punch.ChipStempelTag.value_or(-1), punch.ChipStempel) -
-           LastTimes().ClockAhead(punch).value_or(0);
+// Of a punch alone on the clock that takes the times.
+int TFinishLog::ZeitOf(const TLogRow& row) const {
+    if (row.HasZeit()) return row.Zeit;
+    return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
+           LastTimes().ClockAhead(row).value_or(0);
 }
 
 // From time to punch, as their clocks say.
@@ -111,10 +102,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
             row = *own;
             isOwn = true;
+            // Who isn't sure punches once more. The first time tells when he has come.
+            const bool hasPunched = row.ChipStempel < Zeit::Keine;
+            if (hasPunched && (row.IsTaken() || CanBePunchOf(row, punch))) return;
             Put(punch, row);
         }
-        if (!row.HasZeit()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
-        if (isOwn && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) {
+        if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
+        if (isOwn && row.IsByHand()) {
             // It comes for the number, and that may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::Late);
             const int way = row.HasZeit() ? WayOf(row) : 0;
@@ -130,35 +124,93 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         }
         isOwn ? WriteRow(row) : AppendRow(row);
     });
-    if (row.HasZeit()) TellClockDifference(WayOf(row), ahead);
     Remember(row);
     TellNews();
-    TStored stored{.IdNr = row.IdNr, .IsToSend = !isOwn};
-    GiveTimes(&stored);
+    const TStored stored = WithTimes({.IdNr = row.IdNr, .IsToSend = !isOwn});
+    const TLogRow* const now = Row(stored.IdNr);
+    if (now && now->IsTaken()) TellClockDifference(WayOf(*now), ahead);
     return stored;
 }
 
-// To those who have punched. A locked team gets its own later.
-void TFinishLog::GiveTimes(TStored* news, const QDateTime& now) noexcept {
+// --- Whose time it is ---
+
+namespace {
+
+// A runner may go from one row to another: both are stored, or none.
+struct TGroup {
+    std::set<std::pair<int, int>> Punches = {};
+    std::vector<TRowChange> Changes = {};
+};
+
+std::vector<TGroup> Groups(const std::vector<TRowChange>& changes) {
+    std::vector<TGroup> groups;
+    for (const TRowChange& change : changes) {
+        TGroup own{.Changes = {change}};
+        for (const TLogRow& row : {change.Before, change.After.value_or(TLogRow())}) {
+            if (row.IsAssigned()) own.Punches.emplace(row.ChipNr, row.ChipStempel);
+        }
+        std::erase_if(groups, [&](TGroup& group) {
+            const bool isPart = std::ranges::any_of(
+                group.Punches, [&](const auto& punch) { return own.Punches.contains(punch); });
+            if (!isPart) return false;
+            own.Punches.merge(group.Punches);
+            own.Changes.insert(own.Changes.end(), group.Changes.begin(), group.Changes.end());
+            return true;
+        });
+        groups.push_back(std::move(own));
+    }
+    return groups;
+}
+
+} // namespace
+
+// Each new time and punch may say something about those of the last minute, and so does the time
+// that passes without any. A team that is locked gets its own later, and holds up nobody else.
+void TFinishLog::GiveTimes(const QDateTime& now) noexcept {
+    const std::vector<TRowChange> changes = LastTimes(now).Changes();
+    areTimesGiven_ = changes.empty() || Give(changes);
+    if (areTimesGiven_) return;
+    pendingPause_.setRemainingTime(PendingPause);
+    const std::vector<TGroup> groups = Groups(changes);
+    for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i) Give(groups[i].Changes);
+}
+
+// False when something is locked. What another PC has changed meanwhile is looked at anew later.
+bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
+    using namespace std::chrono_literals;
     const auto plan = [&] {
         TChanges changes;
-        for (const auto& [before, after] : LastTimes(now).Changes()) {
-            changes.push_back({.Before = before, .After = after, .CountsAgain = true});
+        for (const auto& [before, after] : given) {
+            const TLogRow* const row = Row(before.IdNr);
+            if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
+            const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
+            changes.push_back({.Before = before,
+                               .After = after,
+                               .CountsAgain = !isSame,
+                               .IsRecheck = isSame && after->FCode == LogFehler::None});
         }
         return changes;
     };
-    areTimesGiven_ = plan().empty();
-    if (areTimesGiven_) return;
-    const TLogRow before = news ? *Row(news->IdNr) : TLogRow();
-    TryChanges(logDB_, [&] {
-        Change(plan);
-        areTimesGiven_ = true;
-    });
-    if (!news || Row(news->IdNr)) return;
-    const auto own = std::ranges::find_if(
-        rows_, [&](const auto& entry) { return entry.second.ChipStempel == before.ChipStempel; });
-    if (own != rows_.end()) news->IdNr = own->first;
-    news->IsToSend = false; // it has been told
+    const auto wait = pendingPause_.hasExpired() ? LockWait : 0ms;
+    return bool(RunUnattended(wait, [&] { Change(plan); }));
+}
+
+// What has changed by it has been told to the receiver. A punch may be in the row of its time then.
+TFinishLog::TStored TFinishLog::WithTimes(TStored stored) noexcept {
+    const TLogRow* row = Row(stored.IdNr);
+    if (!row) return stored;
+    const TLogRow before = *row;
+    turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
+    GiveTimes();
+    row = Row(stored.IdNr);
+    if (!row) {
+        row = FindRowOfChip(before.ChipNr, [&](const TLogRow& one) {
+            return one.ChipStempel == before.ChipStempel;
+        });
+    }
+    if (row) stored.IdNr = row->IdNr;
+    stored.IsToSend &= row && *row == before;
+    return stored;
 }
 
 // A number that was typed by mistake makes the way long, and a punch that was fetched later looks
@@ -187,7 +239,7 @@ void TFinishLog::FindRunners() {
         }
     });
     for (auto& [row, owners] : known) {
-        const int zeit = row.HasZeit() ? row.Zeit : ZeitOf(row);
+        const int zeit = ZeitOf(row);
         const TChipOwner* const owner = FindOwner(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         Change([&]() -> TChanges {

@@ -52,6 +52,12 @@ struct TLogAssignment {
     QDateTime StempelLesezeit = {}; // when the punch came to a PC
 
     bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
+    void SetPunch(const TLogAssignment& other) { // whose it is stays
+        CodeNr = other.CodeNr;
+        ChipStempel = other.ChipStempel;
+        ChipStempelTag = other.ChipStempelTag;
+        StempelLesezeit = other.StempelLesezeit;
+    }
     bool operator==(const TLogAssignment&) const = default;
 };
 

@@ -223,7 +223,7 @@ void SetFlag(TLogRow& row, int flag, bool isSet) {
 
 TLogRow WithPunch(const TSeen& time) {
     TLogRow row = *time.Row;
-    if (time.Other != time.Row) {
+    if (time.Other != time.Row && (time.Other || row.IsAssigned())) {
         row.Assignment() = time.Other ? TLogAssignment(*time.Other) : TLogAssignment();
         row.ChipCnt &= LogFlag::Taken;
         row.FCode = LogFehler::Unchecked;
