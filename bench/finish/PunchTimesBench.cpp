@@ -119,12 +119,17 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
         if (race.HasLateTimes && event.Came > 500 && random.Chance(.05))
             event.Came += random.Between(3, 30);
     }
+    double ahead = 0; // by the clock of those before him
     for (int i = 0; i < race.Runners(); ++i) {
         const double at = lines[std::size_t(i)];
-        const auto isHis = [&](const TEvent& event) {
+        const auto own = std::ranges::find_if(events, [&](const TEvent& event) {
             return event.Runner == i && event.Source != Punch && event.Counts;
-        };
-        if (std::ranges::none_of(events, isHis)) events.push_back({at, at, i, Unseen});
+        });
+        if (own != events.end()) {
+            ahead = own->Source == LogFlag::PCUhr ? race.PCAhead : 0;
+        } else {
+            events.push_back({at, at + ahead, i, Unseen});
+        }
     }
     std::ranges::stable_sort(events, {}, &TEvent::Came);
     return events;
@@ -172,9 +177,12 @@ private:
             if (last.size() < TPunchTimes::Rows) last.push_back(row);
         }
         for (const auto& [before, after] : TPunchTimes(std::move(last), 0, Moment(now)).Changes()) {
-            if (!after) rows_.erase(before.IdNr);
-            else if (before.IdNr > 0) rows_[before.IdNr] = *after;
-            else Append(*after);
+            if (!after)
+                rows_.erase(before.IdNr);
+            else if (before.IdNr > 0)
+                rows_[before.IdNr] = *after;
+            else
+                Append(*after);
         }
     }
 

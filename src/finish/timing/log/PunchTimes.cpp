@@ -4,16 +4,15 @@
 #include <cmath>
 #include <span>
 
-// What people do, in shares of one and in seconds.
-static constexpr double Alone = .1;      // who crosses the line and doesn't punch, or ducks below it
-static constexpr double AloneAgain = .5; // and the next one too: tests of the beam, or none works
-static constexpr double SameMoment = 1;  // of an arm and its body
-static constexpr double PunchTakes = 1;  // the next one waits as long
-static constexpr double Contactless = -1.5; // the shortest way: cards are read before the line
-static constexpr double LongestWay = 100;
+// What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
+static constexpr double Alone = .1;        // who crosses the line and doesn't punch, or the reverse
+static constexpr double AloneAgain = .5;   // and the next one too: tests, or nobody takes the times
+static constexpr double SameMoment = 1;    // an arm and its body
+static constexpr double PunchTakes = 1;    // the next one waits as long
+static constexpr double LongestWay = 100;  // or less than none: the clocks of two PCs may differ
 static constexpr double LongestRest = 180; // of who sits down before he punches
-static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than usual
-static constexpr double Certain = .95;     // enough for a time that isn't marked as a guess
+static constexpr double Unlikely = .001;   // better than none
+static constexpr double Certain = .98;     // else a time is marked as a guess
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -23,85 +22,66 @@ int Between(int from, int to) {
                                 : between;
 }
 
-TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
-    : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
-    if (now_.isValid()) return;
-    for (const TLogRow& row : last_) {
-        for (const QDateTime& came : {row.Lesezeit, row.StempelLesezeit}) {
-            if (!now_.isValid() || came > now_) now_ = came;
-        }
-    }
-}
-
-const TLogRow* TPunchTimes::LastTime() const {
-    const auto time = std::ranges::find_if(last_, [](const TLogRow& row) {
-        return row.IsTaken() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
-    });
-    return time == last_.end() ? nullptr : &*time;
-}
-
-std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch) const {
-    const TLogRow* const time = LastTime();
-    if (!time || !punch.StempelLesezeit.isValid()) return {};
-    const auto way = static_cast<int>(time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10 % Zeit::Tag);
-    return Between(time->Zeit + nullZeit_ + way, punch.ChipStempel);
-}
-
 namespace {
 
-// A time or a punch.
+// The time or the punch of a row. Moments are from now on, so they are below 0.
 struct TSeen {
     const TLogRow* Row;
-    int Clock; // the code of its station, or the LogFlag of a time
-    int Says;  // time of day
-    int Came;  // to the PC
-    double At = 0; // s, as the PC's clock was; this and Came from now on, so they are below 0
+    int Clock;       // the code of a station, or the LogFlag of a time
+    int Says;        // time of day
+    int Came;        // to the PC
+    double At = 0;   // s, by the PC's clock
+    double Line = 0; // when he usually was there who punches then
     bool Counts = true;
-    bool IsOpen = false;
-    double Way = 0;                 // of its station
-    const TLogRow* Other = nullptr; // whose punch or time it gets
-    bool IsGuess = true;
+    bool IsOpen = false;            // nobody has decided it, nor has the time that has passed
+    const TLogRow* Other = nullptr; // the punch that belongs to a time, or the reverse
+    bool IsGuess = false;
 };
 using TAllSeen = std::span<TSeen>;
 
-// The clocks of devices may be hours off, but each goes evenly: what came later than it says came
-// late.
+// The clock of a device may be hours off, but it goes evenly: what has come later than others, by
+// what it says, has come late.
 void SetMoments(std::vector<TSeen>& all) {
     for (TSeen& seen : all) {
         int late = 0;
         for (const TSeen& other : all) {
-            const int later = other.Clock == seen.Clock
-                                  ? Between(seen.Says - other.Says, seen.Came - other.Came)
-                                  : 0;
-            if (later < Zeit::Minute) late = std::max(late, later);
+            if (other.Clock != seen.Clock) continue;
+            const int later = Between(seen.Says - other.Says, seen.Came - other.Came);
+            if (later < Zeit::Minute) late = std::max(late, later); // else it has been set
         }
         seen.At = double(seen.Came - late) / Zeit::Sekunde;
     }
-    std::ranges::sort(all, {}, [](const TSeen& seen) {
-        return std::tuple(seen.Row->IsTaken() ? 0 : seen.Clock, seen.At, seen.Row->IdNr);
-    });
+    std::ranges::sort(all, {},
+                      [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); });
 }
 
 // Where a device and somebody at the space bar both take the times, everybody has two. The device's
 // count, unless it has failed: between two of its times the space bar has taken three at which the
-// device had none. Gives those that count.
+// device had none.
 TAllSeen LeaveOutSecondTimes(std::vector<TSeen>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TSeen& time) { return time.Clock == LogFlag::Device; };
-    const auto isSpaceBars = [](const TSeen& time) { return time.Clock == LogFlag::PCUhr; };
     const auto isAlone = [&](const TSeen& time) {
-        return isSpaceBars(time) && std::ranges::none_of(times, [&](const TSeen& other) {
-                   return isDevices(other) && std::abs(other.Came - time.Came) < Zeit::Sekunde;
-               });
+        return std::ranges::none_of(times, [&](const TSeen& other) {
+            return isDevices(other) && std::abs(other.Came - time.Came) < Zeit::Sekunde;
+        });
     };
     if (std::ranges::none_of(times, isDevices)) return times;
     for (auto from = times.begin(); from != times.end();) {
         const auto to = std::find_if(from, times.end(), isDevices);
         const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
-        std::for_each(from, to, [&](TSeen& time) { time.Counts = hasFailed || !isSpaceBars(time); });
+        std::for_each(from, to, [&](TSeen& time) { time.Counts = hasFailed; });
         from = to == times.end() ? to : to + 1;
     }
     return {times.begin(), std::ranges::stable_partition(times, &TSeen::Counts).begin()};
+}
+
+// --- How probable it is that a time and a punch belong together ---
+
+using TTable = std::vector<std::vector<double>>; // by time and punch
+
+TTable Table(std::size_t times, std::size_t punches) {
+    return {times, std::vector<double>(punches)};
 }
 
 // What people have typed is certain.
@@ -118,103 +98,92 @@ struct TUsual {
           Density(Share * (1 - Share) / spread) {}
 };
 
-using TTable = std::vector<std::vector<double>>; // by time and punch
+struct TWeights {
+    std::vector<double> Alone, AloneAgain; // by time
+    TTable Pair;
+};
 
-TTable Table(std::size_t times, std::size_t punches) {
-    return {times, std::vector<double>(punches)};
+TWeights Weigh(TAllSeen times, TAllSeen punches, double way, double spread) {
+    const std::size_t n = times.size(), m = punches.size();
+    std::vector<TUsual> turns; // he punches once the one before him has done so
+    for (std::size_t j = 0; j < m; ++j) {
+        const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
+        turns.emplace_back(last, PunchTakes, PunchTakes / 2);
+    }
+    TWeights weights{std::vector<double>(n), std::vector<double>(n), Table(n, m)};
+    for (std::size_t i = 0; i < n; ++i) {
+        const bool isAgain = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+        const double punch = 1 - (isAgain ? AloneAgain : Alone);
+        const double isThere = TUsual(-times[i].At, way, spread).Share;
+        weights.Alone[i] = 1 - punch * isThere;
+        weights.AloneAgain[i] = 1 - (1 - AloneAgain) * isThere;
+        for (std::size_t j = 0; j < m; ++j) {
+            const double since = punches[j].At - times[i].At;
+            const bool isNear = std::abs(since - way) < 10 * (spread + PunchTakes);
+            if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
+            const TUsual there(since, way, spread);
+            const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
+            weights.Pair[i][j] = punch * 60 * density; // within a minute
+        }
+    }
+    return weights;
 }
 
-// How probable each pair is, of the punches of one station. This is the forward-backward algorithm.
-class TOrders {
-public:
-    TOrders(TAllSeen times, TAllSeen punches)
-        : times_(times), punches_(punches), n_(times.size()), m_(punches.size()), sum_(Table(n_, m_)),
-          before_(Table(n_ + 1, m_ + 1)), after_(before_), pair_(Table(n_, m_)), alone_(n_),
-          aloneAgain_(n_) {
-        for (std::size_t j = 0; j < m_; ++j) { // he punches once the one before him has done so
-            const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
-            turns_.emplace_back(last, PunchTakes, PunchTakes / 2);
-        }
-        for (const double crowd : Crowds) {
-            for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
-                spread = crowd * (.2 + std::max(way, 0.) / 15);
-                Weigh(way, spread);
-                // The wider the spread, the fewer ways stand for all. Most stations are near the
-                // line.
-                Add(way, crowd / (10 + way));
-            }
-        }
-    }
-    double Probability(std::size_t time, std::size_t punch) const { return sum_[time][punch] / all_; }
-    double Way() const { return way_ / all_; }
-
-private:
-    void Weigh(double way, double spread) {
-        for (std::size_t i = 0; i < n_; ++i) {
-            const double at = times_[i].At;
-            const bool isAgain = i > 0 && at - times_[i - 1].At < SameMoment;
-            const double punches = 1 - (isAgain ? AloneAgain : Alone);
-            const double hasTurn = TUsual(-at, way, spread).Share;
-            alone_[i] = 1 - punches * hasTurn;
-            aloneAgain_[i] = 1 - (1 - AloneAgain) * hasTurn;
-            for (std::size_t j = 0; j < m_; ++j) {
-                const double since = punches_[j].At - at;
-                const bool isNear = std::abs(since - way) < 20 * (spread + PunchTakes);
-                pair_[i][j] = 0;
-                if (!isNear || !CanBePair(*times_[i].Row, *punches_[j].Row)) continue;
-                const TUsual there(since, way, spread);
-                const TUsual& turn = turns_[j];
-                pair_[i][j] = punches * 60 * // within a minute
-                              (there.Density * turn.Share + there.Share * turn.Density);
-            }
-        }
-    }
-
-    // All orders of those before and after each pair. Of those alone between two pairs the punches
-    // come first, so each order counts once.
-    void Add(double way, double share) {
-        std::vector<double> timesAlone(m_ + 1);
-        for (std::size_t i = 0; i <= n_; ++i) {
-            double last = 0, punchesAlone = 0;
-            for (std::size_t j = 0; j <= m_; ++j) {
-                punchesAlone = last * Alone + punchesAlone * AloneAgain;
-                last = i > 0 && j > 0 ? before_[i - 1][j - 1] * pair_[i - 1][j - 1] : 0;
-                if (i == 0 && j == 0) last = share;
-                if (i > 0) {
-                    timesAlone[j] = (before_[i - 1][j] - timesAlone[j]) * alone_[i - 1] +
-                                    timesAlone[j] * aloneAgain_[i - 1];
-                }
-                before_[i][j] = last + punchesAlone + timesAlone[j];
-            }
-        }
-        std::ranges::fill(timesAlone, 0);
-        for (std::size_t i = n_ + 1; i-- > 0;) {
-            double punchesAlone = 0;
-            for (std::size_t j = m_ + 1; j-- > 0;) {
-                const double next = i < n_ && j < m_ ? pair_[i][j] * after_[i + 1][j + 1]
-                                                     : double(i == n_ && j == m_);
-                const double others = next + (i < n_ ? alone_[i] * timesAlone[j] : 0);
-                after_[i][j] = others + Alone * punchesAlone;
-                punchesAlone = others + AloneAgain * punchesAlone;
-                timesAlone[j] = next + (i < n_ ? aloneAgain_[i] * timesAlone[j] : 0);
-            }
-        }
-        all_ += before_[n_][m_];
-        way_ += way * before_[n_][m_];
-        for (std::size_t i = 0; i < n_; ++i) {
-            for (std::size_t j = 0; j < m_; ++j) {
-                sum_[i][j] += before_[i][j] * pair_[i][j] * after_[i + 1][j + 1];
-            }
-        }
-    }
-
-    TAllSeen times_, punches_;
-    std::size_t n_, m_;
-    TTable sum_, before_, after_, pair_;
-    std::vector<double> alone_, aloneAgain_;
-    std::vector<TUsual> turns_;
-    double all_ = 0, way_ = 0;
+struct TProbable {
+    TTable Pair;
+    double Way = 0;
 };
+
+// This is the forward-backward algorithm, for a station at every distance.
+TProbable CompareOrders(TAllSeen times, TAllSeen punches) {
+    const std::size_t n = times.size(), m = punches.size();
+    TProbable sum{Table(n, m)};
+    TTable before = Table(n + 1, m + 1);
+    double all = 0;
+    for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
+        spread = .2 + std::abs(way) / 15;
+        const auto [alone, aloneAgain, pair] = Weigh(times, punches, way, spread);
+        // Of those alone between two pairs the punches come first, so each order counts once.
+        std::vector<double> timeAlone(m + 1);
+        for (std::size_t i = 0; i <= n; ++i) {
+            double together = 0, punchAlone = 0;
+            for (std::size_t j = 0; j <= m; ++j) {
+                punchAlone = together * Alone + punchAlone * AloneAgain;
+                together = i == 0 || j == 0 ? i == j : before[i - 1][j - 1] * pair[i - 1][j - 1];
+                if (i > 0) {
+                    timeAlone[j] = (before[i - 1][j] - timeAlone[j]) * alone[i - 1] +
+                                   timeAlone[j] * aloneAgain[i - 1];
+                }
+                before[i][j] = together + punchAlone + timeAlone[j];
+            }
+        }
+        all += before[n][m];
+        sum.Way += way * before[n][m];
+
+        std::vector<double> after(m + 1);
+        std::ranges::fill(timeAlone, 0);
+        for (std::size_t i = n + 1; i-- > 0;) {
+            double punchAlone = 0, behind = 0;
+            for (std::size_t j = m + 1; j-- > 0;) {
+                double together = i == n && j == m;
+                if (i < n && j < m) {
+                    together = pair[i][j] * behind;
+                    sum.Pair[i][j] += before[i][j] * together;
+                }
+                behind = after[j];
+                const double next = together + (i < n ? alone[i] * timeAlone[j] : 0);
+                after[j] = next + Alone * punchAlone;
+                punchAlone = next + AloneAgain * punchAlone;
+                timeAlone[j] = together + (i < n ? aloneAgain[i] * timeAlone[j] : 0);
+            }
+        }
+    }
+    sum.Way /= all;
+    for (std::vector<double>& row : sum.Pair) {
+        for (double& probability : row) probability /= all;
+    }
+    return sum;
+}
 
 struct TPair {
     double Probability;
@@ -222,71 +191,113 @@ struct TPair {
     bool IsGuess;
 };
 
-// The pairs that may be made of the punches of a station.
+// Those that can still be made of the punches of a station.
 void AddPairs(TAllSeen times, TAllSeen punches, std::vector<TPair>& pairs) {
-    const TOrders orders(times, punches);
+    const TProbable probable = CompareOrders(times, punches);
     for (std::size_t j = 0; j < punches.size(); ++j) {
-        punches[j].Way = orders.Way();
-        for (std::size_t i = 0; punches[j].IsOpen && i < times.size(); ++i) {
-            if (!times[i].IsOpen) continue;
-            double sameMoment = 0; // it may be an arm and its body
+        punches[j].Line = punches[j].At - probable.Way;
+        for (std::size_t i = 0; i < times.size(); ++i) {
+            if (!times[i].IsOpen || !punches[j].IsOpen) continue;
+            double sameMoment = 0;
             for (std::size_t k = 0; k < times.size(); ++k) {
                 const bool isSame = std::abs(times[k].At - times[i].At) < SameMoment;
-                if (isSame) sameMoment += orders.Probability(k, j);
+                sameMoment += isSame ? probable.Pair[k][j] : 0;
             }
-            double probability = orders.Probability(i, j);
-            // Who has sat down before he punches keeps no order.
-            const double rest = punches[j].At - times[i].At - orders.Way();
-            const bool isAgain = i > 0 && times[i].At - times[i - 1].At < SameMoment;
-            if (rest > 0 && !isAgain) probability += std::max(0., 1 - rest / LongestRest) / 1000;
-            if (probability > 0) {
-                pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
-            }
+            // Who has sat down keeps no order: he gets the last time that nobody has.
+            const double rest = punches[j].Line - times[i].At;
+            const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+            const bool maySit = rest > 0 && rest < LongestRest && !isBody;
+            const double probability =
+                probable.Pair[i][j] + (maySit ? Unlikely * (1 - rest / LongestRest) : 0);
+            if (!maySit && probability < Unlikely) continue;
+            pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
         }
     }
 }
 
-void SetFlag(int flag, bool isSet, TLogRow& row) {
+// --- What becomes of the rows ---
+
+void SetFlag(TLogRow& row, int flag, bool isSet) {
     row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
 }
 
-// The row of a time with the punch that belongs to it, or none.
 TLogRow WithPunch(const TSeen& time) {
     TLogRow row = *time.Row;
     if (time.Other != time.Row && (time.Other || row.IsAssigned())) {
         row.Assignment() = time.Other ? TLogAssignment(*time.Other) : TLogAssignment();
         row.ChipCnt &= LogFlag::Taken;
-        row.FCode = row.ChipNr > 0 && row.StartNr <= 0 ? LogFehler::Chip : LogFehler::Unchecked;
-        SetFlag(LogFlag::Merged, time.Other, row);
+        row.FCode = LogFehler::Unchecked;
     }
-    SetFlag(LogFlag::Guessed, time.Other && time.IsGuess, row);
+    SetFlag(row, LogFlag::Merged, time.Other);
+    SetFlag(row, LogFlag::Guessed, time.Other && time.IsGuess);
+    return row;
+}
+
+// The time that was taken before tells by which clock.
+TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
+    TLogRow row = *punch.Row;
+    if (row.IsTaken()) {
+        row = {};
+        row.Assignment() = *punch.Row;
+        row.Lesezeit = row.StempelLesezeit;
+    }
+    const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
+    const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
+    if (next == times.begin() || !isNew) return row;
+    const TSeen& last = next[-1];
+    const int zeit = last.Row->Zeit + qRound((punch.Line - last.At) * Zeit::Sekunde);
+    if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
+    row.Zeit = zeit;
+    row.ChipCnt = LogFlag::Guessed;
+    row.FCode = LogFehler::Unchecked;
     return row;
 }
 
 } // namespace
 
+TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
+    : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
+    if (now_.isValid()) return;
+    for (const TLogRow& row : last_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
+}
+
+const TLogRow* TPunchTimes::LastTime() const {
+    const auto time = std::ranges::find_if(last_, [](const TLogRow& row) {
+        return row.IsTaken() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
+    });
+    return time == last_.end() ? nullptr : &*time;
+}
+
+std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch) const {
+    const TLogRow* const time = LastTime();
+    if (!time || !punch.StempelLesezeit.isValid()) return {};
+    const qint64 way = time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10;
+    return Between(time->Zeit + nullZeit_ + static_cast<int>(way % Zeit::Tag), punch.ChipStempel);
+}
+
 std::vector<TRowChange> TPunchTimes::Changes() const {
-    const auto toNow = [this](const QDateTime& came) {
-        return static_cast<int>(now_.msecsTo(came) / 10);
-    };
     const TLogRow* const last = LastTime();
     if (!last) return {};
+    const auto fromNow = [this](const QDateTime& came) {
+        return static_cast<int>(now_.msecsTo(came) / 10);
+    };
     std::vector<TSeen> times, punches;
     for (const TLogRow& row : last_) {
         if (row.IsTaken() && row.Lesezeit.isValid()) {
-            const bool isTyped = row.ChipCnt & LogFlag::Typed; // later, by the same clock
-            times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Taken,
-                             row.Zeit + nullZeit_,
-                             isTyped ? toNow(last->Lesezeit) + Between(last->Zeit, row.Zeit)
-                                     : toNow(row.Lesezeit)});
+            // Who types a time does it later, and by the same clock.
+            const bool isTyped = row.ChipCnt & LogFlag::Typed;
+            times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Taken, row.Zeit,
+                             isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
+                                     : fromNow(row.Lesezeit)});
         }
         if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
-            punches.push_back({&row, row.CodeNr, row.ChipStempel, toNow(row.StempelLesezeit)});
+            punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
         }
     }
     SetMoments(times);
     SetMoments(punches);
     const TAllSeen counting = LeaveOutSecondTimes(times);
+
     // Of a group that is cut off anybody would get the last time.
     const double whole = last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen;
     for (TSeen& punch : punches) {
@@ -299,9 +310,10 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     }
 
     std::vector<TPair> pairs;
+    std::ranges::stable_sort(punches, {}, &TSeen::Clock);
     for (auto from = punches.begin(); from != punches.end();) {
-        const auto to = std::find_if(from, punches.end(),
-                                     [&](const TSeen& punch) { return punch.Clock != from->Clock; });
+        const auto to =
+            std::ranges::upper_bound(from, punches.end(), from->Clock, {}, &TSeen::Clock);
         AddPairs(counting, {from, to}, pairs);
         from = to;
     }
@@ -315,30 +327,17 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
-        if (before == after) return;
-        changes.push_back({before, after});
+        if (before != after) changes.push_back({before, after});
     };
     for (const TSeen& time : times) {
         if (time.IsOpen) add(*time.Row, WithPunch(time));
     }
     for (const TSeen& punch : punches) {
-        if (!punch.IsOpen) continue;
-        TLogRow row = punch.Row->IsTaken() ? TLogRow() : *punch.Row;
-        if (punch.Other) {
-            if (row.IdNr > 0) add(row, {});
-            continue;
+        const bool hasOwnRow = !punch.Row->IsTaken();
+        if (punch.Other && hasOwnRow) add(*punch.Row, {});
+        if (punch.IsOpen && !punch.Other) {
+            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, counting));
         }
-        const TLogRow before = row;
-        row.Assignment() = *punch.Row;
-        row.Lesezeit = punch.Row->StempelLesezeit;
-        const double line = punch.At - punch.Way;
-        if (line > counting.front().At && (punch.At >= -StaysOpen || !row.HasZeit())) {
-            const TSeen& time = counting.back();
-            const int zeit = time.Row->Zeit + qRound((line - time.At) * Zeit::Sekunde);
-            if (std::abs(zeit - row.Zeit) >= Zeit::Sekunde) row.Zeit = zeit;
-            SetFlag(LogFlag::Guessed, true, row);
-        }
-        add(before, row);
     }
     return changes;
 }
