@@ -13,20 +13,14 @@ static QStringList ReadLines(const QString& fileName) {
     return QString::fromUtf8(ReadWholeFile(fileName)).split('\n', Qt::SkipEmptyParts);
 }
 
-static QString FileOf(const QString& wkVerz) {
-    return WithSlash(wkVerz) + LastLinesFile;
-}
-
 TLastLines::TLastLines(const QString& wkVerz, int command, int other)
-    : TLastLines(FileOf(wkVerz), ReadLines(FileOf(wkVerz)), command, other) {}
-
-TLastLines::TLastLines(const QString& fileName, const QStringList& stored, int command, int other)
-    : fileName_(fileName),
+    : fileName_(WithSlash(wkVerz) + LastLinesFile),
+      stored_(ReadLines(fileName_)),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
     for (const QString& its : {command_, other_}) {
         if (!lines_.empty()) return;
-        for (const QString& line : stored) {
+        for (const QString& line : stored_) {
             if (!line.startsWith(its)) continue;
             const qsizetype end = line.indexOf(';', its.size());
             const int team = line.mid(its.size(), end - its.size()).toInt();
@@ -42,11 +36,10 @@ void TLastLines::Save() const {
 void TLastLines::Change(const QString& wkVerz, int command,
                         const std::function<void(TLastLines& lines)>& change) {
     const TLastLinesTurn turn(wkVerz);
-    const QStringList stored = ReadLines(FileOf(wkVerz));
-    TLastLines lines(FileOf(wkVerz), stored, command, 0);
+    TLastLines lines(wkVerz, command);
     const TTeams before = lines.All();
     change(lines);
-    if (lines.All() != before) lines.SaveInto(stored);
+    if (lines.All() != before) lines.SaveInto(lines.stored_);
 }
 
 void TLastLines::SaveInto(QStringList lines) const {

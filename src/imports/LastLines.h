@@ -46,11 +46,11 @@ public:
                        const std::function<void(TLastLines& lines)>& change);
 
 private:
-    TLastLines(const QString& fileName, const QStringList& stored, int command, int other);
-    void SaveInto(QStringList lines) const; // those of all commands
+    void SaveInto(QStringList stored) const;
 
     const QString fileName_;
-    QString command_, other_; // "2010015;"
+    const QStringList stored_; // the lines of all commands, as they were read
+    QString command_, other_;  // "2010015;"
     TTeams lines_;
     std::map<int, int> newNumbers_;
 };

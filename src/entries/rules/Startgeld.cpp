@@ -26,16 +26,6 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag) {
     return (static_cast<double>(cents) + share) / 100;
 }
 
-TKatStartgelder TKatStartgelder::Of(const TDataSet& katDB) {
-    return {katDB.FieldByName(Kat::Startgeld).AsFloat(),
-            katDB.FieldByName(Kat::Startgeld2).AsFloat()};
-}
-
-TKatStartgelder TKatStartgelder::Former(const TDataSet& katDB) {
-    return {katDB.FieldByName(Kat::Startgeld).OldValue().toDouble(),
-            katDB.FieldByName(Kat::Startgeld2).OldValue().toDouble()};
-}
-
 std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
                                            const TKatStartgelder& nach, const TZuschlag& zuschlag) {
     const auto feeOf = [&](const TKatStartgelder& kat, bool useStartgeld2, bool isLate) {
@@ -66,10 +56,15 @@ double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant
     return StartgeldGleicherArt(fee, von, nach, zuschlag).value_or(FromCents(agreed));
 }
 
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, int katNr, const TKatStartgelder& von,
-                                 const TKatStartgelder& nach, const TZuschlag& zuschlag) {
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag) {
+    const TField &erstes = katDB.FieldByName(Kat::Startgeld),
+                 &zweites = katDB.FieldByName(Kat::Startgeld2);
+    const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble()},
+        nach{erstes.AsFloat(), zweites.AsFloat()};
+    const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
     TNeueStartgelder fees;
-    if (von == nach) return fees;
+    if (katDB.State() == dsInsert || von == nach) return fees;
     const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld};
     for (TRecordReader team(teilnDB, fields); team.Next();) {
         if (team.Value(1) != katNr || team.Value(2).isNull()) continue; // a vacant place has none

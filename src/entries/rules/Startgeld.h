@@ -28,8 +28,6 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag);
 
 struct TKatStartgelder {
     double Erstes = 0, Zweites = 0;
-    static TKatStartgelder Of(const TDataSet& katDB);
-    static TKatStartgelder Former(const TDataSet& katDB); // before it was edited
     bool operator==(const TKatStartgelder&) const = default;
 };
 // What a team with that fee pays when its class asks for others. It stays of its kind: the first or
@@ -40,9 +38,9 @@ std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& vo
 double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
                             TDataSet& katDB, const TZuschlag& zuschlag);
 
-// When a class asks for others, its teams keep theirs. But who has typed them too late means these
-// too: those that would pay another fee now, by their IdNr.
+// When a class gets other fees, its teams keep theirs. But who types them too late means these too:
+// those that would pay another one now, by their IdNr. katDB has the class being edited.
 using TNeueStartgelder = std::map<int, double>;
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, int katNr, const TKatStartgelder& von,
-                                 const TKatStartgelder& nach, const TZuschlag& zuschlag);
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag);
 void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees);

@@ -139,9 +139,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
     const TStgAdd zuschlag = TypedStgAdd();
     TOwnTable teams(WorkDB);
-    TNeueStartgelder fees =
-        NeueStartgelder(teams, altKl.KatNr, TKatStartgelder::Former(KlKatDB),
-                        TKatStartgelder::Of(KlKatDB), {zuschlag.Amount, zuschlag.Unit == 1});
+    TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, {zuschlag.Amount, zuschlag.Unit == 1});
     if (!FrageStartgelder(this, fees)) fees.clear();
 
     spKatTyp->Save();

@@ -174,14 +174,8 @@ void TRun::SetKatFields(const TImportLine& line) {
     for (const auto& [name, field] : fees) {
         if (IsStated(line, field)) SetFee(name, line, field);
     }
-    if (!isNew) {
-        const int former = KatDB.FieldByName(Kat::KatNr).OldValue().toInt();
-        TeilnDB.SetRange({former}, {former});
-        neueStartgelder_.merge(NeueStartgelder(TeilnDB, former, TKatStartgelder::Former(KatDB),
-                                               TKatStartgelder::Of(KatDB),
-                                               {AktWK()->StgAdd, AktWK()->StgAddUnit == 1}));
-        TeilnDB.CancelRange();
-    }
+    neueStartgelder_.merge(
+        NeueStartgelder(TeilnDB, KatDB, {AktWK()->StgAdd, AktWK()->StgAddUnit == 1}));
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
