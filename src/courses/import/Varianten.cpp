@@ -40,7 +40,8 @@ bool IsSame(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
-// Another one that only has the same number, or began with the same letters, hardly has any.
+// A corrected fork has kept some. Another one that only has its number, or the beginning of its name,
+// may have none.
 bool HaveCommon(const QList<int>& a, const QList<int>& b) {
     return std::ranges::any_of(a, [&b](int codeNr) { return b.contains(codeNr); });
 }
