@@ -36,6 +36,12 @@ QString Shortened(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
+// A corrected fork has kept some. Another one that only has its number, or the beginning of its
+// name, may have none.
+bool HaveCommon(const QList<int>& a, const QList<int>& b) {
+    return std::ranges::any_of(a, [&b](int codeNr) { return b.contains(codeNr); });
+}
+
 } // namespace
 
 bool IsSameName(const QString& a, const QString& b) {
@@ -59,16 +65,19 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
     enum { FormerName, Number, Controls, Name, Both }; // the surest last
     std::multimap<int, std::pair<qsizetype, int>, std::greater<>> signs;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
-        const QString& name = varianten[i].ImportVar;
+        const auto& [none, name, posten] = varianten[i];
         const QString stored = AsStored(name), former = AsFormerlyStored(name);
         bool isNumber = false; // it may only be the place in the file
         name.toInt(&isNumber);
-        for (const auto& [tbNr, importVar, posten] : Of(bahnNr)) {
-            const bool isSame = !posten.isEmpty() && posten == varianten[i].Posten;
-            if (IsSameName(importVar, stored)) {
-                signs.emplace(isSame ? Both : isNumber ? Number : Name, std::pair(i, tbNr));
-            } else if (isSame || IsSameName(importVar, former)) {
-                signs.emplace(isSame ? Controls : FormerName, std::pair(i, tbNr));
+        for (const TVariante& each : Of(bahnNr)) {
+            const bool isSame = !posten.isEmpty() && each.Posten == posten;
+            const bool isNamed = IsSameName(each.ImportVar, stored);
+            if (isSame) {
+                signs.emplace(isNamed ? Both : Controls, std::pair(i, each.TbNr));
+            } else if (isNamed && !isNumber) {
+                signs.emplace(Name, std::pair(i, each.TbNr));
+            } else if (IsSameName(each.ImportVar, former) && HaveCommon(each.Posten, posten)) {
+                signs.emplace(isNamed ? Number : FormerName, std::pair(i, each.TbNr));
             }
         }
     }

@@ -210,13 +210,13 @@ TEST_F(CorrectedCourses, FormerCompetitionsFindTheirForksAgain) {
     for (int team = 0; team < 3; ++team) AddStaffel(1, {""});
     for (const TFormat format : {V2, V3}) {
         for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
-        ImportBahnen(Datei(format, {{"Mix", "Gabelung_A_lang 31, Schleife_links 32"}}));
+        ImportBahnen(Datei(format, {{"Mix", "Gabelung_A_lang 31 30, Schleife_links 32"}}));
         WK.Set("BahnTeil", 1, {{"ImportVar", "Gabelung A"}});
         WK.Set("BahnTeil", 2, {{"ImportVar", "Schleife l"}});
         ImportVerteilung(Verteilung(format, {"Gabelung A lang", "Schleife links"}));
-        EXPECT_EQ(Posten(), "31, 32, ");
-        ImportBahnen(Datei(format, {{"Mix", "Schleife_links 32, Gabelung_A_lang 41"}}));
-        EXPECT_EQ(Posten(), "41, 32, ");
+        EXPECT_EQ(Posten(), "31 30, 32, ");
+        ImportBahnen(Datei(format, {{"Mix", "Schleife_links 32, Gabelung_A_lang 41 30"}}));
+        EXPECT_EQ(Posten(), "41 30, 32, ");
         EXPECT_EQ(Karten().section(": ", 1), "1/1");
     }
 }
@@ -238,10 +238,9 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
 
     for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
     ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
-    EXPECT_EQ(Posten(), "31, 34, 33");
-    EXPECT_EQ(Karten(), "Mix #2 Variante12: 2/1");
+    EXPECT_EQ(Posten(), "31, 32, 33");
+    EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2 Variante 1: 2/1"));
 
-    // In the older format their numbers follow the file.
     for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
     ImportBahnen(Datei(V2, {{"Mix", varianten}}));
     for (const int tbNr : {1, 2, 3}) {
