@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <random>
 #include <ranges>
+#include <set>
+#include <valarray>
 
 namespace {
 
@@ -31,6 +33,7 @@ struct TEvent {
     bool Counts = true; // else another source takes the right time
 };
 constexpr int Punch = 0;
+constexpr int Unseen = -1; // a crossing that nobody has taken; only the judge knows of it
 
 class TRandom {
 public:
@@ -116,6 +119,18 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
         if (race.HasLateTimes && event.Came > 500 && random.Chance(.05))
             event.Came += random.Between(3, 30);
     }
+    double ahead = 0; // by the clock of those before him
+    for (int i = 0; i < race.Runners(); ++i) {
+        const double at = lines[std::size_t(i)];
+        const auto own = std::ranges::find_if(events, [&](const TEvent& event) {
+            return event.Runner == i && event.Source != Punch && event.Counts;
+        });
+        if (own != events.end()) {
+            ahead = own->Source == LogFlag::PCUhr ? race.PCAhead : 0;
+        } else {
+            events.push_back({at, at + ahead, i, Unseen});
+        }
+    }
     std::ranges::stable_sort(events, {}, &TEvent::Came);
     return events;
 }
@@ -125,71 +140,95 @@ class TLog {
 public:
     void Take(const TEvent& event) {
         TLogRow row;
-        row.Lesezeit = QDateTime::fromMSecsSinceEpoch(std::llround(event.Came * 1000), Qt::UTC);
+        row.Lesezeit = Moment(event.Came);
         const int clock = static_cast<int>(std::lround(event.Clock * Zeit::Sekunde));
         if (event.Source == Punch) {
             row.ChipNr = event.Runner + 1;
             row.CodeNr = 10;
             row.ChipStempel = clock;
+            row.StempelLesezeit = row.Lesezeit;
         } else {
             row.Zeit = clock;
             row.ChipCnt = event.Source;
         }
-        row.IdNr = rows_.empty() ? 1 : rows_.rbegin()->first + 1;
-        rows_[row.IdNr] = row;
-        for (const auto& [time, punch, isGuess] : Last().Pairs()) {
-            rows_[time.IdNr].Assignment() = punch;
-            rows_.erase(punch.IdNr);
-        }
+        Append(row);
+        GiveTimes(event.Came);
     }
-    std::map<int, double> Times() const { // by runner
-        std::map<int, double> times;
-        for (const auto& [idNr, row] : rows_) {
-            if (row.ChipNr > 0 && row.HasZeit()) times[row.ChipNr - 1] = row.Zeit / 100.;
-        }
-        return times;
+    // The log asks again while punches are new, also when nobody comes.
+    void Wait(double from, double to) {
+        to = std::min(to, from + TPunchTimes::StaysOpen + Step);
+        while ((from += Step) < to) GiveTimes(from);
     }
+    const std::map<int, TLogRow>& Rows() const { return rows_; }
 
 private:
-    TPunchTimes Last() const {
+    static constexpr double Step = 5;
+
+    static QDateTime Moment(double second) {
+        return QDateTime::fromMSecsSinceEpoch(std::llround(second * 1000), Qt::UTC);
+    }
+    void Append(TLogRow row) {
+        row.IdNr = rows_.empty() ? 1 : rows_.rbegin()->first + 1;
+        rows_[row.IdNr] = row;
+    }
+    void GiveTimes(double now) {
         std::vector<TLogRow> last;
-        for (const auto& [idNr, row] : rows_ | std::views::reverse | std::views::take(100)) {
-            last.push_back(row);
+        for (const auto& [idNr, row] : rows_ | std::views::reverse) {
+            if (last.size() < TPunchTimes::Rows) last.push_back(row);
         }
-        return {std::move(last), 0};
+        for (const auto& [before, after] : TPunchTimes(std::move(last), 0, Moment(now)).Changes()) {
+            if (!after)
+                rows_.erase(before.IdNr);
+            else if (before.IdNr > 0)
+                rows_[before.IdNr] = *after;
+            else
+                Append(*after);
+        }
     }
 
     std::map<int, TLogRow> rows_;
 };
 
 struct TCount {
-    int Runners = 0, Wrong = 0, Missing = 0;
+    int Runners = 0, Wrong = 0, Missing = 0, Guesses = 0, WrongGuesses = 0;
 };
 
-// A time is wrong when it is another one by a second, or changes the order within that.
-void Judge(const std::vector<TEvent>& events, const std::map<int, double>& times, TCount& count) {
+// A time is wrong when it is another one by a second, or changes the order within that, or is that
+// of somebody else since nobody has taken his.
+void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows, TCount& count) {
+    std::map<int, TLogRow> own; // by runner
+    for (const auto& [idNr, row] : rows) {
+        if (row.ChipNr > 0 && row.HasZeit()) own[row.ChipNr - 1] = row;
+    }
     std::map<int, double> line;
+    std::set<int> unseen;
     for (const TEvent& event : events) {
         if (event.Source == Punch || event.Runner < 0 || !event.Counts) continue;
         double& first = line.emplace(event.Runner, event.Clock).first->second;
         first = std::min(first, event.Clock);
+        if (event.Source == Unseen) unseen.insert(event.Runner);
     }
     for (const TEvent& event : events) {
         if (event.Source != Punch) continue;
         ++count.Runners;
-        const bool hasCrossed = line.contains(event.Runner);
-        if (!times.contains(event.Runner)) {
-            count.Missing += hasCrossed;
+        if (!own.contains(event.Runner)) {
+            ++count.Missing;
             continue;
         }
-        const double own = times.at(event.Runner);
+        const TLogRow& row = own[event.Runner];
+        const double early = line[event.Runner] - row.Zeit / 100.;
         const auto isOrderWrong = [&](int other) {
-            if (!times.contains(other) || !line.contains(other)) return false;
+            if (!own.contains(other)) return false;
             const double behind = line[event.Runner] - line[other];
-            return std::abs(behind) < 1 && (own - times.at(other)) * behind < 0;
+            return std::abs(behind) < 1 && (row.Zeit - own[other].Zeit) * behind < 0;
         };
-        count.Wrong += !hasCrossed || std::abs(own - line[event.Runner]) >= .99 ||
-                       isOrderWrong(event.Runner - 1) || isOrderWrong(event.Runner + 1);
+        const bool isWrong = std::abs(early) >= .99 || isOrderWrong(event.Runner - 1) ||
+                             isOrderWrong(event.Runner + 1) ||
+                             (row.IsTaken() && unseen.contains(event.Runner));
+        const bool isGuess = row.ChipCnt & LogFlag::Guessed;
+        count.Wrong += isWrong && !isGuess;
+        count.Guesses += isGuess;
+        count.WrongGuesses += isWrong && isGuess;
     }
 }
 
@@ -211,14 +250,15 @@ int main(int argc, char** argv) {
               {"the space bar until the beam works", false, TSpaceBar::UntilBeamComes},
               {"both all along", false, TSpaceBar::AllAlong}};
     for (const auto& kind : kinds) {
-        std::printf("%s\n  way   wrong  missing  cost\n", kind.Name);
-        double allWrong = 0, allMissing = 0;
-        const auto print = [](double wrong, double missing) {
-            std::printf("%6.1f%%%8.1f%%%6.0f\n", wrong, missing, 5 * wrong + missing);
+        std::printf("%s\n  way   wrong  missing  cost  guesses   wrong\n", kind.Name);
+        std::valarray<double> all(4);
+        const auto print = [](const std::valarray<double>& shares) {
+            std::printf("%6.1f%%%8.1f%%%6.0f%8.1f%%%7.0f%%\n", shares[0], shares[1],
+                        5 * shares[0] + shares[1], shares[2], 100 * shares[3] / shares[2]);
             std::fflush(stdout);
         };
         for (const auto& [way, share] : Ways) {
-            double wrong = 0, missing = 0;
+            std::valarray<double> own(4);
             for (const auto& [gap, part] : Gaps) {
                 TCount count;
                 for (int n = 0; n < races; ++n) {
@@ -233,18 +273,21 @@ int main(int argc, char** argv) {
                     const std::vector<TEvent> events =
                         Events(race, unsigned(n * 7919 + int(way * 131 + gap) + kind.IsHard));
                     TLog log;
-                    for (const TEvent& event : events) log.Take(event);
-                    Judge(events, log.Times(), count);
+                    for (auto event = events.begin(); event != events.end(); ++event) {
+                        if (event->Source != Unseen) log.Take(*event);
+                        log.Wait(event->Came, event + 1 == events.end() ? INFINITY : event[1].Came);
+                    }
+                    Judge(events, log.Rows(), count);
                 }
-                wrong += part * 100 * count.Wrong / count.Runners;
-                missing += part * 100 * count.Missing / count.Runners;
+                own += part * 100 / count.Runners *
+                       std::valarray<double>{double(count.Wrong), double(count.Missing),
+                                             double(count.Guesses), double(count.WrongGuesses)};
             }
             std::printf("%3.0f s", way);
-            print(wrong, missing);
-            allWrong += share * wrong;
-            allMissing += share * missing;
+            print(own);
+            all += share * own;
         }
         std::printf("  all");
-        print(allWrong, allMissing);
+        print(all);
     }
 }

@@ -48,6 +48,7 @@ void TImportTables::Close(TEntry& entry) {
 }
 
 void TImportTables::Open() {
+    const TWaitCursor wait;
     for (TEntry& entry : entries_) Open(entry);
     Lock();
 }
@@ -55,7 +56,6 @@ void TImportTables::Open() {
 // Who types at another PC has his record until he has saved it, and begins the next one soon. He
 // isn't held up by tables that wait for the others.
 void TImportTables::Lock() {
-    const TWaitCursor wait;
     const QDeadlineTimer end(IsUnattended() ? 0 : LongestEntry);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);
 }
@@ -79,6 +79,12 @@ bool TImportTables::TryLock(bool isLastTime) {
 
 void TImportTables::Close() {
     for (TEntry& entry : entries_) Close(entry);
+}
+
+TImportTables::TMarks TImportTables::Marks() const {
+    TMarks marks;
+    for (const TEntry& entry : entries_) marks.push_back(ChangeMark(entry.Table));
+    return marks;
 }
 
 void TImportTables::Cancel() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "data/competition/DatenVerz.h"
+#include "tables/engine/ChangeMark.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
@@ -28,6 +29,10 @@ public:
     void Cancel(); // whatever is being edited
     // How long Open waits for what others are typing, in milliseconds. Tests are less patient.
     inline static int LongestEntry = 20000;
+
+    // Others while the tables are as they were, on all PCs.
+    using TMarks = std::vector<TChangeMark>;
+    TMarks Marks() const;
 
     // All of them, or none: when somebody else has one open, in this program too, it raises EError.
     // Afterwards they are open and locked as before, in any case.

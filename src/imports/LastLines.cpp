@@ -15,12 +15,12 @@ static QStringList ReadLines(const QString& fileName) {
 
 TLastLines::TLastLines(const QString& wkVerz, int command, int other)
     : fileName_(WithSlash(wkVerz) + LastLinesFile),
+      stored_(ReadLines(fileName_)),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
-    const QStringList stored = ReadLines(fileName_);
     for (const QString& its : {command_, other_}) {
         if (!lines_.empty()) return;
-        for (const QString& line : stored) {
+        for (const QString& line : stored_) {
             if (!line.startsWith(its)) continue;
             const qsizetype end = line.indexOf(';', its.size());
             const int team = line.mid(its.size(), end - its.size()).toInt();
@@ -30,7 +30,19 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
 }
 
 void TLastLines::Save() const {
-    QStringList lines = ReadLines(fileName_);
+    SaveInto(ReadLines(fileName_));
+}
+
+void TLastLines::Change(const QString& wkVerz, int command,
+                        const std::function<void(TLastLines& lines)>& change) {
+    const TLastLinesTurn turn(wkVerz);
+    TLastLines lines(wkVerz, command);
+    const TTeams before = lines.All();
+    change(lines);
+    if (lines.All() != before) lines.SaveInto(lines.stored_);
+}
+
+void TLastLines::SaveInto(QStringList lines) const {
     lines.removeIf([this](const QString& line) {
         return line.startsWith(command_) || line.startsWith(other_);
     });

@@ -12,6 +12,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -39,15 +40,22 @@ public:
 
     void Save() const; // a failure raises EFileError
 
+    // For who changes a few of them at a desk: nothing from another desk comes in between, which
+    // would be lost.
+    static void Change(const QString& wkVerz, int command,
+                       const std::function<void(TLastLines& lines)>& change);
+
 private:
+    void SaveInto(QStringList stored) const;
+
     const QString fileName_;
-    QString command_, other_; // "2010015;"
+    const QStringList stored_; // the lines of all commands, as they were read
+    QString command_, other_;  // "2010015;"
     TTeams lines_;
     std::map<int, int> newNumbers_;
 };
 
-// For who changes a few of them at a desk: what is read, changed and saved meanwhile has nothing
-// from another desk in between, which would be lost.
+// Meanwhile no other desk saves any.
 class TLastLinesTurn {
 public:
     explicit TLastLinesTurn(const QString& wkVerz);

@@ -104,20 +104,45 @@ void TOLRptImportBaseForm::CreateObjects() {
 }
 
 void TOLRptImportBaseForm::AfterVisible() {
-    if (!ConfirmRun()) {
-        PostCall(this, [this] { Close(); });
-        return;
-    }
+    auto close = qScopeGuard([this] { PostCall(this, [this] { Close(); }); });
+    if (!ConfirmRun()) return;
+    close.dismiss();
     LeerAnzeige = false;
     DoRefresh();
 }
 
+// A list from elsewhere, or one that only adds, replaces nothing else than its news.
+bool TOLRptImportBaseForm::TakesAll() const {
+    const int action = ImportHandler.ImportAction;
+    return AsksReplaced && action != iaAdd && (IsOwnList() || action == iaUpdate);
+}
+
+// While people read the question the tables are free. When others have changed them by then, and
+// the run costs something else, it is asked once more.
 bool TOLRptImportBaseForm::ConfirmRun() {
-    if (DeletesFirst()) return CheckLock() && AskDeletion();
-    if (ImportHandler.ImportAction == iaAddAlle) return CheckLock() && AskDoubles();
-    const bool takesAll = IsOwnList() || ImportHandler.ImportAction == iaUpdate;
-    if (AsksReplaced && takesAll) return CheckLock() && AskReplaced();
-    return AskUsual() && CheckLock();
+    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !TakesAll()) {
+        return AskUsual() && LockTables();
+    }
+    const auto forget = qScopeGuard([this] { Zeilen.clear(); });
+    if (!DeletesFirst()) {
+        const TWaitCursor wait;
+        TryImport({}, [this] { ReadZeilen(); }); // what is wrong with the file is told by the run
+    }
+    auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
+    std::optional<QString> asked;
+    for (TImportTables::TMarks marks; LockTables();) {
+        const QString cost = asked && Tables.Marks() == marks ? *asked : Cost();
+        if (asked && (cost.isEmpty() || cost == asked)) {
+            close.dismiss();
+            return true;
+        }
+        marks = Tables.Marks();
+        CloseTables();
+        const QString news = asked ? MLText("Die Daten wurden inzwischen geaendert.") + '\n' : "";
+        if (!(cost.isEmpty() ? AskUsual() : Ask(news + cost))) return false;
+        asked = cost;
+    }
+    return false;
 }
 
 static const char* WhatHappens(int action) {
@@ -157,13 +182,6 @@ bool TOLRptImportBaseForm::AskUsual() {
                true);
 }
 
-// They are free again while a question waits.
-void TOLRptImportBaseForm::WithOpenTables(const std::function<void()>& work) {
-    const auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
-    OpenTables();
-    work();
-}
-
 void TOLRptImportBaseForm::ReadZeilen() {
     if (!IsXMLImport()) {
         Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
@@ -179,27 +197,36 @@ void TOLRptImportBaseForm::ReadZeilen() {
     Zeilen = TTextReader(reader->Tempfilename).ReadLines();
 }
 
-// What is wrong with the file is told by the run.
-bool TOLRptImportBaseForm::AskDoubles() {
-    int doubles = 0;
-    TryImport({}, [&] {
-        ReadZeilen();
-        WithOpenTables([&] { doubles = CountDoubles(); });
-    });
-    Zeilen.clear();
-    if (doubles == 0) return AskUsual();
-    return Ask(MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
+QString TOLRptImportBaseForm::Cost() {
+    const TWaitCursor wait;
+    if (DeletesFirst()) {
+        const TVerluste verluste = CountDeletion();
+        if (verluste.IsEmpty()) return {};
+        return MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
+            .arg(verluste.Text());
+    }
+    if (Zeilen.isEmpty()) return {};
+    if (ImportHandler.ImportAction == iaAddAlle) {
+        const int doubles = CountDoubles();
+        if (doubles == 0) return {};
+        return MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
                       "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
                       "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
-                   .arg(doubles));
+            .arg(doubles);
+    }
+    const TVerluste replaced = CountReplaced();
+    if (replaced.IsEmpty()) return {};
+    return MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
+                  "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
+        .arg(replaced.Text());
 }
 
 TVerluste TOLRptImportBaseForm::CountReplaced() {
     const TFacts before = Facts();
-    TFacts now = before;
+    std::optional<TFacts> now;
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
     keepsErrors_ = true;
-    (void)RunUnattended(BatchLockWait, [&] {
+    const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
         const auto tryLines = [&] {
             InitImport();
             BeforeImport();
@@ -210,46 +237,21 @@ TVerluste TOLRptImportBaseForm::CountReplaced() {
     });
     keepsErrors_ = false;
     errorLines_.clear();
+    if (!now) throw EError(outcome.Error.toStdString());
     TVerluste replaced;
-    for (const auto& fact : before) replaced[fact.first] += !now.contains(fact);
+    for (const auto& fact : before) replaced[fact.first] += !now->contains(fact);
     return replaced;
 }
 
-bool TOLRptImportBaseForm::AskReplaced() {
-    TVerluste replaced;
-    TryImport({}, [&] {
-        ReadZeilen();
-        WithOpenTables([&] { replaced = CountReplaced(); });
-    });
-    Zeilen.clear();
-    if (replaced.IsEmpty()) return AskUsual();
-    return Ask(MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
-                      "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
-                   .arg(replaced.Text()));
-}
-
-bool TOLRptImportBaseForm::AskDeletion() {
-    TVerluste verluste;
-    WithOpenTables([&] { verluste = CountDeletion(); });
-    if (verluste.IsEmpty()) return AskUsual();
-    return Ask(MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
-                   .arg(verluste.Text()));
-}
-
-bool TOLRptImportBaseForm::CheckLock() {
-    if (CanLockTables()) return true;
+bool TOLRptImportBaseForm::LockTables() {
+    if (TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
+    Guarded([this] { CloseTables(); });
     ShowFehler(this, NeedsExclusiveText);
     return false;
 }
 
 void TOLRptImportBaseForm::ForgetDeletion() {
     if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
-}
-
-bool TOLRptImportBaseForm::CanLockTables() {
-    const bool isLocked = TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty();
-    Guarded([this] { CloseTables(); });
-    return isLocked;
 }
 
 // Nor does anybody want all teams twice.

@@ -72,8 +72,8 @@ protected:
 
     // --- Before a run ---
 
-    bool ConfirmRun(); // asks, and tells when the tables can't be had; false: no run
-    virtual bool CanLockTables();
+    // Asks, and tells when the tables can't be had. False: no run; else they are open for it.
+    bool ConfirmRun();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // What the run deletes before it takes the lines; the tables are open. The question names it.
     virtual TVerluste CountDeletion() { return {}; }
@@ -190,13 +190,11 @@ private:
     bool Ask(QString question, bool isHarmless = false);
     QString OtherEvent(); // whose entries the file has, if they aren't ours
     bool AskUsual();
-    bool AskReplaced();
-    bool AskDeletion();
-    bool AskDoubles();
+    bool TakesAll() const; // also what is no news
+    bool LockTables();
+    QString Cost();    // as a question; empty: nothing gets lost. The tables are open
     void ReadZeilen(); // without a protocol
     void PrepareRepetition();
-    void WithOpenTables(const std::function<void()>& work);
-    bool CheckLock();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();

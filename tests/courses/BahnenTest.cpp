@@ -354,7 +354,7 @@ TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
 TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
-        Press(&dialog, "35", "Enter", "32", "Enter");
+        Press(&dialog, "35", "Enter", "32", "Enter", "Enter"); // once too often
         EXPECT_EQ(Codes(dialog), "31 32 33 34 35 32");
         dialog.tvBahn->setFocus();
         Press(&dialog, "33", "Enter");

@@ -303,6 +303,22 @@ TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
                                    "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
 }
 
+// Nobody has to distribute it, and its lists can be imported again.
+TEST_F(VerteilungList, ACourseWithoutForksIsEverybodys) {
+    const int wald = AddBahn("Wald", 0, 1), park = AddBahn("Park", 2, 1);
+    SetTeil(wald, "1A", {50}, {{"ImportVar", "Wald"}});
+    wk.Set("Kat", 2, {{"BahnNr1", wald}, {"BahnNr2", park}});
+    Press(list, "F5");
+    EXPECT_THAT(Lines(), testing::IsSupersetOf({Says("1|L1|Wald|#1 Wald|1,500"),
+                                                Says("2|L2|Park|AA|")}));
+    EXPECT_TRUE(Record(2).contains("\"Wald\";#1;\"1,500\";"));
+    InstallWebOutputs();
+    InNextDialog([](TZNForm* dialog) { Press(dialog, "Esc"); });
+    Click(window->miExport);
+    Click(window->miExportBahnVerteilungKurz);
+    EXPECT_EQ(Record(2), ";2;#1;AA;;;;;;;;;");
+}
+
 TEST_F(VerteilungList, KeepsATeamWithAllItsLinesOnOnePage) {
     QStringList blocks;
     for (const TReportZeile& zeile : list->ReportWriter.ZeilenListe) {

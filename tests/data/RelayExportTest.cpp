@@ -401,6 +401,17 @@ TEST_F(RelayExport, TeamsOnLabels) {
     EXPECT_FALSE(LoadLabelTeiln(label, 99, anzeige, Tables->DBs));
 }
 
+// Nobody has to distribute it.
+TEST_F(RelayExport, RunnersHaveACourseWithoutForks) {
+    Wk.Set("BahnTeil", 1, {{"Var", "A"}});
+    Wk.Set("TeilnSt", 1, {{"Var", ""}});
+    EXPECT_THAT(ReadXML(XML(xlStart)), Contains("CourseLength 4250"));
+    EXPECT_THAT(ReadXML(XMLV3(xlStart)), IsSupersetOf({"Name A", "Length 4250"}));
+    Label label;
+    LoadLabelTeilnSt(label, 1, 0, 0, false, Tables->DBs);
+    EXPECT_EQ(label[31], "A");
+}
+
 TEST_F(RelayExport, RunnersOnLabels) {
     Wk.Add("BahnTeil",
            {{"BahnNr", 3}, {"TbNr", 2}, {"Var", "A"}, {"ImportVar", "lang"}, {"BahnKm", 5}});

@@ -331,6 +331,23 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
     }
 }
 
+// He only seems to have married.
+TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
+    AddStaffel();
+    const auto set = [](const char* name, int jgg, int chipNr) {
+        return Competition::TValues{
+            {"Name", name}, {"Vorname", "Georg"}, {"Jgg", jgg}, {"ChipNr", chipNr}};
+    };
+    wk.Set("TeilnSt", 1, set("Huber", 1990, 700));
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Frei");
+    Type(*window->tvTeilnSt, "Jgg", "1985", "Enter");
+    wk.Set("TeilnSt", 1, {{"DBIdNr", "F2"}, {"ChipNr", 701}});
+    ReOpen();
+    Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Vorname;DBIdNr").section(',', 0, 0), "Huber Georg ");
+}
+
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});

@@ -13,10 +13,8 @@ TEST(LastLines, DesksThatSaveAtOnceLoseNothing) {
     for (int desk = 0; desk < 2; ++desk) {
         desks.emplace_back([&, desk] {
             for (int team = desk + 1; team <= teams; team += 2) {
-                const TLastLinesTurn turn(folder.path());
-                TLastLines lines(folder.path(), command);
-                lines.Keep(team, {"paid"});
-                lines.Save();
+                TLastLines::Change(folder.path(), command,
+                                   [=](TLastLines& lines) { lines.Keep(team, {"paid"}); });
             }
         });
     }

@@ -199,6 +199,16 @@ TEST_F(Intake, RunnersClearTheirChipsBeforeTheStart) {
     EXPECT_EQ(Wk.Value("SpPunch", 2, "WKZeit"), 15 * Zeit::Stunde);
 }
 
+TEST_F(Intake, OnlyAnotherFinishTakesNAngBack) {
+    UseOfficialFinish();
+    Store(11, 21, "30");
+    Wk.Set("Teiln", 1, {{"NCKen1", 1}});
+    Store(11, 21, "30"); // again, after an outage
+    EXPECT_EQ(Legs(1, 1), "-/1");
+    Store(11, 21, "40");
+    EXPECT_EQ(Legs(1, 1), "40");
+}
+
 TEST_F(Intake, ADeletionLeavesWhatHasNotComeFromThePunch) {
     UseOfficialFinish();
     Store(11, 999, "30");

@@ -31,7 +31,7 @@ void TRun::InitImportOptions() {
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
-    AsksReplaced = !IsXMLImport() && !InsertOnly; // what an XML list leaves out stays
+    AsksReplaced = !IsXMLImport(); // what an XML list leaves out stays
 }
 
 // --- Before the lines ---

@@ -169,70 +169,11 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    const int bahnNr = teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
-              tbNr = teil.FieldByName(BahnTeil::TbNr).AsInteger();
-    gelesen_.insert({bahnNr, tbNr, teil.FieldByName(BahnTeil::Var).AsString()});
-    if (!importVar) return;
-    formerNames_.emplace(std::pair(bahnNr, Varianten.AsFormerlyStored(*importVar).toUpper()), tbNr);
+    gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                     teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+                     teil.FieldByName(BahnTeil::Var).AsString()});
 }
 
 void TBahnImport::NoteVariante(int tbNr) {
     gelesen_.insert({AktBahnNr(), tbNr, VarName(1)});
-}
-
-// --- Runners ---
-
-static TNummern NummernOf(const TBahnStand& stand) {
-    TNummern nummern;
-    for (const auto& [key, teil] : stand.Teile) {
-        nummern.emplace(std::pair(std::get<0>(key), teil.Name.toUpper()), std::get<1>(key));
-    }
-    return nummern;
-}
-
-static int FindVariante(const TBahnStand& stand, int bahnNr, const QList<int>& posten) {
-    const auto teil = std::ranges::find_if(stand.Teile, [&](const auto& each) {
-        return std::get<0>(each.first) == bahnNr && each.second.Posten == posten;
-    });
-    return posten.isEmpty() || teil == stand.Teile.end() ? 0 : std::get<1>(teil->first);
-}
-
-void TBahnImport::KeepVarianten(const TBahnStand& before, TBahnStand& now, bool isStored) {
-    const TNummern former = NummernOf(before), present = NummernOf(now);
-    const QHash<int, TLaeuferKombis> staffeln = ReadLaeuferKombis(DBs.TeilnStDB);
-    for (const auto& [katNr, idNrs] : ReadStaffelnByKat(DBs.TeilnDB).asKeyValueRange()) {
-        for (const int idNr : idNrs) {
-            for (const TLaeuferKombi& runner : staffeln.value(idNr)) {
-                const int formerNr = before.BahnNr(katNr, runner.Leg());
-                const TBahnStand::TTeil his = before.VarianteOf(formerNr, runner.Kombi);
-                const TBahnDef bahn = now.Bahnen.value(now.BahnNr(katNr, runner.Leg()));
-                if (his.Name.isEmpty() || !bahn.SimpleModus) continue;
-
-                const std::pair name(bahn.BahnNr, his.Name.toUpper());
-                const TNummern& named = present.contains(name) ? present : formerNames_;
-                const bool isOnlyOne =
-                    named.count(name) == 1 && former.count({formerNr, name.second}) == 1;
-                int tbNr = isOnlyOne ? named.find(name)->second
-                                     : FindVariante(now, bahn.BahnNr, his.Posten);
-                const bool isLost = tbNr == 0 && !named.contains(name) && !his.Posten.isEmpty();
-                if (isLost && bahn.AnzVar > 1 && bahn.HasBez(before.Bahnen.value(formerNr).Bez)) {
-                    tbNr = KeepVariante(now, bahn.BahnNr, his, isStored);
-                }
-                if (tbNr == 0) continue;
-                now.Kombis[runner.IdNr] = {VarName(1), tbNr};
-                if (isStored) WriteKombi(DBs.TeilnStDB, runner, now.Kombis[runner.IdNr]);
-            }
-        }
-    }
-}
-
-int TBahnImport::KeepVariante(TBahnStand& now, int bahnNr, const TBahnStand::TTeil& variante,
-                              bool isStored) {
-    const int tbNr = ++now.Bahnen[bahnNr].AnzVar;
-    now.Teile[{bahnNr, tbNr, VarName(1)}] = variante;
-    if (!isStored || !DBs.BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return tbNr;
-    AppendVariante();
-    StoreTeil(variante.Name, variante.Km, variante.Hm, variante.Posten);
-    gelesen_.erase({bahnNr, tbNr, VarName(1)}); // it isn't the file's
-    return tbNr;
 }

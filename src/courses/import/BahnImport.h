@@ -21,8 +21,6 @@ struct TBahnImportCounts {
     int BahnNrFehler = 0;         // courses that were given a number
 };
 
-using TNummern = std::multimap<std::pair<int, QString>, int>; // of variants, by course and name
-
 // What an import works with; all of it outlives the import.
 struct TBahnImportContext {
     const TBahnTables& DBs;
@@ -52,12 +50,6 @@ public:
     // The parts that the file has had so far: those of its courses that aren't among them are as
     // they were before.
     const TBahnTeile& Gelesen() const { return gelesen_; }
-    // In simple mode a variant's number is its place in the file, and the next file may have others
-    // before it. So runners follow theirs: in the course that their leg has now it has the same
-    // name, or else the same controls. One that their course has lost stays behind those of the
-    // file, as it was; in another course whoever finds none keeps his number. now has it so, and
-    // the tables if it is stored.
-    void KeepVarianten(const TBahnStand& before, TBahnStand& now, bool isStored);
 
 protected:
     // A field's text; none when the line doesn't state it, and the record keeps what it has.
@@ -102,11 +94,8 @@ protected:
     TVarianten Varianten;
 
 private:
-    int KeepVariante(TBahnStand& now, int bahnNr, const TBahnStand::TTeil& variante, bool isStored);
-
     QSet<int> posten_;
     TBahnTeile gelesen_;
-    TNummern formerNames_; // under which competitions of before have them: see Varianten.h
     // The legs of the classes, as they were before or as the file states them.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;

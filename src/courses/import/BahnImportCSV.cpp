@@ -8,6 +8,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/RecordReader.h"
 
 namespace {
 
@@ -26,6 +27,14 @@ void CheckBahnLine(const TImportLine& line) {
         RejectLong("Teilbahn/Variante unzulaessig");
     }
     if (line.Text(bfBez).isEmpty()) Reject("Bahnbezeichnung fehlt");
+}
+
+// Of a variant in simple mode.
+bool HasNummern(TDataSet& teilnStDB) {
+    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::TbNr}); runner.Next();) {
+        if (VarToInt(runner.Value(0)) > 0) return true;
+    }
+    return false;
 }
 
 QString BahnText(int bahnNr, const TImportLine& line) {
@@ -59,7 +68,35 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) PlaceBahn(first);
 }
 
-void TBahnImportCSV::ImportRecord(const TRecord& record) {
+// In IOF XML 2.0.3 a variant's number is its place in the file, and the next file may have others
+// before it. Once runners have numbers, those of a course stay, and new ones come behind them.
+TBahnImport::TRecord TBahnImportCSV::WithStoredNumbers(TRecord record) {
+    const TImportLine& bahn = record[BahnLine];
+    if (bahn.IsOwn() || !bahn.IsX(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
+        !DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() || !HasNummern(DBs.TeilnStDB)) {
+        return record;
+    }
+    const auto set = [&record](qsizetype line, int field, int value) {
+        QStringList fields = record[line].Texts(1, record[line].Count());
+        fields[field - 1] = QString::number(value);
+        record[line] = TImportLine::Of(record[line].Raw(), fields);
+    };
+    QList<TVariante> varianten;
+    for (const TImportLine& teil : record.mid(FirstTeilLine)) {
+        TVariante& variante = varianten.emplace_back(TVariante{0, teil.Text(tfImportVar)});
+        TryImport({}, [&] { variante.Posten = ReadPosten(teil.Texts(tfPosten, MaxTeilPosten)); });
+    }
+    int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
+    for (qsizetype line = FirstTeilLine;
+         const int tbNr : TVarianten(DBs.BahnTeilDB).Find(AktBahnNr(), varianten)) {
+        set(line++, tfTbNr, tbNr > 0 ? tbNr : ++anzVar);
+    }
+    if (!varianten.isEmpty()) set(BahnLine, bfAnzVar, anzVar);
+    return record;
+}
+
+void TBahnImportCSV::ImportRecord(const TRecord& read) {
+    const TRecord record = WithStoredNumbers(read);
     const TImportLine& bahn = record[BahnLine];
     const TRecord teile = record.mid(FirstTeilLine);
     if (!Try(bahn, Counts.Bahnen, BahnNotImported, [&] { ImportBahn(bahn); })) {

@@ -19,6 +19,7 @@ private:
         int BahnNr;
         bool IsNew;
     };
+    TRecord WithStoredNumbers(TRecord record);
     // The table stands on the course from its line to its last part.
     void ImportBahn(const TImportLine& line);
     bool FindBahn(const TImportLine& line);    // false: it is a new one

@@ -23,9 +23,13 @@ void TBahnImportV3::CheckRecord(const TImportLine& first) {
 }
 
 void TBahnImportV3::NoteRecord(const TRecord& record) {
-    const QString family = record.first().Text(bfFamily);
-    const QString name = GetVariantenName(record.first().Text(bfName), family);
-    namen_ += {family.toUpper(), name.toUpper()};
+    const TImportLine& line = record.first();
+    if (!line.Text(1).isEmpty()) return; // no course
+    TryImport({}, [&] {
+        QList<TVariante>& varianten = varianten_[line.Text(bfFamily).toUpper()];
+        const TVariante variante = ReadVariante(line);
+        if (!varianten.contains(variante)) varianten += variante;
+    });
 }
 
 void TBahnImportV3::ImportRecord(const TRecord& record) {
@@ -44,14 +48,13 @@ void TBahnImportV3::ImportRecord(const TRecord& record) {
 // --- Courses ---
 
 void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
-    QList<int> posten;
     const bool hasBahn = Try(line, Counts.Bahnen, BahnNotImported, [&] {
-        posten = ReadPosten(line.Texts(bfPosten, MaxTeilPosten));
+        const QList<int> posten = ReadPosten(line.Texts(bfPosten, MaxTeilPosten));
         FindFamily(line.Text(bfFamily));
         InsertPosten(posten);
         ImportFamily(line);
     });
-    if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line, posten); });
+    if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line); });
 }
 
 bool TBahnImportV3::IsOfAnother(const QString& family) const {
@@ -88,40 +91,26 @@ void TBahnImportV3::ImportFamily(const TImportLine& line) {
     families_[AktBahnNr()] = family.toUpper();
 }
 
-void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& posten) {
-    const int bahnNr = AktBahnNr();
-    const QString name = GetVariantenName(line.Text(bfName), line.Text(bfFamily));
-    const QString whole = name.toUpper();
-    const auto isOfAnother = [&](int tbNr) {
-        return varianten_.value({bahnNr, tbNr}, whole) != whole;
-    };
-    QList<int> found = Varianten.Named(bahnNr, name);
-    found.removeIf(isOfAnother);
-    if (found.isEmpty()) found = FindFormer(line.Text(bfFamily), name);
-    found.removeIf(isOfAnother);
-    // Of several that were formerly called alike most have kept their controls.
-    const QList<TVariante>& varianten = Varianten.Of(bahnNr);
-    std::ranges::stable_partition(found, [&](int tbNr) {
-        return std::ranges::find(varianten, tbNr, &TVariante::TbNr)->Posten == posten;
-    });
-    if (found.isEmpty()) {
-        TVariante& variante = AppendVariante();
-        variante.ImportVar = Varianten.AsStored(name);
-        found += variante.TbNr;
-    } else if (!LocateBahnTeil(DBs.BahnTeilDB, bahnNr, found.first(), VarName(1))) {
-        Reject(TeilNotImported);
-    }
-    varianten_[{bahnNr, found.first()}] = whole;
-    StoreTeil(name, Stated(line, bfKm), Stated(line, bfHm),
-              posten.isEmpty() ? std::nullopt : std::optional(posten));
-    ++Counts.Teile.Updates;
+TVariante TBahnImportV3::ReadVariante(const TImportLine& line) {
+    return {0, GetVariantenName(line.Text(bfName), line.Text(bfFamily)),
+            ReadPosten(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
-// "Variante 10" may be one that was stored as "Variante 1". But the first of these is called so.
-QList<int> TBahnImportV3::FindFormer(const QString& family, const QString& name) {
-    const QList<int> found = Varianten.FormerlyNamed(AktBahnNr(), name);
-    const QString former = Varianten.AsFormerlyStored(name);
-    return found.mid(namen_.contains({family.toUpper(), former.toUpper()}) ? 1 : 0);
+void TBahnImportV3::ImportVariante(const TImportLine& line) {
+    const QString family = line.Text(bfFamily).toUpper();
+    const TVariante variante = ReadVariante(line);
+    const QList<TVariante>& varianten = varianten_[family];
+    QList<int>& numbers = nummern_[family];
+    if (numbers.isEmpty()) numbers = Varianten.Find(AktBahnNr(), varianten);
+    int& tbNr = numbers[varianten.indexOf(variante)];
+    if (tbNr == 0) {
+        tbNr = AppendVariante().TbNr;
+    } else if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) {
+        Reject(TeilNotImported);
+    }
+    StoreTeil(variante.ImportVar, Stated(line, bfKm), Stated(line, bfHm),
+              variante.Posten.isEmpty() ? std::nullopt : std::optional(variante.Posten));
+    ++Counts.Teile.Updates;
 }
 
 // --- Classes and replacement controls ---

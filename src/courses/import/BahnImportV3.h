@@ -28,12 +28,11 @@ private:
     bool IsOfAnother(const QString& family) const;
     bool IsNoNewOne() const;
     void ImportFamily(const TImportLine& line);
-    void ImportVariante(const TImportLine& line, const QList<int>& posten);
-    QList<int> FindFormer(const QString& family, const QString& name);
+    static TVariante ReadVariante(const TImportLine& line);
+    void ImportVariante(const TImportLine& line);
 
-    // The whole names, in upper case, of what has come so far. Tables cut long ones, and two that
-    // differ only at their ends must not overwrite each other.
-    QHash<int, QString> families_;                  // by course
-    QHash<std::pair<int, int>, QString> varianten_; // by course and variant
-    QSet<std::pair<QString, QString>> namen_;       // of the file: families with their variants
+    // By the whole names of families, in upper case; tables cut long ones.
+    QHash<int, QString> families_;               // of the courses that have come so far
+    QHash<QString, QList<TVariante>> varianten_; // of the file
+    QHash<QString, QList<int>> nummern_;         // that these have here; see TVarianten::Find
 };

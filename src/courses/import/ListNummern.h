@@ -1,10 +1,10 @@
 // Which variants of a course in simple mode the numbers of a distribution mean that the program has
 // written.
 //
-// A number is the variant's place in the course setter's file, and his next file may have others
-// before it. So the list also has the controls: where they say that its numbers aren't those of now
-// any more, they decide. People change numbers in a present list, and leave the controls beside
-// them; then one number has several controls, or several numbers have the same.
+// Courses that were deleted and imported anew have their variants in the order of that file. So the
+// list also has the controls: where they say that its numbers aren't those of now any more, they
+// decide. People change numbers in a present list, and leave the controls beside them; then one
+// number has several controls, or several numbers have the same.
 #pragma once
 
 #include "courses/import/Varianten.h"

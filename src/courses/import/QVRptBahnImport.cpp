@@ -90,11 +90,10 @@ void TRun::BeforeImport() {
     deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
-    if (IsOCADTxt()) ClearVerteilung(); // the file brings another one
+    if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung(); // the file brings another one
 }
 
 void TRun::ClearVerteilung() {
-    if (!DeletesVerteilung()) return;
     Wartebox->WriteStatus(TeilnSt::Table);
     const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
     RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
@@ -106,31 +105,13 @@ void TRun::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
     for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
-    if (IsXMLImport()) {
-        // All at once: in the middle nobody could tell any more who had which variant.
-        RunSteps(1, [&](int) {
-            for (const TBahnImport::TRecord& record : records) import->ImportRecord(record);
-            Compare(*import);
-        });
-    } else {
-        RunSteps(static_cast<int>(records.size()),
-                 [&](int index) { import->ImportRecord(records[index]); });
-        Compare(*import);
-    }
+    RunSteps(static_cast<int>(records.size()),
+             [&](int index) { import->ImportRecord(records[index]); });
+    gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
     ImportUpdates = counts_.Bahnen.Updates;
     ImportFehler = counts_.Bahnen.Fehler;
-}
-
-// Maps are printed by the distribution that may go afterwards.
-void TRun::Compare(TBahnImport& import) {
-    TBahnStand now(dbs_);
-    andereBahnen_ = FindAndereBahnen(*before_, now);
-    now.GiveBackBahnen(*before_);
-    if (IsXMLImport()) import.KeepVarianten(*before_, now, !DeletesVerteilung());
-    falscheKarten_ = FindFalscheKarten(*before_, now);
-    alteKombis_ = FindAlteKombis(*before_, now, import.Gelesen());
 }
 
 void TRun::AfterImport() {
@@ -141,7 +122,17 @@ void TRun::AfterImport() {
             }
         });
     }
-    if (!IsOCADTxt()) ClearVerteilung();
+    TBahnStand now(dbs_);
+    andereBahnen_ = FindAndereBahnen(*before_, now);
+    now.GiveBackBahnen(*before_);
+    if (DeletesVerteilung() && !IsOCADTxt()) {
+        falscheKarten_ = FindAlteKarten(*before_, now);
+        alteKombis_.clear();
+        ClearVerteilung();
+    } else {
+        falscheKarten_ = FindFalscheKarten(*before_, now);
+        alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
+    }
     const TImportStaffeln staffeln(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
     CodeNrFehlerList = FindLostPosten(dbs_);

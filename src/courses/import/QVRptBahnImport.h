@@ -31,7 +31,6 @@ private:
     std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
     QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
     void ImportRecords();
-    void Compare(TBahnImport& import); // with what was there before
     TOldBahnen OldBahnen() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
     }
@@ -48,6 +47,7 @@ private:
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
     std::optional<TBahnStand> before_;
+    TBahnTeile gelesen_;
     TLaeuferByKombi falscheKarten_, alteKombis_;
     QStringList andereBahnen_;
 };

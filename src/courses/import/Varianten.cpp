@@ -38,6 +38,10 @@ QString Shortened(const QString& name, qsizetype size) {
 
 } // namespace
 
+bool IsSameName(const QString& a, const QString& b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
 QList<TVariante>& TVarianten::Of(int bahnNr) {
     if (known_.contains(bahnNr)) return known_[bahnNr];
     QList<TVariante> varianten;
@@ -51,10 +55,34 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
     return known_[bahnNr] = varianten;
 }
 
+QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
+    enum { FormerName, Number, Controls, Name, Both }; // the surest last
+    std::multimap<int, std::pair<qsizetype, int>, std::greater<>> signs;
+    for (qsizetype i = 0; i < varianten.size(); ++i) {
+        const QString& name = varianten[i].ImportVar;
+        const QString stored = AsStored(name), former = AsFormerlyStored(name);
+        bool isNumber = false; // it may only be the place in the file
+        name.toInt(&isNumber);
+        for (const auto& [tbNr, importVar, posten] : Of(bahnNr)) {
+            const bool isSame = !posten.isEmpty() && posten == varianten[i].Posten;
+            if (IsSameName(importVar, stored)) {
+                signs.emplace(isSame ? Both : isNumber ? Number : Name, std::pair(i, tbNr));
+            } else if (isSame || IsSameName(importVar, former)) {
+                signs.emplace(isSame ? Controls : FormerName, std::pair(i, tbNr));
+            }
+        }
+    }
+    QList<int> numbers(varianten.size(), 0);
+    for (const auto& [i, tbNr] : signs | std::views::values) {
+        if (numbers[i] == 0 && !numbers.contains(tbNr)) numbers[i] = tbNr;
+    }
+    return numbers;
+}
+
 QList<int> TVarianten::StoredAs(int bahnNr, const QString& stored) {
     QList<int> numbers;
     for (const TVariante& variante : Of(bahnNr)) {
-        if (variante.ImportVar.compare(stored, Qt::CaseInsensitive) == 0) numbers += variante.TbNr;
+        if (IsSameName(variante.ImportVar, stored)) numbers += variante.TbNr;
     }
     return numbers;
 }

@@ -8,15 +8,22 @@
 
 struct TVariante {
     int TbNr = 0;
-    QString ImportVar = {}; // as stored: a long name is shortened
+    QString ImportVar = {}; // stored ones have a long name shortened
     QList<int> Posten = {};
+
+    bool operator==(const TVariante&) const = default;
 };
+
+bool IsSameName(const QString& a, const QString& b); // whatever their case
 
 class TVarianten {
 public:
     explicit TVarianten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
 
     QList<TVariante>& Of(int bahnNr); // by their numbers
+    // The numbers that the variants of a file have here: those of the same name, or else of the
+    // same controls. 0 is a new one. Runners hold these numbers, so no other variant may get them.
+    QList<int> Find(int bahnNr, const QList<TVariante>& varianten);
     // The numbers of those that are stored under that name, whatever its case.
     QList<int> Named(int bahnNr, const QString& name);
     // What the field holds of a long name depends on that name alone, and differs for any two: it

@@ -32,10 +32,6 @@ int ReadNummer(const QString& text) {
     return tbNr;
 }
 
-bool IsSame(const QString& a, const QString& b) {
-    return a.compare(b, Qt::CaseInsensitive) == 0;
-}
-
 } // namespace
 
 TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
@@ -117,7 +113,7 @@ void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& t
 // One that no course is called may be the course of the leg under a former name.
 void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
-    const auto isMeant = [&](const TBahnDef& each) { return IsSame(each.Bez, bez); };
+    const auto isMeant = [&](const TBahnDef& each) { return each.HasBez(bez); };
     if (bez.isEmpty() || isMeant(bahn) || std::ranges::none_of(bahnen_, isMeant)) return;
     Reject(MLText("Diese Strecke hat die Bahn:") + ' ' + bahn.Bez);
 }
@@ -165,7 +161,8 @@ bool TVerteilungImport::IsFormerNameUnique(const QString& name, int bahnNr) cons
     const auto namen = namen_.find(bahnNr);
     if (namen == namen_.end()) return false;
     return std::ranges::count_if(namen->second, [&](const QString& each) {
-               return IsSame(varianten_.AsFormerlyStored(each), varianten_.AsFormerlyStored(name));
+               return IsSameName(varianten_.AsFormerlyStored(each),
+                                 varianten_.AsFormerlyStored(name));
            }) == 1;
 }
 
@@ -175,7 +172,8 @@ int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
     for (const TVariante& variante : varianten_.Of(bahnNr)) {
         if (!variante.ImportVar.contains('/')) continue;
         const TIdAndName stored = SplitIdAndName(variante.ImportVar);
-        if (named.Name.isEmpty() ? IsSame(stored.Id, named.Id) : IsSame(stored.Name, named.Name))
+        if (named.Name.isEmpty() ? IsSameName(stored.Id, named.Id)
+                                 : IsSameName(stored.Name, named.Name))
             return variante.TbNr;
     }
     return FindByName(named.OrId(), bahnNr);

@@ -17,8 +17,8 @@
 static constexpr int LaeuferLine = 2;
 
 // Whatever the course is.
-static QString ExportText(const TKombi& kombi) {
-    return KombiToText(kombi, {.SimpleModus = kombi.TbNr > 0});
+static QString ExportText(const TKombi& kombi, const TBahnDef& bahn) {
+    return KombiToText(kombi, kombi == TKombi() ? bahn : TBahnDef{.SimpleModus = kombi.TbNr > 0});
 }
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
@@ -106,7 +106,6 @@ void TQVRptBahnVerteilungForm::WriteBahn(TReportFelder& zeile, const TBahnDef& b
     const QString text = KombiToText(kombi, bahn);
     if (text.isEmpty())
         return zeile.WriteFeld((bahn.SimpleModus ? "#" : "") + KeineKombi, Feld::Kombi);
-    if (bahn.SimpleModus && kombi.TbNr < 1) return zeile.WriteFeld(text, Feld::Kombi);
     const TKombiLaenge& laenge = Laenge(bahn.BahnNr, kombi);
     zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
     zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
@@ -135,7 +134,7 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
         QStringList kombis(MaxLegs, QString());
         for (const TLaeuferKombi& runner : kombis_.value(idNr)) {
             if (runner.LNr < 1 || runner.LNr > MaxLegs) continue;
-            kombis[runner.LNr - 1] = ExportText(runner.Kombi);
+            kombis[runner.LNr - 1] = ExportText(runner.Kombi, bahnen_.value(AktBahnNr(runner.LNr)));
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }
@@ -156,7 +155,8 @@ QString TQVRptBahnVerteilungForm::GetCSVLaeufer(const TQVTeilnExport& team) {
         CSVTexts({club, team.StBez}) + CSVValues({team.KatNr}) + CSVTexts({team.KatKurz}) +
         CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
         CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), IntFeldToRptStr(bahnNr)}) +
-        CSVTexts({bahnen_.value(bahnNr).Bez}) + CSVValues({ExportText(kombi)});
+        CSVTexts({bahnen_.value(bahnNr).Bez}) +
+        CSVValues({ExportText(kombi, bahnen_.value(bahnNr))});
     if (!bahnen_.contains(bahnNr)) {
         return line + CSVEmpty(2) + CSVValues(GetPostenTexts({}, true, true));
     }

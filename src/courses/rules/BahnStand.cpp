@@ -13,9 +13,7 @@ TBahnStand::TBahnStand(const TDBs& dbs)
         Teile[{teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
                teil.FieldByName(BahnTeil::TbNr).AsInteger(),
                teil.FieldByName(BahnTeil::Var).AsString()}] = {
-            teil.FieldByName(BahnTeil::ImportVar).AsString(),
-            teil.FieldByName(BahnTeil::BahnKm).AsString(),
-            teil.FieldByName(BahnTeil::BahnHm).AsString(), ReadQVBahnPostenFromDB(teil)};
+            teil.FieldByName(BahnTeil::ImportVar).AsString(), ReadQVBahnPostenFromDB(teil)};
     }
     for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
         for (const TLaeuferKombi& runner : staffel) Kombis[runner.IdNr] = runner.Kombi;
@@ -64,7 +62,8 @@ void TBahnStand::GiveBackBahnen(const TBahnStand& before) {
     }
 }
 
-TBahnStand::TTeil TBahnStand::VarianteOf(int bahnNr, const TKombi& kombi) const {
+QString TBahnStand::NameOf(int bahnNr, const TKombi& kombi) const {
     const TBahnTeile teile = TeileOf(bahnNr, kombi);
-    return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()) : TTeil();
+    return Bahnen.value(bahnNr).SimpleModus && !teile.empty() ? Teile.at(*teile.begin()).Name
+                                                              : QString();
 }

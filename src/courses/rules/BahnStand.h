@@ -17,9 +17,8 @@ struct TBahnStand {
     explicit TBahnStand(const TDBs& dbs);
 
     struct TTeil {
-        QString Name = {}; // under which it was imported
-        QString Km = {}, Hm = {};
-        QList<int> Posten = {};
+        QString Name; // under which it was imported
+        QList<int> Posten;
     };
     // Of a runner who gets one; without a start number there is none.
     struct TKarte {
@@ -43,5 +42,5 @@ struct TBahnStand {
     // What a runner with that combination runs there. None when the course hasn't that very one.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
-    TTeil VarianteOf(int bahnNr, const TKombi& kombi) const; // only in simple mode
+    QString NameOf(int bahnNr, const TKombi& kombi) const; // only in simple mode
 };

@@ -50,7 +50,6 @@ std::pair<QString, int> TBahnZahlen::LegKombi(int stIdNr, int leg, const TBahnDe
         if (text.isEmpty()) text = KombiToText(runner.Kombi, bahn);
         ++runners;
     }
-    if (text.isEmpty() && bahn.HasSingleKombi()) text = SingleKombi(bahn);
     if (!GetKombiFehler(text, bahn).isEmpty()) text.clear();
     return {text, runners};
 }

@@ -35,7 +35,7 @@ TLaeuferByKombi FindLaeufer(const TBahnStand& now,
         const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
         const TKombi kombi = now.Kombis[karte.IdNr];
         const QStringList text{now.Bahnen.value(bahnNr).Bez, KombiAsChecked(kombi),
-                               now.VarianteOf(bahnNr, kombi).Name};
+                               now.NameOf(bahnNr, kombi)};
         runners[text.join(' ').trimmed()] +=
             QString::number(karte.StartNr) + '/' + LegText(karte.LNr);
     }
@@ -65,6 +65,18 @@ bool IsFalsch(const TKarte& karte, const TBahnStand& before, const TBahnStand& n
 
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now) {
     return FindLaeufer(now, [&](const TKarte& karte) { return IsFalsch(karte, before, now); });
+}
+
+TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now) {
+    return FindLaeufer(before, [&](const TKarte& karte) {
+        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
+        const QList<int> printed = PostenOf(karte, before);
+        return !printed.isEmpty() && now.Bahnen.contains(bahnNr) &&
+               PostenOf(karte, now) != printed &&
+               std::ranges::none_of(now.Teile, [&](const auto& teil) {
+                   return std::get<0>(teil.first) == bahnNr && teil.second.Posten == printed;
+               });
+    });
 }
 
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {

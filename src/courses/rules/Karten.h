@@ -16,7 +16,9 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 // Whose printed map is wrong: he has to visit other controls now, and is "Fehlst" when he runs by
 // it. Who has a combination that his course no longer has is named where those are.
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now);
-// The same for a box: how many they are, and who. Empty without any.
+// When the distribution goes too: whose printed map is none of his course any more.
+TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now);
+// The same as the first for a box: how many they are, and who. Empty without any.
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now);
 // Of the others: who runs a part that the file's course no longer has. It is still there, as it was
 // before. gelesen is what the file had.

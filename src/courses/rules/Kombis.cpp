@@ -54,6 +54,8 @@ QString KombiToText(const TKombi& kombi) {
 }
 
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
+    if (kombi == TKombi() && bahn.HasSingleKombi())
+        return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
     if (!bahn.SimpleModus) return kombi.Var;
     return kombi.TbNr == TKombi::KeinTbNr ? QString() : SimpleText(kombi.TbNr);
 }
@@ -72,10 +74,6 @@ QString NormalizeKombi(const QString& text, const TBahnDef& bahn) {
     if (typed.isEmpty() || !bahn.SimpleModus) return typed;
     const QString marked = typed.startsWith(SimpleMark) ? typed : SimpleMark + typed;
     return SimpleNumber(marked) > 0 ? SimpleText(SimpleNumber(marked)) : marked;
-}
-
-QString SingleKombi(const TBahnDef& bahn) {
-    return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
 }
 
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
@@ -149,10 +147,10 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
     for (const TLaeuferKombi& runner : laeufer) {
         if (runner.IsXtra()) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.LNr)) : TBahnDef();
-        const bool isSingle = runner.Kombi == TKombi() && bahn.HasSingleKombi();
-        if (!isSingle && KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
+        const QString text = KombiToText(runner.Kombi, bahn);
+        if (text.isEmpty()) return kuFehlt;
         if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
-            texts[runner.LNr - 1] = isSingle ? SingleKombi(bahn) : KombiAsChecked(runner.Kombi);
+            texts[runner.LNr - 1] = runner.Kombi == TKombi() ? text : KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

@@ -13,15 +13,13 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi); // without the imported name
-// Only what counts on that course; empty when the runner has nothing of its kind.
+// Only what counts on that course; empty when the runner has nothing of its kind. Who has none runs
+// the only one of a course without forks.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
 QString KombiAsChecked(const TKombi& kombi); // with a card: a number counts before letters
 TKombi TextToKombi(const QString& text);     // of one that was checked
 // As people type it: "ab" is "AB"; in simple mode "2" and "#2 K12" are "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
-
-// That of a course which has only one.
-QString SingleKombi(const TBahnDef& bahn);
 
 // Why the course has no such combination, translated; empty when it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);

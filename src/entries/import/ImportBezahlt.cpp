@@ -9,9 +9,9 @@
 #include "framework/basics/ZNML.h"
 #include "imports/FeeTexts.h"
 
-static void TellOpen(const QString& name, TCents paid, TCents owed, IImportProtokoll& protokoll) {
+static void TellOpen(const TStaffelSumme& team, IImportProtokoll& protokoll) {
     protokoll.TellChange("Bezahlte Staffeln", "Der Unterschied ist offen",
-                         NewFeeText(name, FromCents(paid), FromCents(owed)));
+                         NewFeeText(team.Name, FromCents(team.Gezahlt), FromCents(team.Summe)));
 }
 
 // Without runners: what clubs have beside their teams needs none.
@@ -19,7 +19,7 @@ static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldC
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     for (TKarteiTable* table : {&kats, &clubs, &teams}) table->Open();
-    const TMeldungen meldungen(kats, clubs, teams, nullptr, wk.aktWKVerz);
+    const TMeldungen meldungen(kats, clubs, teams, nullptr, {});
     for (clubs.First(); !clubs.Eof(); clubs.Next()) {
         const int clubNr = clubs.FieldByName(Club::ClubNr).AsInteger();
         if (clubNr != VakantClubNr && clubNr != BckClubNr) use(*meldungen.FindClub(clubNr));
@@ -28,7 +28,7 @@ static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldC
 
 void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     teams_.clear();
-    before_ = ReadSummen(wk);
+    before_ = ReadKonten(wk);
     zahlungen_.emplace(ReadZahlungen(wk.aktWKVerz));
 }
 
@@ -76,7 +76,7 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
     KeepZahlung(*zahlungen_, idNr, now);
     const TCents rest = now.Summe - now.Gezahlt;
     if (now.Gezahlt != 0 && rest != 0 && rest != was.Summe - was.Gezahlt) {
-        TellOpen(now.Name, now.Gezahlt, now.Summe, protokoll);
+        TellOpen(now, protokoll);
     }
 }
 
@@ -95,7 +95,7 @@ void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB,
         teilnDB.Post();
     }
     // They owe more or less by it too, as when it has another class.
-    for (const TUnterschied& team : FolgeZahlungen(*zahlungen_, others, after)) {
-        TellOpen(team.Name, team.Vorher, team.Jetzt, protokoll);
+    for (const auto& [idNr, team] : FolgeZahlungen(*zahlungen_, others, after)) {
+        TellOpen(team, protokoll);
     }
 }

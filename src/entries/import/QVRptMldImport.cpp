@@ -76,6 +76,7 @@ void TQVRptMldImportForm::InitImportOptions() {
 
 TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
+    verluste[TVerluste::Zahlungen] = AnzZahlungen(*AktWK());
     if (ImportClubNeu) {
         for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
             verluste[TVerluste::Zahlungen] += ClubDB.FieldByName(Club::SG(1)).AsFloat() != 0;

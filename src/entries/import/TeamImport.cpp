@@ -119,21 +119,19 @@ void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
 }
 
 // A read card is one record or several.
-static void RenumberCard(TKarteiTable& chipDB, int runner, int chipNr) {
-    if (!chipDB.Locate(Chip::IdNr, runner)) return;
-    for (; !chipDB.Eof() && chipDB.FieldByName(Chip::IdNr).AsInteger() == runner; chipDB.Next()) {
-        if (chipDB.FieldByName(Chip::ChipNr).Value() == chipNr) continue;
-        chipDB.Edit();
-        chipDB.FieldByName(Chip::ChipNr).SetValue(chipNr);
-        chipDB.Post();
-    }
-}
-
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
+    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return;
     const QString failure = TryImport("Fehlerhafte Chipnr.", [&] {
-        RenumberCard(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), chipNr);
+        if (!chipDB.Locate(Chip::IdNr, runner)) return;
+        for (; !chipDB.Eof() && chipDB.FieldByName(Chip::IdNr).AsInteger() == runner;
+             chipDB.Next()) {
+            if (chipDB.FieldByName(Chip::ChipNr).Value() == chipNr) continue;
+            chipDB.Edit();
+            chipDB.FieldByName(Chip::ChipNr).SetValue(chipNr);
+            chipDB.Post();
+        }
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chipDB);
     });
     if (!failure.isEmpty()) Reject(failure);

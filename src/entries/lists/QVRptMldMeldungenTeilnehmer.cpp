@@ -1,6 +1,5 @@
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
 
-#include "data/competition/QVWKDaten.h"
 #include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 
@@ -32,7 +31,7 @@ TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owne
 }
 
 void TQVRptMldMeldungenTeilnehmerForm::AppendAuswahlRows() {
-    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr, AktWK()->aktWKVerz);
+    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr, {});
     for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
         AppendAuswahlRow({}, {{Teiln::IdNr, idNr},

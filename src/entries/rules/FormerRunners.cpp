@@ -66,16 +66,15 @@ static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) 
     QStringList its;
     for (const TFormer& one : formers) its += LineOf(one);
     try {
-        const TLastLinesTurn turn(AktWK()->aktWKVerz);
-        TLastLines lines(AktWK()->aktWKVerz, Command);
-        lines.Keep(team, its);
-        lines.Save();
+        TLastLines::Change(AktWK()->aktWKVerz, Command,
+                           [&](TLastLines& lines) { lines.Keep(team, its); });
     } catch (const EFileError&) {
         // Whoever is typed again has lost his ids.
     }
 }
 
-static bool IsReplaced(const TDataSet& runner) {
+// Whoever was in the team before is no new name of the one who stands there.
+static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
     const auto named = [](const TLaeufer& its) { return TRunnerSigns({its.Name, its.Vorname, 0}); };
     const TRunnerSigns former = named(TLaeufer::Edited(runner)), now = named(TLaeufer(runner));
     if (former.IsNobody() || Compare(former, now)) return false;
@@ -84,7 +83,7 @@ static bool IsReplaced(const TDataSet& runner) {
         return !field.AsString().isEmpty() && field.Value() == field.OldValue();
     };
     const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
-    return now.IsNobody() || !isMarried;
+    return now.IsNobody() || wasInTeam || !isMarried;
 }
 
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
@@ -125,7 +124,7 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
     if (here) Keep(team, formers, *here);
     if (isFromArchiv) return own;
-    if (IsReplaced(teilnStDB)) return own.value_or(TOwn());
+    if (IsReplaced(teilnStDB, found)) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
     const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
     if (here && wasHere && (!hadId || ShareId(found->Own, here->Own))) return {};

@@ -104,7 +104,8 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
     using namespace Teiln;
-    const TLastLines zahlungen = ReadZahlungen(wkVerz);
+    std::optional<TLastLines> zahlungen;
+    if (!wkVerz.isEmpty()) zahlungen.emplace(ReadZahlungen(wkVerz));
     QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
     for (const char* field : TeamExtraFields) fields += field;
     for (TRecords record(teilnDB, fields); record.Next();) {
@@ -119,7 +120,7 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
         staffel.AKKen = record[AKKen].toBool();
         staffel.Bezahlt = record[Bezahlt].toBool();
         staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
-        staffel.Zahlung = ZahlungOf(zahlungen, staffel.IdNr);
+        if (zahlungen) staffel.Zahlung = ZahlungOf(*zahlungen, staffel.IdNr);
         std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
                                [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;

@@ -60,7 +60,8 @@ struct TMldStaffel {
 class TMeldungen {
 public:
     // The tables stay on their records. Runners that a filter hides don't count; without their
-    // table the teams have none. Payments are those of the competition in the folder wkVerz.
+    // table the teams have none. Without the competition's folder only their marks say what is
+    // paid.
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
                const QString& wkVerz);
     TMeldungen(const TMeldungen&) = delete;

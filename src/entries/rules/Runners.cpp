@@ -82,7 +82,7 @@ bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b) {
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
     if (a.IsNobody() || b.IsNobody()) return lkNone;
     if (a.Key == b.Key) return lkName;
-    const bool isPart = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
-    if (HaveSameId(a, b) && isPart) return lkKnown;
+    const auto isPart = [&] { return Differences(a.Key, b.Key).first.size() <= a.Key.count(' '); };
+    if (HaveSameId(a, b) && isPart()) return lkKnown;
     return !HaveOtherIds(a, b) && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
 }

@@ -1,6 +1,8 @@
 #include "entries/rules/Startgeld.h"
 
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <cmath>
 
@@ -31,7 +33,8 @@ std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& vo
         return isLate ? AddZuschlag(ofKat, zuschlag) : ofKat;
     };
     // Many classes have no second fee.
-    const bool hasSecond = fee == 0 || von.Zweites != 0, keepsSecond = fee == 0 || nach.Zweites != 0;
+    const bool hasSecond = fee == 0 || von.Zweites != 0,
+               keepsSecond = fee == 0 || nach.Zweites != 0;
     for (const bool isLate : {false, true}) {
         for (const bool useStartgeld2 : {false, true}) {
             if (useStartgeld2 && !hasSecond) continue;
@@ -51,4 +54,30 @@ double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant
     const TKatStartgelder von = feesOf(vonKatNr), nach = feesOf(nachKatNr);
     const TCents agreed = ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes);
     return StartgeldGleicherArt(fee, von, nach, zuschlag).value_or(FromCents(agreed));
+}
+
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag) {
+    const TField &erstes = katDB.FieldByName(Kat::Startgeld),
+                 &zweites = katDB.FieldByName(Kat::Startgeld2);
+    const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble()},
+        nach{erstes.AsFloat(), zweites.AsFloat()};
+    const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
+    TNeueStartgelder fees;
+    if (katDB.State() == dsInsert || von == nach) return fees;
+    const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld};
+    for (TRecordReader team(teilnDB, fields); team.Next();) {
+        if (team.Value(1) != katNr || team.Value(2).isNull()) continue; // a vacant place has none
+        const double own = team.Value(2).toDouble();
+        const double fee = StartgeldGleicherArt(own, von, nach, zuschlag).value_or(own);
+        if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
+    }
+    return fees;
+}
+
+void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees) {
+    for (const auto& [team, fee] : fees) {
+        if (!teilnDB.Locate(Teiln::IdNr, team)) continue;
+        teilnDB.SetValues({&teilnDB.FieldByName(Teiln::IstStartgeld)}, {fee});
+    }
 }

@@ -3,7 +3,10 @@
 
 #include "tables/dataset/Dataset.h"
 
+#include <map>
 #include <optional>
+
+class TOwnTable;
 
 // Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
 using TCents = qint64;
@@ -34,3 +37,10 @@ std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& vo
 // The same in another class. One that was agreed changes by as much as the first fees differ.
 double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
                             TDataSet& katDB, const TZuschlag& zuschlag);
+
+// When a class gets other fees, its teams keep theirs. But who types them too late means these too:
+// those that would pay another one now, by their IdNr. katDB has the class being edited.
+using TNeueStartgelder = std::map<int, double>;
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag);
+void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees);

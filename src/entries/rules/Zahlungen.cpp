@@ -9,7 +9,8 @@
 
 // --- What teams owe and have paid ---
 
-TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
+// Without the folder by the marks alone.
+static TStaffelSummen Read(const TOLWKDaten& wk, int idNr, const QString& wkVerz) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
@@ -19,7 +20,7 @@ TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
         for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
     }
     for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
-    const TMeldungen meldungen(kats, clubs, teams, &runners, wk.aktWKVerz);
+    const TMeldungen meldungen(kats, clubs, teams, &runners, wkVerz);
     TStaffelSummen summen;
     for (const auto& [team, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
@@ -37,20 +38,34 @@ TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
     return summen;
 }
 
+TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
+    return Read(wk, idNr, {});
+}
+
+TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
+    return Read(wk, idNr, wk.aktWKVerz);
+}
+
+int AnzZahlungen(const TOLWKDaten& wk, int idNr) {
+    return static_cast<int>(std::ranges::count_if(
+        ReadKonten(wk, idNr), [](const auto& team) { return team.second.Gezahlt != 0; }));
+}
+
 // --- Where they are known ---
 
+constexpr int Command = 1; // that of no window
+
 TLastLines ReadZahlungen(const QString& wkVerz) {
-    constexpr int Command = 1; // that of no window
     return {wkVerz, Command};
 }
 
-// "3600;3000". Former versions have more fields, and have booked the rest to the club.
+// "3600;3000", or "3600;" where the mark says all.
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
     const auto lines = zahlungen.All().find(idNr);
     if (lines == zahlungen.All().end()) return {};
     const QStringList fields = lines->second.front().split(';');
     TZahlung zahlung{.Portal = fields[0].toLongLong()};
-    if (fields.size() == 2 && !fields[1].isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
+    if (!fields.value(1).isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
     return zahlung;
 }
 
@@ -63,11 +78,7 @@ void KeepZahlung(TLastLines& zahlungen, int idNr, const TStaffelSumme& team) {
 
 static void ChangeZahlungen(const TOLWKDaten& wk,
                             const std::function<void(TLastLines& zahlungen)>& change) try {
-    const TLastLinesTurn turn(wk.aktWKVerz);
-    TLastLines zahlungen = ReadZahlungen(wk.aktWKVerz);
-    const TLastLines::TTeams before = zahlungen.All();
-    change(zahlungen);
-    if (zahlungen.All() != before) zahlungen.Save();
+    TLastLines::Change(wk.aktWKVerz, Command, change);
 } catch (const EFileError& error) {
     qWarning().noquote() << error.what();
 }
@@ -85,44 +96,47 @@ void TStaffelSumme::FolgeZahlung(const TStaffelSumme& before) {
     }
 }
 
-TUnterschiede FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
-                             const TStaffelSummen& after) {
-    TUnterschiede unterschiede;
-    for (const auto& [idNr, was] : before) {
+TStaffelSummen FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
+                              const TStaffelSummen& after) {
+    TStaffelSummen offen;
+    for (auto [idNr, was] : before) {
         const auto found = after.find(idNr);
         if (found == after.end() || found->second.ClubNr == VakantClubNr) {
             zahlungen.Forget(idNr);
             continue;
         }
         TStaffelSumme now = found->second;
+        if (now == was) continue;
+        const TZahlung zahlung = ZahlungOf(zahlungen, idNr);
+        was.Portal = zahlung.Portal;
+        was.Gezahlt = zahlung.Gezahlt.value_or(was.Gezahlt);
         now.FolgeZahlung(was);
         KeepZahlung(zahlungen, idNr, now);
-        if (now.Bezahlt && was.Bezahlt && now.Summe != was.Summe) {
-            unterschiede.push_back({idNr, now.Name, was.Summe, now.Summe});
-        }
+        const bool isAsked = was.Bezahlt && now.Bezahlt && now.Summe != was.Summe;
+        if (isAsked && now.Gezahlt != now.Summe) offen[idNr] = now;
     }
-    return unterschiede;
+    return offen;
 }
 
-TUnterschiede FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
+TStaffelSummen FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
+    TStaffelSummen offen;
+    if (before.empty()) return offen;
     const TStaffelSummen after = ReadSummen(wk, idNr);
-    TUnterschiede unterschiede;
-    ChangeZahlungen(wk, [&](TLastLines& zahlungen) {
-        unterschiede = FolgeZahlungen(zahlungen, before, after);
-    });
-    return unterschiede;
+    if (after == before) return offen; // as mostly: then nothing waits for the file
+    ChangeZahlungen(
+        wk, [&](TLastLines& zahlungen) { offen = FolgeZahlungen(zahlungen, before, after); });
+    return offen;
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
     return {};
 }
 
-void BezahleUnterschiede(const TOLWKDaten& wk, const TUnterschiede& unterschiede) {
-    TStaffelSummen summen = ReadSummen(wk);
+void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams) {
     ChangeZahlungen(wk, [&](TLastLines& zahlungen) {
-        for (const TUnterschied& team : unterschiede) {
-            TStaffelSumme& summe = summen[team.IdNr];
-            summe.Gezahlt += team.Jetzt - team.Vorher;
-            KeepZahlung(zahlungen, team.IdNr, summe);
+        for (auto [idNr, team] : teams) {
+            team.Portal = ZahlungOf(zahlungen, idNr).Portal;
+            team.Gezahlt = team.Summe;
+            KeepZahlung(zahlungen, idNr, team);
         }
     });
 }

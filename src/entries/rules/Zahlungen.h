@@ -21,6 +21,7 @@ struct TStaffelSumme {
     bool Bezahlt = false; // the mark
     TCents Gezahlt = 0;
     TCents Portal = 0; // see TZahlung
+    bool operator==(const TStaffelSumme&) const = default;
 
     // After the team, or what it owes, has changed: what was paid stays so. Whoever sets the mark
     // means all that is owed then; without it stays what the portal has said, if that was only a
@@ -30,25 +31,20 @@ struct TStaffelSumme {
 using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 
 // As all PCs have stored them, with the prices that wk has. With an IdNr only that team.
-TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr = 0);
+TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr = 0); // paid is what their marks say
+TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0); // what was paid indeed
+int AnzZahlungen(const TOLWKDaten& wk, int idNr = 0);          // that go with the teams; also parts
 
-// They lie in the competition's folder with the lines of the lists, by the team's IdNr. Without
-// them only the marks count.
+// What their marks don't say lies in the competition's folder with the lines of the lists.
 TLastLines ReadZahlungen(const QString& wkVerz);
 TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
 void KeepZahlung(TLastLines& zahlungen, int idNr, const TStaffelSumme& team);
 
-// Marked teams that owe another sum than before.
-struct TUnterschied {
-    int IdNr = 0;
-    QString Name;
-    TCents Vorher = 0, Jetzt = 0;
-};
-using TUnterschiede = std::vector<TUnterschied>;
-
-// The payment of a team that leaves goes with it.
-TUnterschiede FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
-                             const TStaffelSummen& after);
+// The payment of a team that leaves goes with it. Returns the marked teams that owe another sum
+// than before, and than was paid.
+TStaffelSummen FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
+                              const TStaffelSummen& after);
 // The same at once. A failure is no more than logged: the change itself is stored.
-TUnterschiede FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr = 0);
-void BezahleUnterschiede(const TOLWKDaten& wk, const TUnterschiede& unterschiede);
+TStaffelSummen FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr = 0);
+// All that these marked teams owe is paid by now.
+void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams);

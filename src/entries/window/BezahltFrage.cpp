@@ -5,6 +5,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
 
+#include <ranges>
+
 namespace {
 
 constexpr std::size_t MostNames = 5;
@@ -14,32 +16,39 @@ QString Betrag(TCents cents) {
 }
 
 // "12  OLG Altdorf 1  H21", or the first of many.
-QString NamesOf(const TUnterschiede& teams) {
+QString NamesOf(const TStaffelSummen& teams) {
     QStringList lines;
-    for (std::size_t i = 0; i < std::min(teams.size(), MostNames); ++i) lines += teams[i].Name;
+    for (const auto& [idNr, team] : teams | std::views::take(MostNames)) lines += team.Name;
     if (teams.size() > MostNames) {
         lines += MLText("und %1 weitere Staffeln").arg(teams.size() - MostNames);
     }
     return lines.join('\n');
 }
 
-QString QuestionText(const TUnterschiede& teams) {
-    TCents before = 0, now = 0;
-    for (const TUnterschied& team : teams) {
-        before += team.Vorher;
-        now += team.Jetzt;
+QString QuestionText(const TStaffelSummen& teams) {
+    TCents paid = 0, owed = 0;
+    for (const auto& [idNr, team] : teams) {
+        paid += team.Gezahlt;
+        owed += team.Summe;
     }
     return NamesOf(teams) + "\n\n" +
-           MLText("Statt %1 sind jetzt %2 zu bezahlen.").arg(Betrag(before), Betrag(now)) + '\n' +
-           MLText(now < before ? "Ist der Unterschied zurueckgezahlt?"
-                               : "Ist der Unterschied bezahlt?");
+           MLText("Bezahlt sind %1, zu bezahlen sind jetzt %2.").arg(Betrag(paid), Betrag(owed)) +
+           '\n' +
+           MLText(owed < paid ? "Ist der Unterschied zurueckgezahlt?"
+                              : "Ist der Unterschied bezahlt?");
 }
 
 } // namespace
 
-void FrageBezahlt(QWidget* owner, const TUnterschiede& unterschiede) {
-    if (unterschiede.empty()) return;
-    if (FrageNein(owner, "Bezahlte Staffeln", QuestionText(unterschiede))) {
-        BezahleUnterschiede(*AktWK(), unterschiede);
-    }
+void FrageBezahlt(QWidget* owner, const TStaffelSummen& teams) {
+    if (teams.empty()) return;
+    if (FrageNein(owner, "Bezahlte Staffeln", QuestionText(teams))) BezahleRest(*AktWK(), teams);
+}
+
+bool FrageStartgelder(QWidget* owner, const TNeueStartgelder& teams) {
+    return !teams.empty() &&
+           FrageNein(owner, "Startgeld",
+                     MLText("Soll das neue Startgeld auch fuer die Staffeln gelten, die schon "
+                            "gemeldet sind (%1)?")
+                         .arg(teams.size()));
 }

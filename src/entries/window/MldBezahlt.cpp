@@ -15,24 +15,20 @@ static TStaffelSummen ReadTeam(int team) try {
 
 // Only what is stored here counts: another PC asks for its own changes.
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
-    const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &mark = WorkDB.FieldByName(Teiln::Bezahlt);
+    const TField &idNr = WorkDB.FieldByName(Teiln::IdNr),
+                 &mark = WorkDB.FieldByName(Teiln::Bezahlt);
+    const bool hasJustCome = unbezahlt_.IstNeu && idNr.AsInteger() == unbezahlt_.Team;
+    if (WorkDB.State() == dsInsert || hatPlatz_ || hasJustCome) {
+        store();
+        unbezahlt_ = {idNr.AsInteger(), true};
+        return;
+    }
     const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
-    if (!mark.AsBoolean() && !mark.OldValue().toBool() && !isVakant) { // most have no mark
-        unbezahlt_ = {};
-        return store();
-    }
-    const bool isNew = WorkDB.State() == dsInsert;
-    const TStaffelSummen before = isNew ? TStaffelSummen() : ReadTeam(idNr.AsInteger());
-    store();
+    if (!mark.AsBoolean() && !mark.OldValue().toBool() && !isVakant) return store(); // as most
     const int team = idNr.AsInteger();
-    const bool wasMarked = !before.empty() && before.at(team).Bezahlt;
-    if (!wasMarked || team != unbezahlt_.Team) {
-        unbezahlt_ = {team, 0, mark.AsBoolean() && (isNew || hatPlatz_)};
-    }
-    if (unbezahlt_.IstNeu) return;
-    for (const TUnterschied& each : FolgeZahlungen(*AktWK(), before, team)) {
-        unbezahlt_.Mehr += each.Jetzt - each.Vorher;
-    }
+    const TStaffelSummen before = ReadTeam(team);
+    store();
+    if (!FolgeZahlungen(*AktWK(), before, team).empty()) unbezahlt_ = {team, false};
 }
 
 void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
@@ -42,7 +38,6 @@ void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen
         if (staffeln.LocateSeen(team, seen)) remove(staffeln);
     });
     FolgeZahlungen(*AktWK(), before, team.toInt());
-    unbezahlt_ = {};
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {
@@ -50,31 +45,26 @@ void TQVMldTeilnehmerForm::LeaveBezahlt() {
     const bool isAtTeam = View() == vwTeiln && WorkDB.State() != dsInsert && !WorkDB.IsEmpty();
     if (isAtTeam && WorkDB.FieldByName(Teiln::IdNr).AsInteger() == unbezahlt_.Team) return;
     if (!isAtTeam && unbezahlt_.IstNeu) return; // the empty row behind a new team
-    const auto left = std::exchange(unbezahlt_, {});
-    if (left.Mehr == 0) return;
     // The grid is still on its way to another row.
-    PostCall(this, [this, left] { AskBezahlt(left.Team, left.Mehr); });
+    if (unbezahlt_.Team != 0) PostCall(this, [this] { AskBezahlt(); });
 }
 
-void TQVMldTeilnehmerForm::AskBezahlt(int team, TCents mehr) {
-    if (mehr == 0 || !AktWK()) return;
-    for (const auto& [idNr, now] : ReadSummen(*AktWK(), team)) {
-        // Somebody may have set the mark anew, or taken it.
-        if (!now.Bezahlt || now.Gezahlt == now.Summe) continue;
-        FrageBezahlt(this, {{idNr, now.Name, now.Summe - mehr, now.Summe}});
-    }
-}
-
-void TQVMldTeilnehmerForm::AskBezahlte() {
-    const std::optional<TStaffelSummen> before = std::exchange(summenVorher_, {});
-    if (before) FrageBezahlt(this, FolgeZahlungen(*AktWK(), *before));
+void TQVMldTeilnehmerForm::AskBezahlt() {
+    const auto left = std::exchange(unbezahlt_, {});
+    if (left.Team == 0 || left.IstNeu || !AktWK()) return;
+    TStaffelSummen team = ReadKonten(*AktWK(), left.Team);
+    // Somebody may have set the mark anew, or taken it.
+    std::erase_if(team, [](const auto& each) {
+        return !each.second.Bezahlt || each.second.Gezahlt == each.second.Summe;
+    });
+    FrageBezahlt(this, team);
 }
 
 // The view asks for every row it draws, so all clubs are summed at once.
 double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
     if (!bezahlt_) {
         bezahlt_.emplace();
-        for (const auto& [idNr, staffel] : ReadSummen(*AktWK())) {
+        for (const auto& [idNr, staffel] : ReadKonten(*AktWK())) {
             (*bezahlt_)[staffel.ClubNr] += staffel.Gezahlt;
         }
     }

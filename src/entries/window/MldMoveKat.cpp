@@ -2,6 +2,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/MoveKat.h"
+#include "entries/window/BezahltFrage.h"
 #include "entries/window/OLMoveKat.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -33,7 +34,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
-    summenVorher_ = ReadSummen(*AktWK());
+    const TStaffelSummen before = ReadSummen(*AktWK());
     const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
     const TKatStartChange cards(WorkDB, teams);
     ChangePlaetze([&](TStaffelTables& staffeln) {
@@ -41,11 +42,12 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
+    const TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), before);
     if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
     CheckKatWechsel(cards, KatDB, teams);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",
                 MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved));
-    AskBezahlte();
+    FrageBezahlt(this, unpaid);
 }

@@ -12,6 +12,8 @@
 #include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/KatLaeufer.h"
+#include "entries/rules/Startgeld.h"
+#include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -135,14 +137,22 @@ void TQVMldTeilnehmerForm::CheckKat() {
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
-    const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
-    summenVorher_.reset();
-    if (changesLaeufer || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadSummen(*AktWK());
-    FrageStartgeld(check);
+    const TStgAdd zuschlag = TypedStgAdd();
+    TOwnTable teams(WorkDB);
+    TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, {zuschlag.Amount, zuschlag.Unit == 1});
+    if (!FrageStartgelder(this, fees)) fees.clear();
 
     spKatTyp->Save();
-    if (!changesLaeufer) return;
-    ChangeStaffeln([this](TStaffelTables& staffeln) { staffeln.AdjustKategorie(KlKatDB); });
+    summenVorher_.clear();
+    const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
+    const bool isOther = changesLaeufer || !fees.empty();
+    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadSummen(*AktWK());
+    if (!isOther) return;
+    ChangeStaffeln([&](TStaffelTables& staffeln) {
+        if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);
+        SetStartgelder(staffeln.Teiln, fees);
+    });
+    WorkDB.Refresh();
 }
 
 // All of it is stored, or none, and then the user is told.
@@ -179,7 +189,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (&table == &KlKatDB) AskBezahlte();
+    if (&table == &KlKatDB) FrageBezahlt(this, FolgeZahlungen(*AktWK(), summenVorher_));
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
@@ -338,9 +348,7 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
-    for (const auto& [team, its] : ReadSummen(*AktWK(), idNr)) {
-        verluste[TVerluste::Zahlungen] = its.Gezahlt != 0; // also a part
-    }
+    verluste[TVerluste::Zahlungen] = AnzZahlungen(*AktWK(), idNr);
     return verluste.Text();
 }
 

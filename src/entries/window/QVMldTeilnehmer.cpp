@@ -112,9 +112,7 @@ void TQVMldTeilnehmerForm::AfterVisible() {
 
 void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {
     TBaseWorkForm::CloseQuery(canClose);
-    if (!canClose) return;
-    const auto left = std::exchange(unbezahlt_, {});
-    AskBezahlt(left.Team, left.Mehr);
+    if (canClose) AskBezahlt();
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {

@@ -200,6 +200,7 @@ protected:
     bool isTeilnChecked_ = false;
     bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
+    TStaffelSummen summenVorher_; // what teams owed before the class was changed
     // Runs a change of teams and runners in one transaction, with the other tables that it writes.
     // What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change,
@@ -280,28 +281,23 @@ protected:
     void KatNrChanged();    // the user has chosen another class for the team
     QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
     void fld_Startgeld2Click();
-    void FrageStartgeld(IEingabeCheck& check); // of a class that is about to be saved
-    void TakeVakantplatz();                    // a team that is about to be saved there
-    bool hatPlatz_ = false;                    // it is marked as all late entries are
+    void TakeVakantplatz(); // a team that is about to be saved there
+    bool hatPlatz_ = false; // it is marked as all late entries are
 
     // ================= Marked as paid: MldBezahlt.cpp =================
-    // Stores something of the focused team. How much more it owes by that is asked for when people
-    // leave the team: they type runners after the mark. A team that has just come, new or in a
+    // Stores something of the focused team. When it owes another sum by that, people are asked when
+    // they leave the team: they type runners after the mark. A team that has just come, new or in a
     // vacant place, pays all of it together.
     void StoreBezahlt(const std::function<void()>& store);
     // Deletes the team that people have seen so, or gives up its place, with its payment.
     void RemoveTeiln(const QVariant& team, const QString& seen,
                      const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
-    void AskBezahlt(int team, TCents mehr);
+    void AskBezahlt();
     struct {
         int Team = 0;
-        TCents Mehr = 0;
         bool IstNeu = false; // then it is paid, whatever is typed
     } unbezahlt_;
-    // The same for changes to many teams, which are asked for at once.
-    std::optional<TStaffelSummen> summenVorher_;
-    void AskBezahlte();
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid
     std::optional<QHash<int, TCents>> bezahlt_; // by club; none: to be read again

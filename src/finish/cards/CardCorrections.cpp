@@ -40,12 +40,15 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
 
 // The code that somebody decides now, or has decided. What was said of its punches goes when those
 // are corrected. "Disqu" for a missing finish looks decided beside a corrected card, but a finish
-// mends it.
+// mends it. Who gets one has started, and so has somebody with "OK" in place of "N Ang".
 std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
                                 const TCardCorrection& correction) {
+    const TWKZeit stored = db.Ziel();
+    const bool hasStarted = correction.NCKen ? correction.NCKen == Wertung::OK
+                                             : correction.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    if (stored.ncKen == Wertung::NichtAngetreten && hasStarted) return {};
     if (correction.NCKen) return correction.NCKen;
     const TDecision decided = DecisionOf(db, &card);
-    const TWKZeit stored = db.Ziel();
     if (stored.ncKen == ReadoutNCKen(card, stored.Wert)) return {};
     return (correction.Stempel ? decided.WithoutCard() : decided).NCKen;
 }
@@ -176,7 +179,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
             MarkCorrected(db, *card, correction.NCKen);
         }
         card->WriteToDB(db.Chip, false);
-        if (before && !correction.NCKen) ncKen = before->NCKen;
+        if (before) ncKen = before->NCKen;
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
         result.NCKen = ResultOf(*card, {.NCKen = ncKen}, WasOnlyTried(db, *card)).NCKen;

@@ -4,34 +4,16 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
 #include "data/rules/times/LegResult.h"
-#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/CorrectionMark.h"
-#include "finish/timing/log/LogRow.h"
+#include "finish/cards/Decision.h"
+#include "finish/cards/TakenTime.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
-
-// The finish log has that time of the runner whom the tables stand on, by his start number and the
-// LNr of either record that he has.
-bool IsTaken(const TCardTables& db, int ziel) {
-    const TKarteiTable& source = db.TeilnSt;
-    TOwnTable runners(source), log(db.WK.CreateWKTable(FinishLog::Table));
-    const int startNr = db.Teiln.FieldByName(Teiln::StartNr).AsInteger();
-    if (startNr <= 0 || !runners.Locate(TeilnSt::IdNr, db.IdNr())) return false;
-    std::set<int> lNrs{runners.FieldByName(TeilnSt::LNr).AsInteger()};
-    if (LocateOtherRecord(runners)) lNrs.insert(runners.FieldByName(TeilnSt::LNr).AsInteger());
-    const TRaceDay race(db.WK);
-    return std::ranges::any_of(TLogRow::AllOf(log), [&](const TLogRow& row) {
-        return row.StartNr == startNr && lNrs.contains(row.LNr) && row.HasZeit() &&
-               row.FCode == LogFehler::None && race.IsOfRace(row.Lesezeit) &&
-               CutZeit(row.Zeit, db.WK.ChipOptions.WKCalcZeitFormat) == ziel;
-    });
-}
 
 // What follows from the change, of the runner whom the tables stand on.
 TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
@@ -46,7 +28,7 @@ TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& 
     TDecision decided = DecisionOf(stored, &former, wasTrial);
     // What was taken while his card told nothing gives way, as if that was read only now.
     const bool toldNothing = !isCorrected && stored.ncKen != ReadoutNCKen(former, stored.Wert);
-    if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && IsTaken(db, *decided.Ziel)) {
+    if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && TakenTime(db, *decided.Ziel)) {
         decided.Ziel.reset();
     }
     return ResultOf(card, decided, false);
@@ -58,15 +40,11 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
+        if (!card) continue;
         const TWKZeit stored = db.Ziel();
-        TLegResult result;
-        if (former.WasAbsent && runner.LNr == lNr) {
-            result = TakeAbsenceBack(db);
-        } else if (card) {
-            TChipSatz before = *card;
-            before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
-            result = NewResult(db, before, *card);
-        }
+        TChipSatz before = *card;
+        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
+        TLegResult result = NewResult(db, before, *card);
         if (result.Ziel == stored.Wert) result.Ziel.reset();
         if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);

@@ -4,6 +4,7 @@
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
@@ -77,8 +78,8 @@ bool TCardTables::HasKat() const {
     return Kat.FieldByName(Kat::KatNr).Value() == Teiln.FieldByName(Teiln::KatNr).Value();
 }
 
-TWKZeit TCardTables::Ziel() {
-    return ReadLauf(TeilnSt, Teiln, Kat).Ziel.Als(WK.ChipOptions.WKCalcZeitFormat);
+TWKZeit TCardTables::Ziel() const {
+    return StoredResult(Teiln, TeilnSt).Als(WK.ChipOptions.WKCalcZeitFormat);
 }
 
 void TCardTables::Check(TChipSatz& card) {

@@ -41,7 +41,8 @@ public:
 
     int IdNr() const;
     bool IsReserve() const; // his team is in the reserve class
-    TWKZeit Ziel();         // with his result code
+    // With his result code. It is the stored one: beside "N Ang" lists show none (RaceLegs.h).
+    TWKZeit Ziel() const;
     // The card gets his number, course, start and finish, and is checked.
     void Check(TChipSatz& card);
 

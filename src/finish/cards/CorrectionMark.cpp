@@ -58,7 +58,11 @@ auto FindStep(std::vector<TStep>& steps, const TChipSatz& card, std::optional<in
     for (auto step = first; step != steps.end(); ++step) {
         if (isSame(*step)) last = step;
     }
-    return last;
+    if (last != steps.end() || ncKen != Wertung::OK || steps.empty()) return last;
+    const TStep& absence = steps.back(); // "OK" in its place only says that he has started
+    const bool isTakenBack =
+        absence.NewNCKen == Wertung::NichtAngetreten && HasSamePunches(card, absence);
+    return isTakenBack ? std::prev(last) : last;
 }
 
 } // namespace
@@ -83,17 +87,15 @@ void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen) {
     card.ManuellZeit = mark = QDateTime::currentDateTime();
 }
 
-TLegResult TakeAbsenceBack(TCardTables& db) {
+int TakeAbsenceBack(TCardTables& db) {
     std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
-    if (!card) return {.NCKen = Wertung::OK};
+    if (!card) return Wertung::OK;
     TDecision decided = DecisionOf(db, &*card);
-    const std::vector<TStep>& steps = HistoryOf(db, *card).Steps;
-    const bool isKnown = !steps.empty() && steps.back().NewNCKen == Wertung::NichtAngetreten;
-    decided.NCKen = isKnown ? steps.back().Decided.NCKen : std::nullopt;
-    const TLegResult result = ResultOf(*card, decided, WasOnlyTried(db, *card));
-    if (TakeCorrectionBack(db, *card, result.NCKen)) {
+    const std::optional<TDecision> before = TakeCorrectionBack(db, *card, Wertung::OK);
+    decided.NCKen = before ? before->NCKen : std::nullopt;
+    if (before) {
         card->WriteToDB(db.Chip, false);
         UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     }
-    return result;
+    return ResultOf(*card, decided, WasOnlyTried(db, *card)).NCKen.value();
 }

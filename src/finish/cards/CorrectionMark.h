@@ -16,6 +16,6 @@ std::optional<TDecision> TakeCorrectionBack(TCardTables& db, TChipSatz& card,
                                             std::optional<int> ncKen);
 void MarkCorrected(TCardTables& db, TChipSatz& card, std::optional<int> ncKen);
 
-// The runner whom the tables stand on has started after all, and has what his card gives him beside
-// what was decided before "N Ang". The mark of that goes too.
-TLegResult TakeAbsenceBack(TCardTables& db);
+// The runner whom the tables stand on has started after all: returns the result code that was
+// decided before "N Ang", or else the one that his card gives. The mark of "N Ang" goes too.
+int TakeAbsenceBack(TCardTables& db);

@@ -20,8 +20,7 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
         const int typed = decided.Ziel.value_or(Zeit::Keine);
         result.NCKen = wasOnlyTried ? Wertung::OK : ReadoutNCKen(card, typed);
     }
-    const bool isAbsent = result.NCKen == Wertung::NichtAngetreten;
-    if (UsesZielStempel(card.ChipOptions) && !decided.Ziel && !isAbsent) {
+    if (UsesZielStempel(card.ChipOptions) && !decided.Ziel) {
         result.Ziel = wasOnlyTried ? Zeit::Keine : card.Ziel;
     }
     return result;
@@ -49,9 +48,7 @@ TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyT
 }
 
 TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
-    const TWKZeit stored =
-        StoredResult(db.Teiln, db.TeilnSt).Als(db.WK.ChipOptions.WKCalcZeitFormat);
-    return DecisionOf(stored, card, card && WasOnlyTried(db, *card));
+    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
 }
 
 void MarkDecided(TChipSatz& card, const TDecision& decided) {

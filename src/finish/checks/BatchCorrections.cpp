@@ -122,7 +122,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
-        if (!db.Locate(idNr)) return false;
+        if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
         // It may have gone already with that of a mate before him.
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
@@ -139,9 +139,8 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
-            SetResult(db, isNotStarted ? TLegResult{.NCKen = Wertung::NichtAngetreten}
-                          : isAbsent() ? TakeAbsenceBack(db)
-                                       : TLegResult());
+            if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
+            if (!isNotStarted && isAbsent()) SetResult(db, {.NCKen = TakeAbsenceBack(db)});
         });
         idNrs = idNrs.subspan(count);
     }

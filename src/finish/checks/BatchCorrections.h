@@ -38,5 +38,5 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 // --- Runners who didn't start ---
 
 // From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
-// have come in or have got another result code by now.
+// have a finish or another result code: beside "N Ang" somebody has decided that it doesn't count.
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

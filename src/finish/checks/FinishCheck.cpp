@@ -326,10 +326,7 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
         if (!hasStart) return TZielMangel::OhneStartzeit;
         return laeufer.Einzel == TRaceZeit() ? TZielMangel::OhneZielzeit : TZielMangel::Keiner;
     }
-    if (IsFinished(laeufer)) {
-        if (ncKen == Wertung::NichtAngetreten) return TZielMangel::Keiner;
-        return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;
-    }
+    if (IsFinished(laeufer)) return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;
     if (ncKen == Wertung::Aufgegeben) return TZielMangel::OhneChip;
     if (WasSeenAtFinish(laeufer)) return TZielMangel::OhneZielzeit;
 

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int ReadAhead = 200; // records
-constexpr int TakenFlags = LogFlag::Device | LogFlag::PCUhr | LogFlag::Typed;
 
 // Stations in which a card lies when its runner is back, or before he goes.
 bool IsOnTheWay(int modeId) {
@@ -141,7 +140,7 @@ bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
 bool TSeenPunches::IsOnlyPunched(const TZielLaeufer& laeufer) const {
     const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
     if (!ziele.empty()) {
-        return std::ranges::none_of(ziele, [](const TLogRow& z) { return z.ChipCnt & TakenFlags; });
+        return std::ranges::none_of(ziele, [](const TLogRow& z) { return z.IsTaken(); });
     }
     const auto isZiel = [&](int zeit) { return std::abs(zeit - laeufer.Ziel) < Zeit::Minute; };
     if (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) return true;

@@ -61,12 +61,7 @@ private:
         if (!bahnenDB_.Locate(Bahnen::BahnNr, bahnNr)) return bahn;
         bahn.BahnNr = bahnNr;
         bahn.Bez = bahnenDB_.FieldByName(Bahnen::Bez).AsString();
-        const bool isSimple = bahnenDB_.FieldByName(Bahnen::SimpleModus).AsBoolean();
-        if (isSimple && runner.TbNr <= 0) return bahn;
-        const TKombiLaenge laenge =
-            CalcKombiLaenge(bahnNr, bahnTeilDB_, runner.Var, isSimple ? runner.TbNr : -1);
-        bahn.Kombi = isSimple ? runner.KombiText() : laenge.Kombi;
-        if (!bahn.Kombi.isEmpty()) bahn.Laenge = laenge;
+        bahn.Laenge = CalcKombiLaenge(bahnNr, bahnTeilDB_, runner.Var, runner.TbNr);
         return bahn;
     }
 

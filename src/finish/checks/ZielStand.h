@@ -22,8 +22,7 @@ struct TZielStaffel;
 struct TZielBahn {
     int BahnNr = 0; // 0: there is no such course
     QString Bez;
-    QString Kombi;                      // "ABA", "#3"
-    std::optional<TKombiLaenge> Laenge; // none without a combination
+    TKombiLaenge Laenge; // of his combination
     QList<int> Sollposten;
 };
 

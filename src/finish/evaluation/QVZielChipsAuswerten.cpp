@@ -1,6 +1,7 @@
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 
 #include "base/Abort.h"
+#include "data/race/RaceReader.h"
 #include "data/schema/FieldNames.h"
 #include "finish/ZielImages.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -115,7 +116,7 @@ bool TQVZielChipsAuswertenForm::ShowStored() {
             const int listed = focused->IdNr;
             isThere = LocateSeen(db, *focused) && focused->IdNr == listed;
             if (!isThere || !(card = db.LoadCard(listed))) return;
-            ziel = db.Ziel();
+            ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Als(SSMMSS);
             mergeText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString().simplified();
         });
     }

@@ -292,7 +292,8 @@ void TQVRptZielSIStationenNotStartedForm::StoreListed() {
     }
     WriteResult("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
     if (left.empty()) return;
-    WriteResult("+++ " + MLText("Ausser diesen, die inzwischen geaendert wurden:"));
+    WriteResult("+++ " + MLText("Ausser diesen, die einen Stempel, eine Zielzeit oder "
+                                "eine andere Wertung haben:"));
     for (const int idNr : left) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
 }
 

@@ -105,7 +105,7 @@ void TZielListForm::AppendAuswahlRows() {
                                   {Ausw::StBez, staffel.StBez},
                                   {Ausw::KatKurz, staffel.Kat ? staffel.Kat->KatKurz : QString()},
                                   {Ausw::Bahn, laeufer.Bahn->Bez},
-                                  {Ausw::Kombi, laeufer.Bahn->Kombi},
+                                  {Ausw::Kombi, laeufer.Bahn->Laenge.Kombi},
                                   {Ausw::ChipNr, laeufer.ChipNr > 0 ? laeufer.ChipNr : QVariant()},
                                   {Ausw::Name, laeufer.Nachname},
                                   {Ausw::Vorname, laeufer.Vorname},
@@ -216,9 +216,9 @@ TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
     const TZielBahn& bahn = *laeufer.Bahn;
     zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
     zeile.WriteFeld(bahn.Bez, Feld::BahnBez);
-    if (bahn.Laenge) {
-        zeile.WriteFeld(GetBahnLaengeStr(bahn.Laenge->Km, bahn.Laenge->Hm), Feld::BahnLaenge);
-        zeile.WriteFeld(bahn.Laenge->Kombi, Feld::Kombi);
+    if (!bahn.Laenge.Kombi.isEmpty()) {
+        zeile.WriteFeld(GetBahnLaengeStr(bahn.Laenge.Km, bahn.Laenge.Hm), Feld::BahnLaenge);
+        zeile.WriteFeld(bahn.Laenge.Kombi, Feld::Kombi);
     }
     return zeile;
 }

@@ -1,6 +1,5 @@
 #include "finish/manual/ManualResult.h"
 
-#include "data/race/RaceReader.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -39,23 +38,17 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
 
 // A code is a decision about him, and marks his card. But "OK" in place of "N Ang" only says that
 // he has started.
-void Decide(int runner, const TRaceZeit& stored, TLegResult& result) {
+int Decide(int runner, int ncKen) {
     TCardTables db(*AktWK());
     std::optional<TChipSatz> card = db.LoadCard(runner);
-    if (!card) return;
-    const bool hasStarted =
-        stored.NCKen == Wertung::NichtAngetreten && result.NCKen == Wertung::OK && !result.Ziel;
-    if (!TakeCorrectionBack(db, *card, result.NCKen)) {
-        if (hasStarted) {
-            const TLegResult then = TakeAbsenceBack(db);
-            result.Ziel = then.Ziel;
-            result.NCKen = then.NCKen;
-            return;
-        }
-        MarkCorrected(db, *card, result.NCKen);
+    if (!card) return ncKen;
+    if (db.Ziel().ncKen == Wertung::NichtAngetreten && ncKen == Wertung::OK) {
+        return TakeAbsenceBack(db);
     }
+    if (!TakeCorrectionBack(db, *card, ncKen)) MarkCorrected(db, *card, ncKen);
     card->WriteToDB(db.Chip, false);
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
+    return ncKen;
 }
 
 } // namespace
@@ -79,14 +72,15 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     TRaceZeit stored; // without his record StoreRunnerResult raises
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
-        stored = ReadLauf(runners, teams, katDB).Ziel;
+        stored = StoredResult(teams, runners);
     }
     TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
     result.Ziel = typed.NewZiel(stored);
-    if (typed.NCKen) {
-        Decide(runner, stored, result);
-    } else if (result.Ziel) {
+    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && typed.NCKen == Wertung::OK;
+    if (result.Ziel && (!typed.NCKen || hasStarted)) {
         result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
+    } else if (typed.NCKen) {
+        result.NCKen = Decide(runner, *typed.NCKen);
     }
     StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {

@@ -1,6 +1,7 @@
 #include "finish/protocol/CourseColumns.h"
 
 #include "data/export/LabelFields.h"
+#include "data/rules/courses/StaffelKombis.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -13,16 +14,10 @@ void WriteCourseColumns(ILabelFields& zeile, const TQVExportDBs& dbs, TDataSet& 
     zeile.WriteFeld(IntFeldToRptStr(bahn->Value()), Feld::BahnNr);
     zeile.WriteFeld(bahnenDB.FieldByName(Bahnen::Bez).AsString(), Feld::BahnBez);
 
-    const bool isSimple = bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
-    const QVariant tbNr = dbs.TeilnStDB.FieldByName(TeilnSt::TbNr).Value();
-    QString kombi = dbs.TeilnStDB.FieldByName(TeilnSt::Var).AsString();
-    if (isSimple) kombi = tbNr.isNull() ? QString() : '#' + tbNr.toString();
-    if (!isSimple || tbNr.toInt() > 0) {
-        const TKombiLaenge laenge = CalcKombiLaenge(bahn->AsInteger(), *dbs.BahnTeilDB, kombi,
-                                                    isSimple ? tbNr.toInt() : -1);
-        kombi = laenge.Kombi;
-        if (!kombi.isEmpty())
-            zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
-    }
-    zeile.WriteFeld(kombi, Feld::Kombi);
+    const TKombi kombi = GetKombi(dbs.TeilnStDB);
+    const TKombiLaenge laenge =
+        CalcKombiLaenge(bahn->AsInteger(), *dbs.BahnTeilDB, kombi.Var, kombi.TbNr);
+    if (laenge.Kombi.isEmpty()) return;
+    zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
+    zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
 }

@@ -6,8 +6,8 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/TakenTime.h"
 #include "finish/protocol/HandoverDoubt.h"
-#include "finish/timing/log/LogRow.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
@@ -58,11 +58,14 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }
-    const bool lacksTime = times.Ziel >= Zeit::Keine && card.NCKen == Wertung::OK &&
-                           !UsesZielStempel(db.WK.ChipOptions);
-    if (lacksTime && AreTimesTaken(db)) {
+    // He still knows with whom he came in.
+    if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;
+    if (times.Ziel >= Zeit::Keine && AreTimesTaken(db)) {
         doubts.Lines += MLText("Noch keine Zielzeit: geben Sie ihm in der Zeitnahme seine Zeit.");
         doubts.Short = MLText("Zielzeit fehlt!");
+    } else if (const auto row = TakenTime(db, times.Ziel); row && row->ChipCnt & LogFlag::Guessed) {
+        doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
+        if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }
     return doubts;
 }

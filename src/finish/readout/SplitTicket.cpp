@@ -1,5 +1,6 @@
 #include "finish/readout/SplitTicket.h"
 
+#include "data/race/RaceReader.h"
 #include "finish/readout/CardLines.h"
 #include "framework/basics/ZNML.h"
 #include "platform/files/IniFile.h"
@@ -51,7 +52,7 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
     if (!WriteTicketFields(label, idNr, ExportDBs(db), style)) return false;
     std::optional<TChipSatz> card = db.LoadCard(idNr);
     if (!card) return true;
-    card->Ziel = db.Ziel().Wert; // as the ticket's head has it
+    card->Ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Wert; // as the ticket's head has it
     const auto places = std::ranges::count(layout.FeldListe, Feld::Stempel.Id, &TLabelFeld::FeldId);
     int index = 0;
     for (const TSplitCell& cell : GetSplitCells(*card, MMMSS, int(places))) {

@@ -30,7 +30,7 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
 
 // A punch may have got its time since, and by hand another runner, whose chip the row has then.
 void TFinishLogImport::KeepStored(const TLogRow& row) {
-    if (row.HasZeit()) stored_.try_emplace(TimeKey(row), row);
+    if (row.IsTaken()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;
     stored_.try_emplace(PunchKey(row, row.ChipNr), row);
     if (row.ChipCnt & LogFlag::Corrected) stored_.try_emplace(PunchKey(row, AnyChip), row);
@@ -38,7 +38,7 @@ void TFinishLogImport::KeepStored(const TLogRow& row) {
 
 const TLogRow* TFinishLogImport::FindStored(const TLogRow& taken) const {
     const std::vector<TKey> keys =
-        taken.HasZeit() ? std::vector{TimeKey(taken)}
+        taken.IsTaken() ? std::vector{TimeKey(taken)}
                         : std::vector{PunchKey(taken, taken.ChipNr), PunchKey(taken, AnyChip)};
     for (const TKey& key : keys) {
         if (const auto found = stored_.find(key); found != stored_.end()) return &found->second;
@@ -82,12 +82,12 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Who has typed another finish, or corrected a time, knew better. One that the log has from before
-// gives way, as in the time taking.
+// Who has typed another finish, or corrected a time, knew better, and so did whoever has taken one
+// that is only worked out here. One that the log has from before gives way, as in the time taking.
 bool TFinishLogImport::KeepsFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
-    return std::ranges::none_of(stored_, [&](const auto& entry) {
+    return !row.IsTaken() || std::ranges::none_of(stored_, [&](const auto& entry) {
         const TLogRow& other = entry.second;
         const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit;
         return isBefore && other.IsOfRunner(row) && !(other.ChipCnt & LogFlag::Corrected) &&
@@ -123,8 +123,6 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
     logDB_.Append();
     row.Put(logDB_);
-    logDB_.FieldByName(FinishLog::ChipManzeit)
-        .SetValue(notfallLogDB.FieldByName(FinishLog::ChipManzeit).Value());
     PostNumbered(logDB_);
     row = TLogRow::Of(logDB_);
     KeepStored(row);

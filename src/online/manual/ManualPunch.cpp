@@ -1,6 +1,7 @@
 #include "online/manual/ManualPunch.h"
 
 #include "chips/punches/OnlineStempel.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
@@ -80,9 +81,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                                            : std::vector{&punches});
     std::optional<int> altZeit = WriteRow(punches, punch, byChip);
     if (altZeit && isFinish) {
-        const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
-        altZeit =
-            isXtra ? ZeitIn(teilnStDB, TeilnSt::Ziel) : ZeitIn(teilnDB, Teiln::Ziel(punch.LNr));
+        altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
         StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, {.Ziel = punch.WKZeit});
     }
     transaction.Commit();

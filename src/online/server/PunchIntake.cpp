@@ -178,15 +178,17 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
     const bool isFinish = punch.opTyp == OpTyp::Finish && punch.CodeZeit < Zeit::Keine;
     const bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
     const int stored = hasRow ? ZeitIn(spPunchDB_, SpPunch::WKZeit) : Zeit::Keine;
+    const TRaceZeit ziel = StoredResult(teilnDB_, teilnStDB_);
     bool isFinishWritten = false;
     if (punch.IsDeletion()) {
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) TakeFinishBack(stored);
     } else if (isFinish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
-    } else if (const int ziel = ReadLauf(teilnStDB_, teilnDB_, katDB_).Ziel.Wert;
-               IsOfficialFinish(punch) && ziel != Zeit::Keine && !IsBeforeStart(ziel)) {
-        if (ziel == punch.Ziel) return {}; // it has come again after an outage
+    } else if (isFinish && IsOfficialFinish(punch) && ziel.Wert == punch.Ziel) {
+        return {}; // it has come again after an outage, and may be beside "N Ang" by now
+    } else if (IsOfficialFinish(punch) && ziel.Shown().Wert < Zeit::Keine &&
+               !IsBeforeStart(ziel.Wert)) {
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
@@ -336,14 +338,8 @@ bool TPunchIntake::IsBeforeStart(int ziel) {
     return start < Zeit::Keine && ziel <= start;
 }
 
-int TPunchIntake::FinishOfLeg(int leg) const {
-    return ZeitIn(teilnDB_, Teiln::Ziel(leg));
-}
-
-int TPunchIntake::FinishOfRunner() const {
-    return teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()
-               ? ZeitIn(teilnStDB_, TeilnSt::Ziel)
-               : FinishOfLeg(Number(teilnStDB_, TeilnSt::LNr));
+int TPunchIntake::FinishOfLeg(int leg) {
+    return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
 }
 
 // A mark is no finish: as the next start it might even mean the mass start.
@@ -358,7 +354,7 @@ bool TPunchIntake::WriteFinish(const TPunch& punch) {
 // Only what has come from that punch.
 void TPunchIntake::TakeFinishBack(int wkZeit) {
     const int ziel = CutZeit(wkZeit, wk_.ChipOptions.WKCalcZeitFormat);
-    if (FinishOfRunner() != ziel) return;
+    if (StoredResult(teilnDB_, teilnStDB_).Wert != ziel) return;
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const bool isHandover = next <= MaxLegs && ZeitIn(teilnDB_, Teiln::Start(next)) == ziel;
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,

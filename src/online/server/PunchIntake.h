@@ -99,8 +99,7 @@ private:
     void ChooseRunner(TPunch& punch);
     int LegStart(int leg);
     bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
-    int FinishOfLeg(int leg) const;
-    int FinishOfRunner() const;
+    int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void TakeFinishBack(int wkZeit);
     int TakeNextFinishBack();

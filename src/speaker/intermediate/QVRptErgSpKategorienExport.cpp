@@ -35,11 +35,8 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
     if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
         return CSVEmpty(int(BahnHeads.size()));
     }
-    const bool isSimple = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
-    TKombiLaenge laenge;
-    if (!isSimple || laeufer.TbNr > 0) {
-        laenge = CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, isSimple ? laeufer.TbNr : -1);
-    }
+    const TKombiLaenge laenge =
+        CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, laeufer.TbNr);
     return CSVValues({QString::number(bahnNr)}) +
            CSVTexts(
                {BahnenDB.FieldByName(Bahnen::Bez).AsString(), FloatFeldToRptStr(laenge.Km, 1)}) +

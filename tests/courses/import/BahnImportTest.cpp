@@ -181,7 +181,9 @@ TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
         for (const char* name : {"A", second}) {
             courses += QByteArray("<Course><Name>Kurz ") + name +
                        "</Name><CourseFamily>Kurz</CourseFamily>"
-                       "<CourseControl type=\"Control\"><Control>31</Control></CourseControl>"
+                       "<CourseControl type=\"Control\"><Control>" +
+                       QByteArray::number(31 + *name) +
+                       "</Control></CourseControl>"
                        "</Course>";
         }
         return RaceXML(courses);

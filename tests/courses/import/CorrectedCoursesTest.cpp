@@ -96,42 +96,75 @@ protected:
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
-TEST_F(CorrectedCourses, RunnersKeepTheVariantOfTheirMap) {
+TEST_F(CorrectedCourses, RunnersKeepTheirNumberAndItsVariant) {
     AddKat("M", {0, 0, 0});
-    AddStaffel(1, {"", "", ""});
+    AddStaffel(1, {"#1", "#2", "#3"});
     const QByteArray first = "AB 31 32, BA 33 34, CC 35 36";
     const struct {
-        TFormat Format;
         QByteArray First, Name, Second;
-        const char *Kombis, *Karten = "", *Strecken = "";
+        const char *Karten = "", *Strecken = "";
     } cases[]{
-        {V2, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#2 #3 #1"},
-        {V2, first, "Mix", "AB 31 32, cc 35 36, D 37, BA 33 34", "#1 #4 #2"},
-        {V2, first, "Mix", "AB 31 32, BA 33 44, CC 45 36", "#1 #2 #3",
-         "Mix #2 BA: 1/2, Mix #3 CC: 1/3"},
-        {V2, first, "Mix", "BA 33 44, AB 41 32, CC 35 36", "#2 #1 #3",
-         "Mix #1 BA: 1/2, Mix #2 AB: 1/1"},
-        {V2, first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "#1 #2 #3",
-         "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
-        {V2, "31 32, 33 34, 35 36", "Mix", "33 34, 31 32, 35 36", "#1 #2 #3",
-         "Mix #1 0: 1/1, Mix #2 1: 1/2"},
-        {V3, first, "Mix", "CC 35 36, AB 31 32, BA 33 34", "#1 #2 #3"},
-        {V3, first, "Neu", "CC 35 36, BA 33 34, AB 31 42", "#3 #2 #1", "Neu #3 AB: 1/1",
-         "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
-        {V3, first, "Neu", "X 33 34, Y 31 32, Z 37", "#2 #1 #3", "Neu #3 Z: 1/3",
+        {first, "Mix", "CC 35 36, AB 31 32, BA 33 34"},
+        {first, "Mix", "AB 31 32, cc 35 36, D 37, BA 33 34"},
+        {first, "Mix", "X 33 34, Y 35 36, Z 31 32"},
+        {first, "Mix", "CC 45 36, AB 31 32, BA 33 44", "Mix #2 BA: 1/2, Mix #3 CC: 1/3"},
+        {first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
+        {"31, 32, 33", "Mix", "34, 31, 32, 33"}, // only numbered
+        {first, "Neu", "AB 31 32, BA 33 44, CC 35 36", "Neu #2 BA: 1/2",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.Second.toStdString());
-        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
-        ImportBahnen(Datei(c.Format, {{"Mix", c.First}}));
-        for (int leg = 1; leg <= 3; ++leg) WK.Set("TeilnSt", leg, {{"Var", "A"}, {"TbNr", leg}});
-        ImportBahnen(Datei(c.Format, {{c.Name, c.Second}}));
-        EXPECT_EQ(Kombis(), c.Kombis);
-        EXPECT_EQ(Karten(), c.Karten);
-        EXPECT_EQ(Strecken(), c.Strecken);
-        EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
+        for (const TFormat format : {V2, V3}) {
+            SCOPED_TRACE(c.Second.toStdString());
+            for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+            ImportBahnen(Datei(format, {{"Mix", c.First}}));
+            const QString printed = Posten();
+            ImportBahnen(Datei(format, {{c.Name, c.Second}}));
+            EXPECT_EQ(Kombis(), "#1 #2 #3");
+            EXPECT_EQ(Posten() == printed, Karten().isEmpty());
+            EXPECT_EQ(Karten(), c.Karten);
+            EXPECT_EQ(Strecken(), c.Strecken);
+            EXPECT_THAT(Genannt("Kombinationen, die"), IsEmpty());
+        }
     }
+}
+
+TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"#1", "#2", "#3"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32, CC 33"}}));
+        for (const TBahn& bahn : {TBahn{"Mix", "AB 31, CC 33"}, TBahn{"Mix", "Mix 51"},
+                                  TBahn{"Mix", "X 51, Y 52, Z 53"}, TBahn{"Neu", "CC 33, BA 41"}}) {
+            ImportBahnen(Datei(format, {bahn}));
+            ImportBahnen(Datei(format, {{"Mix", "CC 33, DD 34, AB 31, BA 32"}}));
+            EXPECT_EQ(Posten(), "31, 32, 33") << bahn.Varianten.toStdString();
+        }
+    }
+}
+
+TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
+    AddKat("M", {AddBahn("M", 0, 2)});
+    for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
+    SetTeil(1, "1A", {31});
+    SetTeil(1, "2A", {32});
+    for (const TFormat format : {V2, V3}) {
+        ImportBahnen(Datei(format, {{"M", "BA 32, AB 31"}}));
+        EXPECT_EQ(Teile(1), "1A 31, 2A 32");
+        for (const int tbNr : {1, 2}) WK.Set("BahnTeil", tbNr, {{"ImportVar", ""}});
+    }
+}
+
+// Before that the file's order and number hold.
+TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceSomebodyHasOne) {
+    const int staffel = AddStaffel(AddKat("M", {0}), {""});
+    ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));
+    ImportBahnen(Datei(V2, {{"Mix", "CC 33, AB 31"}}));
+    EXPECT_EQ(Teile(9001), "1A 33, 2A 31");
+    WK.Set("TeilnSt", staffel, {{"Var", "A"}, {"TbNr", 2}});
+    ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));
+    EXPECT_EQ(Teile(9001), "1A 33, 2A 31, 3A 32");
 }
 
 // The table has ten letters for a name.
@@ -231,29 +264,20 @@ TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
     EXPECT_EQ(Teile(9001), "1A 31, 2A 32, 3A 33");
 }
 
-// The next file may have it again.
-TEST_F(CorrectedCourses, AForkThatAFileLacksStaysWithWhoRunsIt) {
-    AddKat("M", {0, 0, 0});
-    AddStaffel(1, {"", "", ""});
-    const char* const first = "AB 31, BA 32, CC 33";
-    const auto lost = [this] { return Genannt("Kombinationen, die").join(", "); };
+TEST_F(CorrectedCourses, AForkThatAFileLacksIsNamedWithWhoRunsIt) {
+    AddStaffel(AddKat("M", {0, 0, 0}), {});
     for (const TFormat format : {V2, V3}) {
+        WK.Table("TeilnSt").EmptyTable();
+        for (int leg = 1; leg <= 3; ++leg) AddLaeufer(1, leg, QString("#%1").arg(leg));
         options.DeleteBahnVerteilung = false;
         for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
-        ImportBahnen(Datei(format, {{"Mix", first}}));
-        for (int leg = 1; leg <= 3; ++leg) WK.Set("TeilnSt", leg, {{"Var", "A"}, {"TbNr", leg}});
-        for (const char* varianten : {"AB 31, CC 33", "DD 34, CC 33, AB 31"}) {
-            ImportBahnen(Datei(format, {{"Mix", varianten}}));
-            EXPECT_EQ(Posten(), "31, 32, 33");
-            EXPECT_TRUE(lost().endsWith(" BA: 1/2"));
-        }
-        ImportBahnen(Datei(format, {{"Mix", first}}));
-        EXPECT_EQ(Posten(), "31, 32, 33");
-        EXPECT_EQ(lost() + Karten(), "");
+        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32, CC 33"}}));
+        ImportBahnen(Datei(format, {{"Mix", "CC 33, AB 31"}}));
+        EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2 BA: 1/2"));
         options.DeleteBahnVerteilung = true;
-        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32"}}), iaNeu);
-        EXPECT_EQ(lost(), "Mix #3 CC: 1/3");
-        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 31, 2A 32");
+        ImportBahnen(Datei(format, {{"Mix", "CC 33, AB 31"}}), iaNeu);
+        EXPECT_EQ(Karten(), "Mix #2 BA: 1/2");
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 33, 2A 31");
     }
 }
 
@@ -368,8 +392,8 @@ TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
     EXPECT_EQ(KatBahnen(), before);
     EXPECT_EQ(Strecken(), "M, Strecke 1: Kurz -> Lang, M, Strecke 2: Kurz -> Lang, "
                           "W, Strecke 1: Lang -> Kurz, W, Strecke 2: Lang -> Kurz");
-    EXPECT_EQ(Kombis(), "#2 #1"); // B and A, as before
-    EXPECT_EQ(Karten(), "Lang #1 A: 1/2, Lang #2 B: 1/1");
+    EXPECT_EQ(Kombis(), "#1 #2");
+    EXPECT_EQ(Karten(), "Lang #1 A: 1/1, Lang #2 B: 1/2");
 }
 
 TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {

@@ -102,6 +102,20 @@ TEST_F(BahnKombi, Length) {
     }
 }
 
+TEST_F(BahnKombi, EverybodyRunsACourseWithoutForks) {
+    const struct {
+        int AnzTb, AnzVar;
+        const char *Name, *Text;
+    } cases[] = {{2, 1, "", "AA"}, {1, 1, "", "A"}, {1, 1, "kurz", "#1 kurz"}, {2, 2, "", ""}};
+    for (const auto& [anzTb, anzVar, name, text] : cases) {
+        KorrBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
+        SetTeil(1, "A", {{"BahnKm", 1.5}, {"ImportVar", name}});
+        const TKombiLaenge laenge = CalcKombiLaenge(1, BahnTeil, "", -1);
+        EXPECT_EQ(laenge.Kombi, text);
+        EXPECT_EQ(laenge.Km, *text ? 1.5 : 0);
+    }
+}
+
 TEST_F(BahnKombi, LengthAsText) {
     KorrBahnTeile(Bahnen, BahnTeil, 1, 1);
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "");

@@ -133,6 +133,21 @@ TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
     EXPECT_EQ(Account(2), "54 54");
 }
 
+TEST_F(Morning, LateTeamIsNotAskedForTheCardOfTheOneBefore) {
+    AddTeam(36, true);
+    Open();
+    View().FocusRow(1);
+    TypeRunner("MietChip", "Space");
+    AnswerNextBox("Ja");
+    Click(window->miVakant);
+    Type("ClubNr", "Club2", "Enter");
+    ShownBoxes();
+    View().FocusRow(0);
+    Settle();
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_EQ(Account(2), "54 54");
+}
+
 // The team is stored and marked before anybody has a name, and pays all of it together. Later it
 // comes back for another card.
 TEST_F(Morning, RunnersAreTypedAfterTheMark) {

@@ -665,7 +665,7 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     for (int i = 0; i < 2; ++i) {
         Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {30, "9"}, {31, "X"}})), iaAddUpdate);
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "5"));
-        EXPECT_EQ(ReadSummen(WK.Daten()).at(1).Gezahlt, 900);
+        EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 900);
     }
 }
 
@@ -682,7 +682,7 @@ TEST_F(EntryImport, WhatPaidTeamsOweMoreIsOpen) {
     for (const int team : {1, 3, 4}) WK.Set("Teiln", team, {{"Bezahlt", true}});
     Import(file("D21", "X"), iaAddUpdate);
     QList<TCents> paid;
-    for (const auto& [team, its] : ReadSummen(WK.Daten())) paid += its.Gezahlt;
+    for (const auto& [team, its] : ReadKonten(WK.Daten())) paid += its.Gezahlt;
     EXPECT_THAT(paid, ElementsAre(2000, 0, 3200, 2000));
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     1  Altdorf  D21: 20,00 -> 32,00",
                                            "     4  D21: 20,00 -> 32,00"}));

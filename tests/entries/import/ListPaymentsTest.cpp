@@ -182,8 +182,8 @@ TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
         const int team = WK.Find("Teiln", "EntryIdNr", 1);
         const TStaffelSummen before = ReadSummen(WK.Daten(), team);
         WK.Set("Teiln", team, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
-        const TUnterschiede changes = FolgeZahlungen(WK.Daten(), before, team);
-        if (isPaid) BezahleUnterschiede(WK.Daten(), changes);
+        const TStaffelSummen unpaid = FolgeZahlungen(WK.Daten(), before, team);
+        if (isPaid) BezahleRest(WK.Daten(), unpaid);
         EXPECT_EQ(Account(1), isPaid ? "36 36 X" : "36 30 X");
         Import(Entry(1, "H21", 36));
         EXPECT_EQ(Account(1), "36 36 X");

@@ -247,6 +247,66 @@ TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListEmpties) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("", "12", "13", "14"));
 }
 
+// What others enter while people read it counts too, and nothing else asks again.
+TEST_F(TeamFinding, TheQuestionIsAskedAgainWhenItIsAnotherOne) {
+    const auto ask = [this](const std::function<void()>& meanwhile) {
+        for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", {}}});
+        WK.Set("Teiln", 1, {{"StartNr", 11}});
+        TImportHandler settings = Settings(
+            2010015,
+            CSV("QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21\r\n;;3;;;;;;;;;;;;;Bern;;;;;H21"),
+            "QV0001_V12");
+        settings.ImportIdentField = "EntryIdNr";
+        InNextDialog([&](TZNForm* box) {
+            meanwhile();
+            Press(box, "Left", "Enter");
+        });
+        ShownBoxes();
+        Open<TQVRptMldImportForm>(settings);
+        return ShownBoxes();
+    };
+    EXPECT_EQ(ask([] {}).size(), 1);
+    EXPECT_EQ(ask([this] { WK.Set("Teiln", 4, {{"StartNr", 14}}); }).size(), 1);
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("", "", "", "14"));
+    const QStringList boxes = ask([this] {
+        WK.Set("Teiln", 3, {{"StartNr", 13}});
+        AnswerNextBox("Nein");
+    });
+    EXPECT_TRUE(boxes.last().startsWith("Die Daten wurden inzwischen geaendert."));
+    EXPECT_TRUE(boxes.last().contains("2 Startnummern"));
+    EXPECT_EQ(WK.Value("Teiln", 1, "StartNr"), 11);
+}
+
+// Everything that a list can change is changed for that, and taken back.
+TEST_F(TeamFinding, AQuestionLeavesNoTrace) {
+    WK.Set("TeilnSt", 1, {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
+    const auto files = [this] {
+        std::map<QString, QByteArray> contents;
+        const QDir folder(WK.Verz());
+        for (const QString& name : folder.entryList(QDir::Files)) {
+            if (!name.endsWith(".lck")) contents[name] = ReadWholeFile(folder.filePath(name));
+        }
+        return contents;
+    };
+    const auto before = files();
+    std::vector<TEntry> list = Start;
+    list[0] = "1;Zug;D21;2;Neu Nina, Abt Ann, Baer Bea";
+    list.push_back("9;Davos;D21;;Graf Gil");
+    const QByteArray own = "QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21;;;;;;;;;;;0;1;;Neu;Nina\r\n"
+                           ";;9;;;;;;;;;;;;;Davos;;;;;D21;;;;;;;;;;;0;1;;Graf;Gil\r\n";
+    for (const QString& file : {XML(ListOf(list)), CSV(own)}) {
+        TImportHandler settings = Settings(2010015, file, "QV0001_V12");
+        settings.ImportAction = file.endsWith(".xml") ? iaUpdate : iaAddUpdate;
+        settings.ImportIdentField = "EntryIdNr";
+        AnswerNextBox("Nein");
+        Open<TQVRptMldImportForm>(settings);
+        EXPECT_TRUE(ShownBoxes().last().contains("Laeufername")) << file.toStdString();
+        for (const auto& [name, content] : files()) {
+            EXPECT_TRUE(before.contains(name) && before.at(name) == content) << name.toStdString();
+        }
+    }
+}
+
 // --- Names of other scripts ---
 
 TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {

@@ -278,20 +278,14 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
 }
 
-TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceAndHasItsTakenTimesAgain) {
-    TFinishLog log(Wk.Daten());
-    for (const auto& [leg, time] : {std::pair(1, "30"), {2, "60"}}) {
-        const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
-        log.AppendFinishLog({RaceTime(time), LogFlag::PCUhr, 1, leg, moment});
-    }
-    EXPECT_EQ(Legs(A, 3), "30 60 -");
-    for (const char* leg : {"1", "2", "3"}) {
-        Wk.Set("Teiln", A, {{QString("NCKen") + leg, 1}});
-    }
+// Somebody has decided that his finish doesn't count.
+TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceButForWhomAFinishWasSetAside) {
+    Wk.Set("Teiln", A, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
+    Wk.Set("Teiln", B, {{"NCKen1", 1}, {"Ziel1", RaceTime("30")}});
     TCardTables db(Wk.Daten());
-    const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3")};
-    EXPECT_THAT(SetNotStarted(db, runners, false), IsEmpty());
-    EXPECT_EQ(Legs(A, 3), "30 60 -");
+    const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3"), Runner("B1")};
+    EXPECT_THAT(SetNotStarted(db, runners, false), ElementsAre(Runner("B1")));
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, -/1 - -");
 }
 
 TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {

@@ -81,6 +81,7 @@ const TCase Cases[]{
     {"10,29|=1|11 31 32 33 @30-", "29"},
     {"11 31 32 33 @30-|10,29|=1|pc|=0", "29"},
     {"11 31 32 33 @30|c1", "-/1"},
+    {"11 31 32 33 @30|c1|z29", "29"}, // he has come in after all
 };
 
 // The first steps make a result, and the others change it and take that back.
@@ -89,6 +90,8 @@ const std::pair<const char*, const char*> TakenBack[]{
     {"11 31 33 @30", "=1|=0"},
     {"11 31 33 @30|=0", "=3|=0"},
     {"11 31 32 33 @30", "c4|c0"},
+    {"11 31 33 @30", "c1|c0"},
+    {"11 31 32 33 @30|10,29", "c1|c0"},
     {"11 31 32 33 @30", "32>47|47>32"},
     {"11 31 33 @30", "+32|-32"},
     {"11 31 33 @30|=0", "33>47|47>33"}, // it was decided that he is OK
@@ -216,6 +219,7 @@ TEST_F(Decisions, WhatStandsThen) {
         Forget();
         for (const QString& step : QString(c.Steps).split('|')) Do(step);
         EXPECT_EQ(Legs(A, 1), c.Leg) << c.Steps;
+        EXPECT_EQ(StartOf(A, 2), QString(c.Leg).section('/', 0, 0)) << c.Steps;
     }
 }
 
@@ -231,8 +235,8 @@ TEST_F(Decisions, WhatIsTakenBackLeavesNoTrace) {
     }
 }
 
-// "N Ang" for both, and the first has started after all: so the second has too.
-TEST_F(Decisions, WhoIsSentOffAfterAllHasWhatHisCardSays) {
+// What is said of the first says nothing about somebody behind him whose finish was set aside.
+TEST_F(Decisions, WhoHasAFinishBesideNAngStaysSoWhenHisMateHasStarted) {
     InstallCardRecheck();
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const char* card : {"11 31 32 33 @30", "12 31 33 @60"}) Do(card);
@@ -243,21 +247,9 @@ TEST_F(Decisions, WhoIsSentOffAfterAllHasWhatHisCardSays) {
         EXPECT_EQ(Legs(A, 2), "-/1 -/1");
         if (isElsewhere) Wk.Set("Chip", 2, {{"ChipManzeit", QDateTime::currentDateTime()}});
         Type(1, Wertung::OK);
+        EXPECT_EQ(Legs(A, 2), "30 -/1");
+        Type(2, Wertung::OK);
         EXPECT_EQ(Legs(A, 2), "30 60/3");
         EXPECT_EQ(Wk.Value("Chip", 2, "ChipManzeit").isNull(), !isElsewhere);
     }
-}
-
-TEST_F(Decisions, WhoIsSentOffAfterAllHasTheTimeThatWasTakenForHim) {
-    InstallCardRecheck();
-    Window = Open<TQVZielZeitnahmeManuellForm>();
-    TFinishLog log(Wk.Daten());
-    for (const int leg : {1, 2}) {
-        log.AppendFinishLog({leg * 30 * Zeit::Minute, LogFlag::PCUhr, 1, leg});
-    }
-    Type(2, Wertung::NichtAngetreten);
-    Type(1, Wertung::NichtAngetreten);
-    EXPECT_EQ(Legs(A, 2), "-/1 -/1");
-    Type(1, Wertung::OK);
-    EXPECT_EQ(Legs(A, 2), "30 60");
 }

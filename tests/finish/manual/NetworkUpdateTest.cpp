@@ -23,6 +23,7 @@ protected:
         Log.FieldByName("ChipLesezeit").SetValue(lesezeit);
         TLogRow row{who};
         row.Zeit = zeit;
+        row.ChipCnt = LogFlag::Device;
         row.Put(Log);
         Log.Post();
         Log.Close();

@@ -1,5 +1,6 @@
 #include "finish/readout/QVZielChipReaderServer.h"
 #include "finish/readout/SplitTicket.h"
+#include "finish/timing/log/LogRow.h"
 #include "platform/devices/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/print/Sheets.h"
@@ -122,6 +123,25 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
         Insert(chip);
         EXPECT_EQ(Lines().toStdString().find(apart) != std::string::npos, isApart) << chip;
         EXPECT_EQ(Verdict().endsWith("Zielzeit pruefen!"), isApart) << chip;
+    }
+}
+
+// He still knows with whom he came in.
+TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    const int time = Wk.Add("FinishLog", {{"Zeit", RaceTime("30")},
+                                          {"ChipCnt", LogFlag::Device},
+                                          {"ChipLesezeit", QDateTime::currentDateTime()}});
+    OpenQuietly();
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Verdict(), "OK Zielzeit fehlt!");
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("30")}});
+    for (const int guessed : {LogFlag::Guessed, 0}) {
+        Wk.Set("FinishLog", time,
+               {{"StartNr", 1}, {"LNr", 1}, {"FCode", 0}, {"ChipCnt", LogFlag::Device | guessed}});
+        Insert("11 31 32 33 @30");
+        EXPECT_EQ(Verdict(), guessed ? "OK 30:00 Zielzeit pruefen!" : "OK 30:00");
     }
 }
 

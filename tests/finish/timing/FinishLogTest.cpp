@@ -70,14 +70,15 @@ protected:
             {chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag, Moment(minutes)});
     }
     TLogRow Seen(int idNr) { return *Log.Row(idNr); }
-    // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4"
+    // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4". "~" is what
+    // was worked out from the punch.
     QString Rows() {
         const auto known = Log.Rows();
         Log.Reload();
         EXPECT_EQ(known.size(), Log.Rows().size());
         QStringList rows;
         for (const auto& [idNr, row] : Log.Rows()) {
-            QString text = RaceText(row.Zeit);
+            QString text = row.HasZeit() && !row.IsTaken() ? "~" : RaceText(row.Zeit);
             if (row.StartNr > 0) text += QString(" %1/%2").arg(row.StartNr).arg(row.LNr);
             if (row.ChipStempel < Zeit::Keine) text += " @" + RaceText(row.ChipStempel - 600 * Min);
             if (row.FCode > 0) text += " !" + QString::number(row.FCode);
@@ -85,11 +86,18 @@ protected:
         }
         return rows.join(", ");
     }
-    // Of the three teams: "30 - -".
+    // Of the three teams: "30 - ~".
     QString Times(const QString& field = "Ziel1") {
         QStringList times;
-        for (int team = 1; team <= 3; ++team)
-            times += RaceText(Wk.Value("Teiln", team, field).toInt());
+        for (int team = 1; team <= 3; ++team) {
+            const int time = Wk.Value("Teiln", team, field).toInt();
+            const bool isWorkedOut = std::ranges::any_of(Log.Rows(), [&](const auto& entry) {
+                const TLogRow& row = entry.second;
+                return row.StartNr == team && row.HasZeit() && !row.IsTaken() &&
+                       CutZeit(row.Zeit, SSMMSS) == time;
+            });
+            times += isWorkedOut ? "~" : RaceText(time);
+        }
         return times.join(' ');
     }
 
@@ -172,7 +180,7 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
 }
 
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
-    const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
+    const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);
     EXPECT_EQ(Log.Row(row)->Zeit, 30 * Min + 99);
     EXPECT_TRUE(Log.IsSendable(*Log.Row(row)));
@@ -184,7 +192,7 @@ TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
 }
 
 TEST_F(FinishLogRules, TimesOfALessExactBeginningStayThoseOfTheLog) {
-    const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
+    const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
     Wk.Daten().WriteWKCfg(0);
     EXPECT_TRUE(Log.Assign(Seen(row), 2, 1));
@@ -214,7 +222,7 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
 
     Punch(21, 51);
     EXPECT_TRUE(Log.Shift(Seen(5), Seen(2)));
-    EXPECT_EQ(Rows(), "30, 31 2/1 @51, 32 1/1, - 1/1 @50");
+    EXPECT_EQ(Rows(), "30, 31 2/1 @51, 32 1/1, ~ 1/1 @50");
     EXPECT_EQ(Times(), "32 31 40");
 }
 
@@ -277,6 +285,27 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
 }
 
+// The runner before him has another finish for a moment.
+TEST_F(FinishLogRules, ATimeBesideNAngStaysAsItIsWhenItsStartIsMistyped) {
+    Take(30, 1, 1);
+    Take(60, 1, 2);
+    Wk.Set("Teiln", 1, {{"NCKen2", 1}});
+    Log.CancelAssignment(Seen(Take(70, 1, 1)));
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+}
+
+// It was refused only since his mate's was wrong.
+TEST_F(FinishLogRules, WhoGetsATimeWithTheRightStartHasStarted) {
+    const int wrong = Take(70, 1, 1);
+    Wk.Set("Teiln", 1, {{"NCKen2", 1}});
+    Take(60, 1, 2);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
+    Log.Assign(Seen(wrong), 2, 1);
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 0);
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);
@@ -284,12 +313,12 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
     Punch(21, 32); // once more
     Punch(21, 40); // and much later: nobody else has the chip
-    EXPECT_EQ(Rows(), "30 2/1 @40, 31 @31 !4, 32");
+    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
     Take(41, 3, 1);
     Punch(31, 41);
     Punch(11, 42); // the free time lies before an assigned one
-    EXPECT_EQ(Rows(), "30 2/1 @40, 31 @31 !4, 32, 41 3/1 @41, - 1/1 @42");
-    EXPECT_EQ(Times(), "- 30 41");
+    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, 41 3/1 @41, ~ 1/1 @42");
+    EXPECT_EQ(Times(), "~ 30 41");
 }
 
 // Who ducked below the beam. Mistyped, it costs him nothing.
@@ -298,34 +327,71 @@ TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     const int idNr = Take(29, 1, 1);
     EXPECT_EQ(Rows(), "29 1/1 @30");
     Log.Assign(Seen(idNr), 2, 1);
-    EXPECT_EQ(Rows(), "29 2/1, - 1/1 @30");
-    EXPECT_EQ(Times(), "- 29 -");
+    EXPECT_EQ(Rows(), "29 2/1, ~ 1/1 @30");
+    EXPECT_EQ(Times(), "~ 29 -");
 }
 
 // Both have punched, and the time was given to the wrong one.
-TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGoesOnWaiting) {
-    Take(30);
+TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGetsAnother) {
+    Take(20, 3, 1);
+    const int idNr = Take(30);
     Punch(11, 30);
     Punch(21, 40);
-    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
-    Log.Assign(Seen(1), 2, 1);
-    EXPECT_EQ(Rows(), "30 2/1 @40, - 1/1 @30");
-    EXPECT_EQ(Times(), "- 30 -");
-    Log.Assign(Seen(1), 1, 1); // and that was mistyped
-    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @40");
-    EXPECT_EQ(Times(), "30 - -");
+    const QString given = "20 3/1, 30 1/1 @30, ~ 2/1 @40";
+    EXPECT_EQ(Rows(), given);
+    Log.Assign(Seen(idNr), 2, 1);
+    EXPECT_EQ(Rows(), "20 3/1, 30 2/1 @40, ~ 1/1 @30");
+    EXPECT_EQ(Times(), "~ 30 20");
+    Log.Assign(Seen(idNr), 1, 1); // and that was mistyped
+    EXPECT_EQ(Rows(), given);
+    EXPECT_EQ(Times(), "30 ~ 20");
 }
 
-TEST_F(FinishLogRules, APunchGetsItsTimeOnceTheOtherOneIsDeleted) {
-    for (const double second : {0., 3.}) {
-        Log.AppendFinishLog(
-            {30 * Min + qRound(second * 100), LogFlag::Device, -1, -1, Moment(30 + second / 60)});
+// A dense group has got its likeliest times half a minute ago: 11, 21 and 31. But 31 was the first.
+TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
+    constexpr int minute = 179;
+    const auto at = [&](double second) { return Moment(minute + second / 60); };
+    for (const int second : {0, 2, 4}) {
+        Log.AppendFinishLog({minute * Min + second * 100, LogFlag::Device, -1, -1, at(second)});
     }
-    Log.MergeChipPunch({11, 10, 0, 630 * Min + 600, false, Moment(30.1)});
-    EXPECT_EQ(Rows(), "30, 30:03, - 1/1 @30:06");
-    Log.Delete(Seen(1));
-    EXPECT_EQ(Rows(), "30:03 1/1 @30:06");
-    EXPECT_EQ(Times(), "30:03 - -");
+    int second = 5;
+    for (const int chipNr : {11, 21, 31}) {
+        const int punch = (600 + minute) * Min + second * 100;
+        Log.MergeChipPunch({chipNr, 10, 0, punch, false, at(second)});
+        second += 2;
+    }
+    EXPECT_EQ(Times(), "179 179:02 179:04");
+    Log.Assign(Seen(1), 3, 1);
+    EXPECT_EQ(Times(), "179:02 179:04 179");
+    Log.Assign(Seen(1), 1, 1); // that was mistyped
+    EXPECT_EQ(Times(), "179 179:02 179:04");
+}
+
+TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
+    std::vector<int> taken, again;
+    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.OnCountsAgain = [&](int idNr) { again.push_back(idNr); };
+    for (const int minutes : {30, 30}) Take(minutes);
+    Punch(11, 30);
+    ASSERT_EQ(again.size(), 1u);
+    const int guessed = again[0], other = 3 - guessed;
+    Log.Assign(Seen(guessed), 2, 1);
+    EXPECT_EQ(taken, std::vector{11});
+    EXPECT_EQ(again, (std::vector{guessed, other}));
+    EXPECT_EQ(Times() + ", " + Times("Start2"), "30 30 -, 30 30 -");
+}
+
+// Hours ago.
+TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
+    const auto at = [&](double second) { return Moment(30 + second / 60); };
+    for (const int second : {0, 2}) {
+        Log.AppendFinishLog({30 * Min + second * 100, LogFlag::Device, -1, -1, at(second)});
+    }
+    Log.MergeChipPunch({11, 10, 0, 630 * Min + 500, false, at(5)});
+    Log.MergeChipPunch({21, 10, 0, 630 * Min + 700, false, at(7)});
+    EXPECT_EQ(Times(), "30 30:02 -");
+    Log.Assign(Seen(1), 2, 1);
+    EXPECT_EQ(Times(), "30:02 30 -");
 }
 
 // The other one has no receiver.
@@ -371,8 +437,9 @@ TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
 
 TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, yesterday});
-    Log.AppendFinishLog({31 * Min, 0, 3, 1, yesterday});
+    for (const int minutes : {28, 29})
+        Log.AppendFinishLog({minutes * Min, LogFlag::Typed, -1, -1, yesterday});
+    Log.AppendFinishLog({31 * Min, LogFlag::Typed, 3, 1, yesterday});
     Wk.Set("Teiln", 3, {{"Ziel1", Zeit::Keine}});
     for (const int minutes : {30, 31}) {
         Take(minutes);
@@ -408,7 +475,8 @@ TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
         {"five of a dense group, the first of the day",
          "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
-        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
+        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
+         "11=0 21=30 31=60"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Case);
@@ -529,11 +597,11 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     Punch(98, 31);
     Take(40, 2, 1);
     Log.CatchUp();
-    EXPECT_EQ(Rows(), "30 @30 !4, - @31 !4, 40 2/1");
+    EXPECT_EQ(Rows(), "30 @30 !4, ~ @31 !4, 40 2/1");
     correct(1, 99);
-    EXPECT_EQ(Rows(), "30 1/1 @30, - @31 !4, 40 2/1");
+    EXPECT_EQ(Rows(), "30 1/1 @30, ~ @31 !4, 40 2/1");
     correct(4, 98); // he has a finish
-    EXPECT_EQ(Rows(), "30 1/1 @30, - 2/1 @31, 40 2/1");
+    EXPECT_EQ(Rows(), "30 1/1 @30, ~ 2/1 @31, 40 2/1");
     EXPECT_EQ(Times(), "30 40 -");
 
     // A rented one of somebody who had run before that class.
@@ -641,7 +709,7 @@ TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     Take(90);
     Punch(11, 90);
     Punch(11, 91);
-    EXPECT_EQ(Rows(), "30 1/1 @30, 60 1/2, 90 1/3 @91");
+    EXPECT_EQ(Rows(), "30 1/1 @30, 60 1/2, 90 1/3 @90");
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 }
 
@@ -651,7 +719,7 @@ TEST_F(FinishLogRules, EachRunWithAChipHasItsRow) {
     for (const int chipNr : {11, 99}) {
         for (const int minutes : {30, 31, 90}) Punch(chipNr, minutes);
     }
-    EXPECT_EQ(Rows(), "- 1/1 @31, - 1/3 @90, - @31 !4, - @90 !4");
+    EXPECT_EQ(Rows(), "- 1/1 @30, - 1/3 @90, - @30 !4, - @90 !4");
 }
 
 // The beam is used only for the last leg.
@@ -706,8 +774,7 @@ TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {
     Take(30);
     Take(31);
     Punch(777, 30, true);
-    Punch(777, 31, true);
-    EXPECT_EQ(Rows(), "30 1/1 @31, 31");
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31");
 }
 
 TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
@@ -774,7 +841,7 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     {
         TSecondProcess peer;
         peer.Call("editTeam", {Wk.Verz().toStdString()});
-        EXPECT_FALSE(Log.AppendFinishLog({30 * Min, 0, 1, 1}).IsApplied);
+        EXPECT_FALSE(Log.AppendFinishLog({30 * Min, LogFlag::Typed, 1, 1}).IsApplied);
         EXPECT_THROW(Log.Assign(Seen(1), 1, 1), EKarteiEngineError);
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
@@ -787,11 +854,24 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     EXPECT_EQ(counting, std::vector{2});
 }
 
+TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse) {
+    for (const int minutes : {30, 31}) Take(minutes);
+    {
+        TSecondProcess peer;
+        peer.Call("editTeam", {Wk.Verz().toStdString()});
+        for (const int chipNr : {11, 21}) Punch(chipNr, chipNr == 11 ? 30 : 31);
+        EXPECT_EQ(Rows(), "30, 31 2/1 @31, - 1/1 @30");
+    }
+    Take(40);
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31, 40");
+    EXPECT_EQ(Times(), "30 31 -");
+}
+
 TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
     TFinishLog other(Wk.Daten());
     other.Reload();
     Log.OnRow = [&](const TLogRow&) { other.CatchUp(); }; // as soon as the time is stored
-    const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, 0, 1, 1});
+    const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, LogFlag::Typed, 1, 1});
     Log.OnRow = nullptr;
     EXPECT_TRUE(stored.IsApplied && stored.IsToSend);
     EXPECT_TRUE(Log.IsSendable(*Log.Row(stored.IdNr)));
@@ -815,8 +895,8 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
 
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     TWaitingTimes waiting(Wk.Daten());
-    waiting.Add(TTakenTime{20 * Min, 0, 1, 1});
-    waiting.Add(TTakenTime{31 * Min});
+    waiting.Add(TTakenTime{20 * Min, LogFlag::Typed, 1, 1});
+    waiting.Add(TTakenTime{31 * Min, LogFlag::Device});
     waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
     std::vector<TFinishLog::TStored> stored;
     {
@@ -875,7 +955,7 @@ TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
         TWaitingTimes waiting(Wk.Daten());
         waiting.Add(taken);
         waiting.Add(TFinishPunch{11, 10, 0, 631 * Min, false, Moment(31)});
-        waiting.Add(TTakenTime{1 * Min, 0, -1, -1, Moment(0).addYears(-1)});
+        waiting.Add(TTakenTime{1 * Min, LogFlag::Typed, -1, -1, Moment(0).addYears(-1)});
         EXPECT_THROW(waiting.Store(Log, stored), EKarteiEngineError);
         EXPECT_TRUE(waiting.AreKept());
     }
@@ -886,7 +966,7 @@ TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
         EXPECT_EQ(waiting.TimeCount() + waiting.PunchCount(), window == 0 ? 2 : 0);
         waiting.Store(Log, stored);
     }
-    EXPECT_EQ(Rows(), "30 2/1, - 1/1 @31");
+    EXPECT_EQ(Rows(), "30 2/1, ~ 1/1 @31");
 }
 
 TEST_F(FinishLogRules, TwoPCsAppendTogether) {
@@ -902,7 +982,7 @@ TEST_F(FinishLogRules, TwoPCsAppendTogether) {
 TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.StartNotfallModus();
     const QString emergency = QFileInfo(Log.FileName()).path();
-    Log.AppendFinishLog({1 * Min, 0, -1, -1, QDate(2024, 5, 11).startOfDay()});
+    Log.AppendFinishLog({1 * Min, LogFlag::Typed, -1, -1, QDate(2024, 5, 11).startOfDay()});
     Punch(99, 1);
     Take(30, 1, 1);
     EXPECT_EQ(Log.FormerTimes().Count, 1);
@@ -917,7 +997,7 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.Reload();
     EXPECT_EQ(Log.HasTeam(2), true);
     EXPECT_EQ(Log.HasTeam(9), std::nullopt);
-    EXPECT_FALSE(Log.AppendFinishLog({31 * Min, 0, 2, 1}).IsApplied);
+    EXPECT_FALSE(Log.AppendFinishLog({31 * Min, LogFlag::Typed, 2, 1}).IsApplied);
     EXPECT_TRUE(Log.Assign(Seen(Take(32)), 3, 1));
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1, 32 3/1");
     ASSERT_TRUE(QDir().rename(Wk.Verz() + " gone", Wk.Verz()));

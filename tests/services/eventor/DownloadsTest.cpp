@@ -202,12 +202,12 @@ TEST_F(EventorDownload, APaymentIsTheSameInDownloadsAndFiles) {
     Server.Answer(EntriesPath, list);
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Entries());
-        EXPECT_EQ(ReadSummen(WK.Daten()).at(1).Gezahlt, 1000);
+        EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 1000);
     }
     TImportHandler settings = Settings(2010015, XML(list));
     settings.ImportIdentField = "EntryIdNr";
     Run<TQVRptMldImportForm>(settings);
-    EXPECT_EQ(ReadSummen(WK.Daten()).at(1).Gezahlt, 1000);
+    EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 1000);
     EXPECT_EQ(Records("Teiln", {"IstStartgeld", "Bezahlt"}), QStringList("36|false"));
 }
 

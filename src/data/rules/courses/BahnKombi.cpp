@@ -29,6 +29,17 @@ static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
+// Everybody runs a course without forks, also who has no combination. One that is named was
+// imported in simple mode.
+static TKombiLaenge SingleLaenge(int bahnNr, TDataSet& bahnTeilDB) {
+    const qsizetype anzTb = LaufTeileOf(bahnNr, {}, -1, bahnTeilDB).size();
+    if (anzTb == 0) return {};
+    LocateBahnTeil(bahnTeilDB, bahnNr, 1, VarName(1));
+    const bool isNamed = !bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString().isEmpty();
+    return CalcKombiLaenge(bahnNr, bahnTeilDB, VarName(1).repeated(anzTb),
+                           anzTb == 1 && isNamed ? 1 : -1);
+}
+
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr) {
     const bool isSimple = simpleTbNr >= 1;
@@ -42,14 +53,9 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
         }
-        TLaufTeile teile;
-        for (int i = 0; i < kombi.size(); ++i) teile.emplace_back(i + 1, kombi[i]);
-        if (teile.isEmpty()) {
-            teile = LaufTeileOf(bahnNr, kombi, -1, bahnTeilDB);
-            for (const auto& [tbNr, var] : teile) laenge.Kombi += var;
-        }
-        for (const auto& [tbNr, var] : teile) {
-            if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) AddTeil(bahnTeilDB, laenge);
+        if (kombi.isEmpty()) return SingleLaenge(bahnNr, bahnTeilDB);
+        for (int i = 0; i < kombi.size(); ++i) {
+            if (LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
         }
         return laenge;
     } catch (const std::exception&) {

@@ -16,7 +16,7 @@ struct TKombiLaenge {
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
 // simpleTbNr is the runner's part in simple mode, else below 1. Without a combination it is that of
-// a course with a single one; otherwise Kombi is empty.
+// a course which has only one; otherwise Kombi is empty.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

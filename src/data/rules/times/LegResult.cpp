@@ -38,26 +38,6 @@ static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return !ReadKatOfTeam(teilnDB, katDB).IsRestartLeg(lNr);
 }
 
-std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
-    const TRaceKat kat = ReadKatOfTeam(teilnDB, katDB);
-    const TRaceLegs legs = ReadLegs(teilnDB, katDB);
-    std::vector<int> waiting;
-    for (int later = lNr + 1; later <= kat.AnzL; ++later) {
-        const TRaceLeg& leg = legs[later];
-        const bool isOpen = leg.Ziel >= Zeit::Keine && leg.Einzel.NCKen <= Wertung::NichtAngetreten;
-        if (kat.IsRestartLeg(later) || kat.Notstart[later] < Zeit::Keine || !isOpen) break;
-        waiting.push_back(later);
-    }
-    return waiting;
-}
-
-TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result) {
-    const bool hasStarted =
-        stored.NCKen == Wertung::NichtAngetreten && result.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
-    const int ncKen = result.NCKen.value_or(hasStarted ? int(Wertung::OK) : stored.NCKen);
-    return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.Shown();
-}
-
 static TRaceZeit ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
     const TField& zeit = table.FieldByName(ziel);
     return {zeit.IsNull() ? Zeit::Keine : zeit.AsInteger(), table.FieldByName(ncKen).AsInteger()};
@@ -73,8 +53,23 @@ TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB) {
                           : ResultIn(teilnStDB, TeilnSt::Ziel, TeilnSt::NCKen);
 }
 
-static bool IsAbsent(const TDataSet& teilnDB, int lNr) {
-    return ResultOfLeg(teilnDB, lNr).NCKen == Wertung::NichtAngetreten;
+std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
+    const TRaceKat kat = ReadKatOfTeam(teilnDB, katDB);
+    std::vector<int> waiting;
+    for (int later = lNr + 1; later <= kat.AnzL; ++later) {
+        const TRaceZeit ziel = ResultOfLeg(teilnDB, later);
+        const bool isOpen = ziel.Wert >= Zeit::Keine && ziel.NCKen <= Wertung::NichtAngetreten;
+        if (kat.IsRestartLeg(later) || kat.Notstart[later] < Zeit::Keine || !isOpen) break;
+        waiting.push_back(later);
+    }
+    return waiting;
+}
+
+TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result) {
+    const bool hasStarted =
+        stored.NCKen == Wertung::NichtAngetreten && result.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    const int ncKen = result.NCKen.value_or(hasStarted ? int(Wertung::OK) : stored.NCKen);
+    return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.Shown();
 }
 
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
@@ -83,7 +78,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
     Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
     if (former.NCKen == Wertung::NichtAngetreten && now.NCKen != former.NCKen) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
-            SetLegResult(teilnDB, katDB, later, {.NCKen = Wertung::OK});
+            Change(teilnDB, Teiln::NCKen(later), Wertung::OK);
         }
     }
     const bool isHandover = result.IsHandover && (result.Ziel || now.Wert != former.Shown().Wert);
@@ -97,9 +92,7 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 std::function<TLaterStarts::TCheck()> TLaterStarts::NewCheck;
 
 bool HasResult(const TDataSet& teilnDB, int lNr) {
-    const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
-    return (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) ||
-           teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
+    return ResultOfLeg(teilnDB, lNr) != TRaceZeit();
 }
 
 static bool HasStart(const TDataSet& teilnDB, int lNr) {
@@ -112,8 +105,7 @@ TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
         const bool hasResult = HasResult(teilnDB, later);
         const bool isKnown = hasResult || HasStart(teilnDB, later);
         if (isKnown && !legs) legs = ReadLegs(teilnDB, katDB);
-        starts_.push_back({later, hasResult, IsAbsent(teilnDB, later),
-                           isKnown ? (*legs)[later].Start : Zeit::Keine});
+        starts_.push_back({later, hasResult, isKnown ? (*legs)[later].Start : Zeit::Keine});
     }
 }
 
@@ -121,14 +113,12 @@ TLaterStarts::TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
 void TLaterStarts::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     std::optional<TRaceLegs> legs;
     TFormerLegs changed;
-    for (const auto& [lNr, hasResult, isAbsent, former] : starts_) {
+    for (const auto& [lNr, hasResult, former] : starts_) {
         if (!hasResult && !HasStart(teilnDB, lNr) && former >= Zeit::Keine) continue;
         if (!legs) legs = ReadLegs(teilnDB, katDB);
         const int start = (*legs)[lNr].Start;
-        const bool hasStarted = isAbsent && !IsAbsent(teilnDB, lNr);
         const bool isOther = hasResult ? start != former : std::abs(start - former) >= Zeit::Minute;
-        if (isOther || hasStarted)
-            changed.emplace(lNr, former).first->second.WasAbsent = hasStarted;
+        if (isOther) changed.emplace(lNr, former);
     }
     if (!changed.empty()) NewCheck()(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), changed);
 }

@@ -67,7 +67,6 @@ struct TFormerLeg {
 
     int Start;
     std::optional<QList<int>> Sollposten; // none: they are the same
-    bool WasAbsent = false;               // "N Ang" has gone with that of a runner before him
 };
 using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
 
@@ -95,7 +94,7 @@ public:
 private:
     struct TStart {
         int LNr;
-        bool HasResult, IsAbsent;
+        bool HasResult;
         int Start;
     };
     std::vector<TStart> starts_;

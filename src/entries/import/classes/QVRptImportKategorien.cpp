@@ -5,6 +5,7 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/QVTables.h"
+#include "entries/window/BezahltFrage.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -102,7 +103,7 @@ void TRun::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
-    bezahlt_.Begin(*AktWK());
+    summenVorher_ = ReadSummen(*AktWK());
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
@@ -173,6 +174,8 @@ void TRun::SetKatFields(const TImportLine& line) {
     for (const auto& [name, field] : fees) {
         if (IsStated(line, field)) SetFee(name, line, field);
     }
+    neueStartgelder_.merge(
+        NeueStartgelder(TeilnDB, KatDB, {AktWK()->StgAdd, AktWK()->StgAddUnit == 1}));
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
@@ -202,8 +205,24 @@ void TRun::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
-    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), TeilnDB, *this); });
-    SaveLastLines(bezahlt_.Zahlungen());
+}
+
+void TRun::RefreshReport() {
+    summenVorher_.clear();
+    neueStartgelder_.clear();
+    TOLRptImportKatBaseForm::RefreshReport();
+    TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), summenVorher_);
+    if (FrageStartgelder(this, neueStartgelder_)) {
+        const TStaffelSummen before = ReadSummen(*AktWK());
+        TStaffelTables staffeln(*AktWK());
+        TTableTransaction transaction = staffeln.Begin();
+        SetStartgelder(staffeln.Teiln, neueStartgelder_);
+        transaction.Commit();
+        TStaffelSummen more = FolgeZahlungen(*AktWK(), before);
+        more.merge(unpaid);
+        unpaid = std::move(more);
+    }
+    FrageBezahlt(this, unpaid);
 }
 
 void TRun::WriteWarnings() {

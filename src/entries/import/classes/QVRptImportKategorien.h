@@ -7,8 +7,8 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/ImportBezahlt.h"
 #include "entries/import/classes/KatErneuerung.h"
+#include "entries/rules/Zahlungen.h"
 #include "imports/OLRptImportKatBase.h"
 
 #include <map>
@@ -30,6 +30,7 @@ protected:
     void SetKatFields(const TImportLine& line) override;
     void MoveMembers(int from, int to) override;
     void AfterImport() override;
+    void RefreshReport() override; // and asks what a person would be asked who types the classes
     void WriteWarnings() override;
 
 private:
@@ -51,7 +52,8 @@ private:
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
     std::optional<TKatErneuerung> kats_;
-    TImportBezahlt bezahlt_;
+    TStaffelSummen summenVorher_;
+    TNeueStartgelder neueStartgelder_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams

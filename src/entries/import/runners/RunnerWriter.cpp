@@ -252,7 +252,9 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     }
     RenameAdresse(staffeln_.Adress, teilnStDB_);
     teilnStDB_.Post();
-    if (UpdateOtherRecord(former, teilnStDB_, nullptr)) teilnStDB_.Refresh();
+    if (HasXtras(runner.Leg) && UpdateOtherRecord(former, teilnStDB_, nullptr)) {
+        teilnStDB_.Refresh();
+    }
     return isNew;
 }
 
@@ -260,13 +262,15 @@ bool TRunnerWriter::WriteFields(const TRunnerFields& runner) {
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
     const bool isHe = runner.IsNews || runner.Name.isEmpty() || IsHere(runner);
-    if (!isHe) adressen_.Replace(teilnStDB_);
+    const TField& name = field(TeilnSt::Name);
+    const bool isNamedSo = AsStored(name, runner.Name) == name.AsString();
+    // Our own list of teams has no addresses, and "Wim" may only be "Willi" there. Whoever else has
+    // that surname lives there too.
+    if (!isHe && !(runner.IsOwn && isNamedSo)) adressen_.Replace(teilnStDB_);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nor has anybody of our own lists another first name than they say.
-    const TField& name = field(TeilnSt::Name);
-    const bool isRenamed =
-        runner.IsOwn && !runner.Name.isEmpty() && AsStored(name, runner.Name) != name.AsString();
+    const bool isRenamed = runner.IsOwn && !runner.Name.isEmpty() && !isNamedSo;
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
     if (!isHe || isRenamed || !runner.Vorname.isEmpty()) {
         field(TeilnSt::Vorname).SetValue(runner.Vorname);

@@ -17,7 +17,6 @@
 
 static constexpr std::size_t FewTeams = 10; // are read one by one
 static constexpr int MostLocked = 3;
-static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
 static constexpr int FollowingShare = 20; // reading all gets a twentieth of the time, unless
 static constexpr int Quick = 50;          // it takes no more than these ms
 
@@ -103,7 +102,7 @@ void TFinishLog::Reload() {
     WithLog([this] { TakeIn(); });
     changed_.clear();
     deleted_.clear();
-    paired_.clear();
+    moved_.clear();
 }
 
 void TFinishLog::TakeNews() {
@@ -113,7 +112,8 @@ void TFinishLog::TakeNews() {
 
 void TFinishLog::CatchUp() {
     TakeNews();
-    if (!areTimesGiven_ || IsPunchNew()) GiveTimes(nullptr, QDateTime::currentDateTime());
+    const bool isDue = areTimesGiven_ ? !turn_.hasExpired() : pendingPause_.hasExpired();
+    if (isDue) GiveTimes(QDateTime::currentDateTime());
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
@@ -128,17 +128,16 @@ void TFinishLog::TakeIn() {
     for (const TLogRow& row : TLogRow::AllOf(logDB_)) {
         rows.emplace_hint(rows.end(), row.IdNr, row);
         const TLogRow* const known = Row(row.IdNr);
-        if (!known || *known != row) changed_.insert(row.IdNr);
+        if (known && *known == row) continue;
+        changed_.insert(row.IdNr);
+        if (known && known->IsSameAs(row)) continue;
+        turn_.setRemainingTime(0);
+        if (known || !row.IsByHand()) moved_.emplace(row.IdNr, known ? *known : TLogRow());
     }
     for (const auto& [idNr, row] : rows_) {
         if (rows.contains(idNr)) continue;
         deleted_.insert(idNr);
-        if (row.HasZeit()) continue;
-        const auto pair = std::ranges::find_if(rows, [&](const auto& entry) {
-            const TLogRow& now = entry.second;
-            return now.HasZeit() && now.ChipNr == row.ChipNr && now.ChipStempel == row.ChipStempel;
-        });
-        if (pair != rows.end()) paired_.insert(pair->first);
+        moved_.emplace(idNr, row);
     }
     rows_ = std::move(rows);
     mark_ = mark;
@@ -164,12 +163,11 @@ void TFinishLog::TellNews() {
     for (const int idNr : changed) {
         if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
     }
-    std::erase_if(paired_, [this](int idNr) {
-        const TLogRow* const row = Row(idNr);
-        if (row && row->FCode == LogFehler::Unchecked) return false; // its team comes next
-        if (row && IsSendable(*row)) Guarded([&] { OnCountsAgain(idNr); });
-        return true;
-    });
+    for (const auto& [idNr, former] : std::exchange(moved_, {})) {
+        const bool wasHis = former.HasZeit() && former.FCode == LogFehler::None;
+        if (wasHis && IsFoundByChip(former)) Guarded([&] { OnFinishTaken(former.ChipNr); });
+        if (Row(idNr) && IsSendable(*Row(idNr))) Guarded([&] { OnCountsAgain(idNr); });
+    }
 }
 
 // A card, another window or another PC may have given a runner his finish, or the one before him,
@@ -221,11 +219,26 @@ std::optional<bool> TFinishLog::HasTeam(int startNr) {
     return isRead ? std::optional(false) : std::nullopt;
 }
 
-bool TFinishLog::HasTime(int startNr, int lNr) const {
-    return std::any_of(rows_.begin(), rows_.end(), [&](const auto& entry) {
-        const TLogRow& row = entry.second;
-        return row.StartNr == startNr && row.LNr == lNr && row.HasZeit() && IsOfRace(row);
-    });
+bool TFinishLog::HasFinish(int startNr, int lNr) const {
+    const TRaceTeam* const team = Teams.Find(startNr);
+    bool hasFinish = team && team->ZielOf(lNr) < Zeit::Keine;
+    for (const auto& [idNr, row] : rows_) {
+        if (row.StartNr != startNr || row.LNr != lNr || !row.HasZeit() || !IsOfRace(row)) continue;
+        if (row.ChipCnt & LogFlag::Guessed) return false;
+        hasFinish = true;
+    }
+    return hasFinish;
+}
+
+int TFinishLog::LegAt(int startNr, int zeit) const {
+    int lNr = 0, nearest = SameRun;
+    for (const auto& [idNr, row] : rows_) {
+        const bool isHis = row.StartNr == startNr && row.LNr > 0 && row.ChipStempel < Zeit::Keine;
+        if (!isHis || std::abs(ZeitOf(row) - zeit) >= nearest || !IsOfRace(row)) continue;
+        nearest = std::abs(ZeitOf(row) - zeit);
+        lNr = row.LNr;
+    }
+    return lNr;
 }
 
 // --- What a row says ---
@@ -250,16 +263,13 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
 bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
-    if (row.HasZeit()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
+    if (row.IsTaken()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
     return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
 }
 
-// By now the next ones have punched too, and it still isn't clear which time is his.
 bool TFinishLog::LacksTime(const TLogRow& row) const {
-    constexpr int Enough = 30; // s
     return !row.HasZeit() && row.StartNr > 0 && LegFinish(row) >= Zeit::Keine &&
-           !UsesZielStempel(wk_.ChipOptions) &&
-           row.Lesezeit.secsTo(QDateTime::currentDateTime()) >= Enough;
+           !UsesZielStempel(wk_.ChipOptions);
 }
 
 bool TFinishLog::IsSendable(const TLogRow& row) const {
@@ -288,7 +298,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (row.ChipCnt & LogFlag::Guessed) {
+        if (row.ChipCnt & LogFlag::Guessed && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
@@ -323,19 +333,15 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     }
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
-        if (const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr) {
-            row = *taken;
-        } else if (const TLogRow* const own = TakeWaitingPunch(row)) {
-            row.IdNr = own->IdNr;
-            WriteRow(row);
-        } else {
-            AppendRow(row);
-        }
+        const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr;
+        taken ? void(row = *taken) : AppendRow(row);
     });
-    TStored stored = ApplyNewRow(row);
-    stored.IsTime = true;
-    GiveTimes(&stored);
-    return stored;
+    // It is stored: nothing is raised any more.
+    Remember(row);
+    TellNews();
+    const bool isOpen = row.StartNr > 0 && row.FCode == LogFehler::Unchecked;
+    const bool isApplied = !isOpen || Apply(row);
+    return WithTimes({.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
 }
 
 const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
@@ -345,22 +351,15 @@ const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// The row is stored: nothing is raised any more.
-TFinishLog::TStored TFinishLog::ApplyNewRow(const TLogRow& row) {
-    TStored stored{.IdNr = row.IdNr, .IsToSend = true};
-    Remember(row);
-    TellNews();
-    if (row.StartNr > 0 && row.FCode == LogFehler::Unchecked) stored.IsApplied = Apply(row);
-    return stored;
-}
-
 // Another PC that follows the log may have done it by now.
 bool TFinishLog::Apply(TLogRow row) noexcept {
     TryChanges(logDB_, [&] {
         Change([&] {
             const TLogRow* const now = AsSeen(row);
-            const bool isPending = now && now->FCode == LogFehler::Unchecked;
-            return isPending ? TChanges{{*now, *now}} : TChanges();
+            if (!now || now->FCode != LogFehler::Unchecked) return TChanges();
+            TChanges changes{{*now, *now}};
+            MovePunches(changes);
+            return changes;
         });
     });
     const TLogRow* const applied = Row(row.IdNr);

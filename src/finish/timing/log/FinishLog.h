@@ -14,6 +14,8 @@
 //   it is stored also when the teams can't be reached.
 // - No result code that people have decided is changed, but "N Ang" gives way to a finish.
 // - A finish from elsewhere stays.
+// - A guess is no decision: whose a time of the last minute is may change with each new time and
+//   punch (PunchTimes.h). What a person has said stays.
 // - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
 //   the newest of the others does. A time before his start is no finish, whichever of the two
 //   becomes known first.
@@ -80,7 +82,8 @@ public:
     void Reload(); // the rows; the teams too if they can be reached
     // What others have changed; one short file call when it is nothing. Times whose teams couldn't
     // be written get to them now, punches whose runners weren't known once the entries say who they
-    // are, and a doubtful handover is looked at again once its team has changed.
+    // are, and a doubtful handover is looked at again once its team has changed. Who has come in
+    // the last minute may get another time.
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected.
     void GiveRefused();
@@ -88,7 +91,8 @@ public:
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
-    bool HasTime(int startNr, int lNr) const;
+    bool HasFinish(int startNr, int lNr) const; // and no mere guess
+    int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -98,7 +102,7 @@ public:
     TTimed TimedRunners() const;
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const; // he has punched, and that was a while ago
+    bool LacksTime(const TLogRow& row) const; // he has punched
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -115,10 +119,10 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC has to hear of it
     };
-    // With it, punches that wait for their times may get them.
+    // With it, the punches of the last minute may get other times.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else into one of its own, where it waits until it is
-    // clear which time is his (PunchTimes.h). That may be at once: then the time's row has it.
+    // The punch goes to the row of its runner, else into one of its own. At once it gets its
+    // likeliest time, whose row then has both.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
@@ -150,6 +154,8 @@ public:
     void DeleteFormerTimes(); // with the punches between them
 
 private:
+    static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
+
     struct TChange {
         TLogRow Before;               // without a number: it is new
         std::optional<TLogRow> After; // none: it is deleted
@@ -174,7 +180,6 @@ private:
     void TakeNews();
     void FollowTeams();
     void Remember(const TLogRow& row);
-    TStored ApplyNewRow(const TLogRow& row);
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
     void ApplyPending() noexcept;
 
@@ -187,19 +192,20 @@ private:
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
-    void GiveBackPunch(TChanges& changes) const;
-    const TLogRow* WaitingPunchOf(const TLogRow& runner) const;
-    const TLogRow* TakeWaitingPunch(TLogRow& time) const; // whose row isn't needed any more
+    const TLogRow* PunchFor(const TLogRow& time) const;
+    TChange FreePunch(const TLogRow& former) const;
+    void MovePunches(TChanges& changes) const;
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     TPunchTimes LastTimes(const QDateTime& now = {}) const;
-    bool IsPunchNew() const; // one without a time
-    int ZeitOf(const TLogRow& punch) const;
+    int ZeitOf(const TLogRow& row) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    void GiveTimes(TStored* news = nullptr, const QDateTime& now = {}) noexcept;
+    void GiveTimes(const QDateTime& now = {}) noexcept;
+    bool Give(const std::vector<TRowChange>& given) noexcept;
+    TStored WithTimes(TStored stored) noexcept;
     void FindRunners();
     void FollowRuns();
 
@@ -210,9 +216,13 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
-    std::set<int> paired_;        // by another PC, which may have no receiver of its own
+    // What rows were that other PCs have given to somebody else: those may have no receiver.
+    std::map<int, TLogRow> moved_;
     QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
-    bool areTimesGiven_ = true;   // else the log was locked
+    // The clocks of several PCs would say different things: who has stored the last time or punch
+    // goes on working out the last minute.
+    QDeadlineTimer turn_;
+    bool areTimesGiven_ = true; // else a table or team was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

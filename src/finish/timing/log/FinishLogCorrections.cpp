@@ -16,6 +16,9 @@ void TFinishLog::ChangeResults(TChanges& changes) {
     for (auto& [before, after, isChosen, countsAgain, tookFinish, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
         if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
+        if (after && !after->IsSameAs(before)) {
+            after->ChipCnt &= ~(LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent);
+        }
         if (stays) {
             after->LNr = before.LNr;
             after->ChipCnt |= before.ChipCnt & LogFlag::WasAbsent;
@@ -27,7 +30,8 @@ void TFinishLog::ChangeResults(TChanges& changes) {
     for (TChange& change : changes) {
         const TLogRow& before = change.Before;
         const std::optional<TLogRow>& after = change.After;
-        const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr;
+        const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr &&
+                           after->Zeit == before.Zeit;
         change.TookFinish = !stays && Teams.ClearLegResult(before);
         if (change.TookFinish) cleared.push_back(before);
     }
@@ -37,7 +41,9 @@ void TFinishLog::ChangeResults(TChanges& changes) {
             if (change.TookFinish) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            if (HasOtherFinish(*change.After)) {
+            // What was worked out is no better than any finish that he has.
+            const bool isFree = LegFinish(*change.After) >= Zeit::Keine;
+            if (change.After->IsTaken() ? HasOtherFinish(*change.After) : !isFree) {
                 Teams.CheckRunner(*change.After, change.IsChosen);
             } else {
                 Teams.ApplyLegResult(*change.After, change.IsChosen);
@@ -61,7 +67,7 @@ void TFinishLog::Recheck(TChange& change) {
     Teams.Read(row.StartNr);
     row.FCode = Teams.Check(row);
     if (row.FCode == LogFehler::BeforeStart) {
-        change.TookFinish = Teams.ClearLegResult(row);
+        change.TookFinish = LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
     } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
         Teams.ApplyLegResult(row, true);
@@ -139,7 +145,9 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
         if (change.After) {
             startNrs.insert(change.After->StartNr);
             Remember(*change.After);
-            if (change.CountsAgain) Guarded([&] { OnCountsAgain(change.After->IdNr); });
+            if (change.CountsAgain && change.After->FCode == LogFehler::None) {
+                Guarded([&] { OnCountsAgain(change.After->IdNr); });
+            }
         } else {
             rows_.erase(change.Before.IdNr);
             changed_.erase(change.Before.IdNr);
@@ -170,18 +178,21 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
                row.FCode != Teams.Check(row) && IsOfRace(row);
     };
+    const auto readTeam = [&] { return TryTeams([&] { Teams.Read(startNr); }); };
+    if (!readTeam()) return;
     for (const auto& [leg, idNr] : rows) {
-        if (!TryTeams([&] { Teams.Read(startNr); })) return;
         if (!Row(idNr)) continue;
-        Remember(TLogRow(*Row(idNr)));
-        if (!isOutdated(*Row(idNr))) continue;
-        TryChanges(logDB_, [&] {
-            Change([&]() -> TChanges {
-                const TLogRow* const row = Row(idNr);
-                if (!row || !isOutdated(*row)) return {};
-                return {{.Before = *row, .After = *row, .IsRecheck = true}};
+        if (isOutdated(*Row(idNr))) {
+            TryChanges(logDB_, [&] {
+                Change([&]() -> TChanges {
+                    const TLogRow* const row = Row(idNr);
+                    if (!row || !isOutdated(*row)) return {};
+                    return {{.Before = *row, .After = *row, .IsRecheck = true}};
+                });
             });
-        });
+            if (!readTeam()) return;
+        }
+        if (Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
 }
 
@@ -203,12 +214,22 @@ void InstallRefusedTimes() {
 
 // --- What people do ---
 
+// What was worked out from the former punch is no time of the new one.
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
+    const bool isOtherPunch = row.ChipStempel != assignment.ChipStempel;
     row.Assignment() = assignment;
-    constexpr int ofFormer = LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent | LogFlag::Guessed;
-    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~ofFormer;
+    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Late | LogFlag::Guessed);
+    if (isOtherPunch && !row.IsTaken()) {
+        row.Zeit = Zeit::Keine;
+        row.ChipCnt = 0;
+    }
     row.FCode = LogFehler::Unchecked;
     return row;
+}
+
+// Of a row whose runner goes to another one.
+static std::optional<TLogRow> Left(const TLogRow& row) {
+    return row.IsTaken() ? std::optional(Reassigned(row, {})) : std::nullopt;
 }
 
 // Nobody is asked again who of the runners of a leg it was.
@@ -222,19 +243,22 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
-// Who has punched since his number was typed for that time keeps the punch, at his other time if
-// somebody has typed that, else he gets the time that was taken before it, or none.
-void TFinishLog::GiveBackPunch(TChanges& changes) const {
-    const TLogRow former = changes.front().Before;
-    const bool hasPunch = former.HasZeit() && former.ChipStempel < Zeit::Keine;
-    TLogRow& left = *changes.front().After;
-    // A time and a punch that found each other stay together, unless he has another punch.
-    if (!hasPunch || (former.ChipCnt & LogFlag::Merged && !WaitingPunchOf(left))) return;
-    left.ChipCnt &= ~LogFlag::Merged;
-    left.CodeNr = -1;
-    left.ChipStempel = Zeit::Keine;
-    left.ChipStempelTag.reset();
+// Where the punch of a runner is who gets that time by hand. At another time it stays when that was
+// typed for him too, or is far from this one: his number may be mistyped.
+const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
+    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
+        const TLogRow& row = entry.second;
+        const bool isHis = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
+                           row.IsOfRunner(time) && IsOfRace(row);
+        return isHis && (!row.IsTaken() ||
+                         (!row.IsByHand() && std::abs(row.Zeit - time.Zeit) < Zeit::Minute));
+    });
+    return punch == rows_.end() ? nullptr : &punch->second;
+}
 
+// Whose time it was has punched all the same. His punch goes to another time that was typed for
+// him, or waits for one.
+TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
         return row.IdNr != former.IdNr && row.HasZeit() && row.ChipStempel >= Zeit::Keine &&
@@ -242,56 +266,54 @@ void TFinishLog::GiveBackPunch(TChanges& changes) const {
     });
     if (other != rows_.end()) {
         TLogRow own = other->second;
-        own.Assignment() = former;
-        changes.push_back({.Before = other->second, .After = own, .IsRecheck = true});
-        return;
+        own.SetPunch(former);
+        return {.Before = other->second, .After = own, .IsRecheck = true};
     }
-
     TLogRow punch;
     punch.Assignment() = former;
-    punch.Lesezeit = former.Lesezeit.addMSecs(10 * WayOf(former)); // if the two clocks agree
-    changes.push_back({.After = punch});
+    punch.Lesezeit = former.StempelLesezeit;
+    return {.After = punch};
 }
 
-const TLogRow* TFinishLog::WaitingPunchOf(const TLogRow& runner) const {
-    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
-        return !entry.second.HasZeit() && entry.second.IsOfRunner(runner) && IsOfRace(entry.second);
-    });
-    return punch == rows_.end() ? nullptr : &punch->second;
-}
-
-// Who has punched, and had no time so far, doesn't need two rows.
-const TLogRow* TFinishLog::TakeWaitingPunch(TLogRow& time) const {
-    if (!time.HasZeit() || time.ChipStempel < Zeit::Keine) return nullptr;
-    const TLogRow* const punch = WaitingPunchOf(time);
-    if (!punch) return nullptr;
-    time.CodeNr = punch->CodeNr;
-    time.ChipStempel = punch->ChipStempel;
-    time.ChipStempelTag = punch->ChipStempelTag;
-    return punch;
+// The first change gives a time to somebody, by hand: his own punch comes to it.
+void TFinishLog::MovePunches(TChanges& changes) const {
+    const TLogRow former = changes.front().Before;
+    TLogRow time = *changes.front().After;
+    if (!former.IsTaken()) return; // then it says whose the punch is
+    const TLogRow* const own = PunchFor(time);
+    const bool hadPunch = former.StartNr > 0 && former.ChipStempel < Zeit::Keine;
+    if (hadPunch && !former.IsOfRunner(time)) {
+        if (time.StartNr > 0) changes.push_back(FreePunch(former));
+        time.SetPunch({});
+    }
+    if (own && time.ChipStempel >= Zeit::Keine) {
+        time.SetPunch(*own);
+        changes.push_back({*own, Left(*own)});
+    }
+    changes.front().After = time;
 }
 
 // It may also make clear whose the times beside it are.
 bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
     const bool isDone = Change(plan);
-    GiveTimes();
+    turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
+    GiveTimes(QDateTime::currentDateTime());
     return isDone;
 }
 
+// While the number was typed, somebody else may have been taken for the likely one.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Correct([&]() -> TChanges {
-        const TLogRow* const row = AsSeen(seen);
-        if (!row) return {};
+        const TLogRow* const row = Row(seen.IdNr);
+        const bool isGuess = row && row->IsTaken() && !row->IsByHand() && row->Zeit == seen.Zeit;
+        if (!isGuess && !AsSeen(seen)) return {};
         TLogRow after = Reassigned(*row, *row);
         after.StartNr = startNr;
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
         TChanges changes{{*row, after, isChosen}};
-        if (!row->IsOfRunner(after)) GiveBackPunch(changes);
-        if (const TLogRow* const punch = TakeWaitingPunch(*changes.front().After)) {
-            changes.push_back({*punch, std::nullopt});
-        }
+        MovePunches(changes);
         return changes;
     });
 }
@@ -300,20 +322,21 @@ bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
-        TChanges changes{{*row, Reassigned(*row, {})}};
-        GiveBackPunch(changes);
+        TChanges changes{{*row, Left(*row)}};
+        // Who has punched much later hadn't crossed the line then.
+        if (row->ChipCnt & LogFlag::Late) changes.push_back(FreePunch(*row));
         return changes;
     });
 }
 
+// To a row that is nobody's. A row without a time of its own goes.
 bool TFinishLog::Shift(TLogRow from, TLogRow to) {
     return Correct([&]() -> TChanges {
         const TLogRow* const source = AsSeen(from);
         const TLogRow* const target = AsSeen(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
-        std::optional<TLogRow> left;
-        if (source->HasZeit()) left = Reassigned(*source, {});
-        return {{*source, left}, {*target, Reassigned(*target, *source), WasChosen(*source)}};
+        return {{*source, Left(*source)},
+                {*target, Reassigned(*target, *source), WasChosen(*source)}};
     });
 }
 

@@ -5,12 +5,12 @@
 #include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/Unattended.h"
 
 #include <ranges>
 
 static constexpr int LateForNumber = Zeit::Minute;
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
-static constexpr std::size_t EnoughRows = 100;          // to tell the usual way to the station
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
@@ -36,7 +36,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
         const TLogRow* const row =
             FindRowOfChip(owner.ChipNr, [&](const TLogRow& own) { return owner.Has(own); });
         if (!row) continue;
-        owner.Run.Ziel = row->HasZeit() ? row->Zeit : ZeitOf(*row);
+        owner.Run.Ziel = ZeitOf(*row);
     }
     return OwnerAt(owners, zeit);
 }
@@ -45,33 +45,17 @@ TPunchTimes TFinishLog::LastTimes(const QDateTime& now) const {
     std::vector<TLogRow> last;
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
-        if (last.size() == EnoughRows) break;
+        if (last.size() == TPunchTimes::Rows) break;
         if (row.ZTyp == LogTyp::Ziel && race.IsOfRace(row.Lesezeit)) last.push_back(row);
-    }
-    if (last.size() == EnoughRows) { // of a group that is cut off anybody would get the last time
-        const QDateTime whole = last.back().Lesezeit.addSecs(60);
-        std::erase_if(last, [&](const TLogRow& row) {
-            return !row.HasZeit() && row.Lesezeit < whole;
-        });
     }
     return {std::move(last), wk_.NullZeit, now};
 }
 
-// Nobody else may come for minutes, and that alone can make clear which time is his.
-bool TFinishLog::IsPunchNew() const {
-    constexpr int StaysOpen = 60; // s
-    const QDateTime now = QDateTime::currentDateTime();
-    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
-        if (row.Lesezeit.secsTo(now) > StaysOpen) break;
-        if (!row.HasZeit()) return true;
-    }
-    return false;
-}
-
-// The punch on the clock that takes the times.
-int TFinishLog::ZeitOf(const TLogRow& punch) const {
-    return TChipSatz(wk_).GetWKZeitsc6(punch.ChipStempelTag.value_or(-1), punch.ChipStempel) -
-           LastTimes().ClockAhead(punch).value_or(0);
+// Of a punch alone on the clock that takes the times.
+int TFinishLog::ZeitOf(const TLogRow& row) const {
+    if (row.HasZeit()) return row.Zeit;
+    return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
+           LastTimes().ClockAhead(row).value_or(0);
 }
 
 // From time to punch, as their clocks say.
@@ -82,6 +66,7 @@ int TFinishLog::WayOf(const TLogRow& pair) const {
 static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.ChipStempel = punch.CodeZeit;
     row.ChipStempelTag = punch.CodeTag;
+    row.StempelLesezeit = punch.Lesezeit;
     row.CodeNr = punch.CodeNr;
 }
 
@@ -117,10 +102,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
             row = *own;
             isOwn = true;
+            // Who isn't sure punches once more. The first time tells when he has come.
+            const bool hasPunched = row.ChipStempel < Zeit::Keine;
+            if (hasPunched && (row.IsTaken() || CanBePunchOf(row, punch))) return;
             Put(punch, row);
         }
-        if (!row.HasZeit()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
-        if (isOwn && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) {
+        if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
+        if (isOwn && row.IsByHand()) {
             // It comes for the number, and that may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::Late);
             const int way = row.HasZeit() ? WayOf(row) : 0;
@@ -136,45 +124,93 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         }
         isOwn ? WriteRow(row) : AppendRow(row);
     });
-    if (row.HasZeit()) TellClockDifference(WayOf(row), ahead);
     Remember(row);
     TellNews();
-    TStored stored{.IdNr = row.IdNr, .IsToSend = !isOwn};
-    GiveTimes(&stored);
+    const TStored stored = WithTimes({.IdNr = row.IdNr, .IsToSend = !isOwn});
+    const TLogRow* const now = Row(stored.IdNr);
+    if (now && now->IsTaken()) TellClockDifference(WayOf(*now), ahead);
     return stored;
 }
 
-// To those who have punched, once it is clear which is whose. A locked team gets its own later.
-void TFinishLog::GiveTimes(TStored* news, const QDateTime& now) noexcept {
-    areTimesGiven_ = LastTimes(now).Pairs().empty();
-    if (areTimesGiven_) return;
-    std::vector<TPunchTimes::TPair> pairs;
-    TryChanges(logDB_, [&] {
-        InTransaction([&] {
-            pairs = LastTimes(now).Pairs();
-            for (auto& [time, punch, isGuess] : pairs) {
-                time.Assignment() = punch;
-                time.ChipCnt |= LogFlag::Merged | (isGuess ? LogFlag::Guessed : 0);
-                time.FCode = punch.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
-                WriteRow(time);
-                if (logDB_.Locate(FinishLog::IdNr, punch.IdNr)) logDB_.Delete();
-            }
-        });
-        areTimesGiven_ = true;
-        for (const auto& [time, punch, isGuess] : pairs) {
-            rows_.erase(punch.IdNr);
-            Guarded([&] { OnRowDeleted(punch.IdNr); });
-            const bool isApplied = ApplyNewRow(time).IsApplied;
-            const TLogRow* const now = Row(time.IdNr);
-            if (now && IsSendable(*now)) Guarded([&] { OnCountsAgain(time.IdNr); });
-            if (news) news->IsApplied &= isApplied;
-            if (news && (news->IdNr == time.IdNr || news->IdNr == punch.IdNr)) {
-                news->IdNr = time.IdNr;
-                news->IsToSend = false; // it has been told
-            }
-            TellClockDifference(WayOf(time), LastTimes().ClockAhead(punch).value_or(0));
+// --- Whose time it is ---
+
+namespace {
+
+// A runner may go from one row to another: both are stored, or none.
+struct TGroup {
+    std::set<std::pair<int, int>> Punches = {};
+    std::vector<TRowChange> Changes = {};
+};
+
+std::vector<TGroup> Groups(const std::vector<TRowChange>& changes) {
+    std::vector<TGroup> groups;
+    for (const TRowChange& change : changes) {
+        TGroup own{.Changes = {change}};
+        for (const TLogRow& row : {change.Before, change.After.value_or(TLogRow())}) {
+            if (row.IsAssigned()) own.Punches.emplace(row.ChipNr, row.ChipStempel);
         }
-    });
+        std::erase_if(groups, [&](TGroup& group) {
+            const bool isPart = std::ranges::any_of(
+                group.Punches, [&](const auto& punch) { return own.Punches.contains(punch); });
+            if (!isPart) return false;
+            own.Punches.merge(group.Punches);
+            own.Changes.insert(own.Changes.end(), group.Changes.begin(), group.Changes.end());
+            return true;
+        });
+        groups.push_back(std::move(own));
+    }
+    return groups;
+}
+
+} // namespace
+
+// Each new time and punch may say something about those of the last minute, and so does the time
+// that passes without any. A team that is locked gets its own later, and holds up nobody else.
+void TFinishLog::GiveTimes(const QDateTime& now) noexcept {
+    const std::vector<TRowChange> changes = LastTimes(now).Changes();
+    areTimesGiven_ = changes.empty() || Give(changes);
+    if (areTimesGiven_) return;
+    pendingPause_.setRemainingTime(PendingPause);
+    const std::vector<TGroup> groups = Groups(changes);
+    for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i) Give(groups[i].Changes);
+}
+
+// False when something is locked. What another PC has changed meanwhile is looked at anew later.
+bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
+    using namespace std::chrono_literals;
+    const auto plan = [&] {
+        TChanges changes;
+        for (const auto& [before, after] : given) {
+            const TLogRow* const row = Row(before.IdNr);
+            if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
+            const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
+            changes.push_back({.Before = before,
+                               .After = after,
+                               .CountsAgain = !isSame,
+                               .IsRecheck = isSame && after->FCode == LogFehler::None});
+        }
+        return changes;
+    };
+    const auto wait = pendingPause_.hasExpired() ? LockWait : 0ms;
+    return bool(RunUnattended(wait, [&] { Change(plan); }));
+}
+
+// What has changed by it has been told to the receiver. A punch may be in the row of its time then.
+TFinishLog::TStored TFinishLog::WithTimes(TStored stored) noexcept {
+    const TLogRow* row = Row(stored.IdNr);
+    if (!row) return stored;
+    const TLogRow before = *row;
+    turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
+    GiveTimes();
+    row = Row(stored.IdNr);
+    if (!row) {
+        row = FindRowOfChip(before.ChipNr, [&](const TLogRow& one) {
+            return one.ChipStempel == before.ChipStempel;
+        });
+    }
+    if (row) stored.IdNr = row->IdNr;
+    stored.IsToSend &= row && *row == before;
+    return stored;
 }
 
 // A number that was typed by mistake makes the way long, and a punch that was fetched later looks
@@ -203,7 +239,7 @@ void TFinishLog::FindRunners() {
         }
     });
     for (auto& [row, owners] : known) {
-        const int zeit = row.HasZeit() ? row.Zeit : ZeitOf(row);
+        const int zeit = ZeitOf(row);
         const TChipOwner* const owner = FindOwner(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         Change([&]() -> TChanges {

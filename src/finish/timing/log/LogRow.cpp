@@ -7,7 +7,8 @@ static const QStringList Fields{
     FinishLog::IdNr,        FinishLog::Zeit,           FinishLog::ZTyp,
     FinishLog::ChipCnt,     FinishLog::FCode,          FinishLog::StartNr,
     FinishLog::LNr,         FinishLog::ChipNr,         FinishLog::CodeNr,
-    FinishLog::ChipStempel, FinishLog::ChipStempelTag, FinishLog::ChipLesezeit};
+    FinishLog::ChipStempel, FinishLog::ChipStempelTag, FinishLog::ChipManzeit,
+    FinishLog::ChipLesezeit};
 
 // value gives those of Fields.
 static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
@@ -28,6 +29,7 @@ static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
     row.CodeNr = number().value_or(-1);
     row.ChipStempel = number().value_or(Zeit::Keine);
     row.ChipStempelTag = number();
+    row.StempelLesezeit = value(field++).toDateTime();
     row.Lesezeit = value(field).toDateTime();
     return row;
 }
@@ -68,5 +70,6 @@ void TLogRow::Put(TDataSet& finishLogDB) const {
     set(FinishLog::CodeNr, NumberOrNull(CodeNr, SHRT_MAX));
     set(FinishLog::ChipStempel, ChipStempel);
     set(FinishLog::ChipStempelTag, ChipStempelTag ? QVariant(*ChipStempelTag) : QVariant());
+    set(FinishLog::ChipManzeit, StempelLesezeit.isValid() ? QVariant(StempelLesezeit) : QVariant());
     if (Lesezeit.isValid()) set(FinishLog::ChipLesezeit, Lesezeit);
 }

@@ -14,6 +14,7 @@ namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
+constexpr int Taken = Device | PCUhr | Typed;
 constexpr int Merged = 0x80;      // time and punch found each other
 constexpr int Numbered = 0x100;   // the time came with its start number
 constexpr int Corrected = 0x200;  // by hand
@@ -48,8 +49,15 @@ struct TLogAssignment {
     int CodeNr = -1;
     int ChipStempel = Zeit::Keine; // time of day and day as the device gave them
     std::optional<int> ChipStempelTag = {};
+    QDateTime StempelLesezeit = {}; // when the punch came to a PC
 
     bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
+    void SetPunch(const TLogAssignment& other) { // whose it is stays
+        CodeNr = other.CodeNr;
+        ChipStempel = other.ChipStempel;
+        ChipStempelTag = other.ChipStempelTag;
+        StempelLesezeit = other.StempelLesezeit;
+    }
     bool operator==(const TLogAssignment&) const = default;
 };
 
@@ -62,6 +70,12 @@ struct TLogRow : TLogAssignment {
     QDateTime Lesezeit = {}; // when it came to a PC; rows of older versions may have none
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
+    // Else it was worked out from the punch.
+    bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
+    // People have said whose it is.
+    bool IsByHand() const {
+        return StartNr > 0 && ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
+    }
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {

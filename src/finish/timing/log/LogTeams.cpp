@@ -157,8 +157,11 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     if (!CheckRunner(row, isChosen)) return;
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_).Shown();
-    if (stored.NCKen == Wertung::NichtAngetreten) row.ChipCnt |= LogFlag::WasAbsent;
+    const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
+    if (stored.NCKen == Wertung::NichtAngetreten) {
+        if (stored.Wert == ziel) return; // that isn't news, and somebody has set it aside since
+        row.ChipCnt |= LogFlag::WasAbsent;
+    }
     const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
                       {.Ziel = ziel, .NCKen = NCKenBeside(runner, stored, ziel)});

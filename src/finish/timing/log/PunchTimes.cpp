@@ -2,24 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <set>
+#include <span>
 
-// What people do, in shares of one and in seconds.
-static constexpr double NeverPunches = .12; // of those who cross the line, with the spectators
-static constexpr double CrossesAgain = .5;  // an arm, and at once the body
-static constexpr double AtOnce = 1;
-static constexpr double DucksBelowTheBeam = .1; // of those who would punch within a minute
-static constexpr double PunchTakes = 1;         // the next one waits as long
-static constexpr double Contactless = -1.5;     // the shortest way: cards are read before the line
-static constexpr double LongestWay = 100;
-static constexpr double Crowds[]{.7, 1.4}; // people differ less or more than usual
-// A wrong time costs more than a missing one.
-static constexpr double Certain = .97;
-static constexpr double Likely = .8;    // enough where it is about less than a second
-static constexpr double Guess = .7;     // enough when it is marked as such, after so many seconds:
-static constexpr double Patience = 20;
-static constexpr double SameMoment = 1; // of an arm and its body
+// What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
+static constexpr double Alone = .1;        // who crosses the line and doesn't punch, or the reverse
+static constexpr double AloneAgain = .5;   // and the next one too: tests, or nobody takes the times
+static constexpr double SameMoment = 1;    // an arm and its body
+static constexpr double PunchTakes = 1;    // the next one waits as long
+static constexpr double LongestWay = 100;  // or less than none: the clocks of two PCs may differ
+static constexpr double LongestRest = 180; // of who sits down before he punches
+static constexpr double Unlikely = .001;   // better than none
+static constexpr double Certain = .98;     // else a time is marked as a guess
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -29,57 +22,61 @@ int Between(int from, int to) {
                                 : between;
 }
 
-TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
-    : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
-    LeaveOutSecondTimes();
+namespace {
+
+// The time or the punch of a row. Moments are from now on, so they are below 0.
+struct TSeen {
+    const TLogRow* Row;
+    int Clock;       // the code of a station, or the LogFlag of a time
+    int Says;        // time of day
+    int Came;        // to the PC
+    double At = 0;   // s, by the PC's clock
+    double Line = 0; // when he usually was there who punches then
+    bool Counts = true;
+    bool IsOpen = false;            // nobody has decided it, nor has the time that has passed
+    const TLogRow* Other = nullptr; // the punch that belongs to a time, or the reverse
+    bool IsGuess = false;
+};
+using TAllSeen = std::span<TSeen>;
+
+// The clock of a device may be hours off, but it goes evenly: what has come later than others, by
+// what it says, has come late.
+void SetMoments(std::vector<TSeen>& all) {
+    for (TSeen& seen : all) {
+        int late = 0;
+        for (const TSeen& other : all) {
+            if (other.Clock != seen.Clock) continue;
+            const int later = Between(seen.Says - other.Says, seen.Came - other.Came);
+            if (later < Zeit::Minute) late = std::max(late, later); // else it has been set
+        }
+        seen.At = double(seen.Came - late) / Zeit::Sekunde;
+    }
+    std::ranges::sort(all, {},
+                      [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); });
 }
 
 // Where a device and somebody at the space bar both take the times, everybody has two. The device's
 // count, unless it has failed: between two of its times the space bar has taken three at which the
 // device had none.
-void TPunchTimes::LeaveOutSecondTimes() {
-    constexpr int Enough = 3, sameMoment = 1000; // ms
-    const auto isDevices = [](const TLogRow& row) {
-        return row.HasZeit() && row.ChipCnt & LogFlag::Device;
+TAllSeen LeaveOutSecondTimes(std::vector<TSeen>& times) {
+    constexpr int Enough = 3;
+    const auto isDevices = [](const TSeen& time) { return time.Clock == LogFlag::Device; };
+    const auto isAlone = [&](const TSeen& time) {
+        return std::ranges::none_of(times, [&](const TSeen& other) {
+            return isDevices(other) && std::abs(other.Came - time.Came) < Zeit::Sekunde;
+        });
     };
-    const auto isSpaceBars = [](const TLogRow& row) {
-        return row.HasZeit() && row.ChipCnt & LogFlag::PCUhr;
-    };
-    std::vector<QDateTime> device;
-    for (const TLogRow& row : last_) {
-        if (isDevices(row)) device.push_back(row.Lesezeit);
+    if (std::ranges::none_of(times, isDevices)) return times;
+    for (auto from = times.begin(); from != times.end();) {
+        const auto to = std::find_if(from, times.end(), isDevices);
+        const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
+        std::for_each(from, to, [&](TSeen& time) { time.Counts = hasFailed; });
+        from = to == times.end() ? to : to + 1;
     }
-    if (device.empty()) return;
-    const auto isAlone = [&](const TLogRow& row) {
-        return isSpaceBars(row) && std::ranges::none_of(device, [&](const QDateTime& other) {
-                   return std::abs(other.msecsTo(row.Lesezeit)) < sameMoment;
-               });
-    };
-    for (auto from = last_.begin(); from != last_.end();) {
-        auto to = std::find_if(from, last_.end(), isDevices);
-        if (std::count_if(from, to, isAlone) < Enough) {
-            to = last_.erase(std::remove_if(from, to, isSpaceBars), to);
-        }
-        from = to == last_.end() ? to : to + 1;
-    }
+    return {times.begin(), std::ranges::stable_partition(times, &TSeen::Counts).begin()};
 }
 
-std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch, int otherSource) const {
-    const auto time = std::ranges::find_if(last_, [&](const TLogRow& row) {
-        const bool isTaken = row.HasZeit() && !(row.ChipCnt & (LogFlag::Typed | otherSource));
-        return isTaken && row.Lesezeit.isValid();
-    });
-    if (time == last_.end() || !punch.Lesezeit.isValid()) return {};
-    const auto way = static_cast<int>(time->Lesezeit.msecsTo(punch.Lesezeit) / 10 % Zeit::Tag);
-    return Between(time->Zeit + nullZeit_ + way, punch.ChipStempel);
-}
-
-namespace {
-
-struct TSeen {
-    double At; // s, on the clock of the punches
-    const TLogRow* Row;
-};
+// --- How probable it is that a time and a punch belong together ---
 
 using TTable = std::vector<std::vector<double>>; // by time and punch
 
@@ -89,16 +86,8 @@ TTable Table(std::size_t times, std::size_t punches) {
 
 // What people have typed is certain.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
-    const auto isByHand = [](const TLogRow& row) {
-        return row.IsAssigned() && row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
-    };
-    return time.IdNr == punch.IdNr || !(isByHand(time) || isByHand(punch));
+    return time.IdNr == punch.IdNr || !(time.IsByHand() || punch.IsByHand());
 }
-
-struct TWeights {
-    std::vector<double> Alone; // by time
-    TTable Pair;
-};
 
 // Of a moment that is usually at the middle: the share of people who have had it by then, and how
 // many have it just then.
@@ -109,22 +98,28 @@ struct TUsual {
           Density(Share * (1 - Share) / spread) {}
 };
 
-TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punches, double now,
-               double way, double spread) {
+struct TWeights {
+    std::vector<double> Alone, AloneAgain; // by time
+    TTable Pair;
+};
+
+TWeights Weigh(TAllSeen times, TAllSeen punches, double way, double spread) {
     const std::size_t n = times.size(), m = punches.size();
     std::vector<TUsual> turns; // he punches once the one before him has done so
     for (std::size_t j = 0; j < m; ++j) {
         const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
         turns.emplace_back(last, PunchTakes, PunchTakes / 2);
     }
-    TWeights weights{std::vector<double>(n), Table(n, m)};
+    TWeights weights{std::vector<double>(n), std::vector<double>(n), Table(n, m)};
     for (std::size_t i = 0; i < n; ++i) {
-        const bool isAgain = i > 0 && times[i].At - times[i - 1].At < AtOnce;
-        const double punch = 1 - (isAgain ? CrossesAgain : NeverPunches);
-        weights.Alone[i] = 1 - punch * TUsual(now - times[i].At, way, spread).Share;
+        const bool isAgain = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+        const double punch = 1 - (isAgain ? AloneAgain : Alone);
+        const double isThere = TUsual(-times[i].At, way, spread).Share;
+        weights.Alone[i] = 1 - punch * isThere;
+        weights.AloneAgain[i] = 1 - (1 - AloneAgain) * isThere;
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].At - times[i].At;
-            const bool isNear = std::abs(since - way) < 20 * (spread + PunchTakes);
+            const bool isNear = std::abs(since - way) < 10 * (spread + PunchTakes);
             if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
             const TUsual there(since, way, spread);
             const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
@@ -134,132 +129,215 @@ TWeights Weigh(const std::vector<TSeen>& times, const std::vector<TSeen>& punche
     return weights;
 }
 
-// How probable it is that they belong together. This is the forward-backward algorithm.
-TTable Probabilities(const std::vector<TSeen>& times, const std::vector<TSeen>& punches,
-                     double now) {
+struct TProbable {
+    TTable Pair;
+    double Way = 0;
+};
+
+// This is the forward-backward algorithm, for a station at every distance.
+TProbable CompareOrders(TAllSeen times, TAllSeen punches) {
     const std::size_t n = times.size(), m = punches.size();
-    TTable sum = Table(n, m);
-    TTable before = Table(n + 1, m + 1), after = before; // all orders of those before and after
+    TProbable sum{Table(n, m)};
+    TTable before = Table(n + 1, m + 1);
     double all = 0;
-    const auto add = [&](double way, double spread, double share) {
-        const auto [alone, pair] = Weigh(times, punches, now, way, spread);
+    for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
+        spread = .2 + std::abs(way) / 15;
+        const auto [alone, aloneAgain, pair] = Weigh(times, punches, way, spread);
         // Of those alone between two pairs the punches come first, so each order counts once.
+        std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
-            double order = i == 0 ? share : 0;
+            double together = 0, punchAlone = 0;
             for (std::size_t j = 0; j <= m; ++j) {
-                if (j > 0) order *= DucksBelowTheBeam;
-                if (i > 0 && j > 0) order += before[i - 1][j - 1] * pair[i - 1][j - 1];
-                before[i][j] = order + (i > 0 ? before[i - 1][j] * alone[i - 1] : 0);
-            }
-        }
-        for (std::size_t i = n + 1; i-- > 0;) {
-            double order = i == n ? 1 : 0;
-            for (std::size_t j = m + 1; j-- > 0;) {
-                if (j < m) order *= DucksBelowTheBeam;
-                if (i < n && j < m) order += after[i + 1][j + 1] * pair[i][j];
-                after[i][j] = order + (i < n ? after[i + 1][j] * alone[i] : 0);
+                punchAlone = together * Alone + punchAlone * AloneAgain;
+                together = i == 0 || j == 0 ? i == j : before[i - 1][j - 1] * pair[i - 1][j - 1];
+                if (i > 0) {
+                    timeAlone[j] = (before[i - 1][j] - timeAlone[j]) * alone[i - 1] +
+                                   timeAlone[j] * aloneAgain[i - 1];
+                }
+                before[i][j] = together + punchAlone + timeAlone[j];
             }
         }
         all += before[n][m];
-        for (std::size_t i = 0; i < n; ++i) {
-            for (std::size_t j = 0; j < m; ++j) {
-                sum[i][j] += before[i][j] * pair[i][j] * after[i + 1][j + 1];
+        sum.Way += way * before[n][m];
+
+        std::vector<double> after(m + 1);
+        std::ranges::fill(timeAlone, 0);
+        for (std::size_t i = n + 1; i-- > 0;) {
+            double punchAlone = 0, behind = 0;
+            for (std::size_t j = m + 1; j-- > 0;) {
+                double together = i == n && j == m;
+                if (i < n && j < m) {
+                    together = pair[i][j] * behind;
+                    sum.Pair[i][j] += before[i][j] * together;
+                }
+                behind = after[j];
+                const double next = together + (i < n ? alone[i] * timeAlone[j] : 0);
+                after[j] = next + Alone * punchAlone;
+                punchAlone = next + AloneAgain * punchAlone;
+                timeAlone[j] = together + (i < n ? aloneAgain[i] * timeAlone[j] : 0);
             }
         }
-    };
-    for (const double crowd : Crowds) {
-        for (double way = Contactless, spread = 0; way < LongestWay; way += 2 * spread) {
-            spread = crowd * (.2 + std::max(way, 0.) / 15);
-            // The wider the spread, the fewer ways stand for all. Most stations are near the line.
-            add(way, spread, crowd / (10 + way));
-        }
     }
-    for (std::vector<double>& row : sum) {
+    sum.Way /= all;
+    for (std::vector<double>& row : sum.Pair) {
         for (double& probability : row) probability /= all;
     }
     return sum;
 }
 
-} // namespace
+struct TPair {
+    double Probability;
+    TSeen *Time, *Punch;
+    bool IsGuess;
+};
 
-std::vector<TPunchTimes::TPair> TPunchTimes::Pairs() const {
-    std::vector<TPair> pairs;
-    std::set<int> stations;
-    for (const TLogRow& row : last_) {
-        if (!row.HasZeit() && stations.insert(row.CodeNr).second) AddPairs(row, pairs);
+// Those that can still be made of the punches of a station.
+void AddPairs(TAllSeen times, TAllSeen punches, std::vector<TPair>& pairs) {
+    const TProbable probable = CompareOrders(times, punches);
+    for (std::size_t j = 0; j < punches.size(); ++j) {
+        punches[j].Line = punches[j].At - probable.Way;
+        for (std::size_t i = 0; i < times.size(); ++i) {
+            if (!times[i].IsOpen || !punches[j].IsOpen) continue;
+            double sameMoment = 0;
+            for (std::size_t k = 0; k < times.size(); ++k) {
+                const bool isSame = std::abs(times[k].At - times[i].At) < SameMoment;
+                sameMoment += isSame ? probable.Pair[k][j] : 0;
+            }
+            // Who has sat down keeps no order: he gets the last time that nobody has.
+            const double rest = punches[j].Line - times[i].At;
+            const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+            const bool maySit = rest > 0 && rest < LongestRest && !isBody;
+            const double probability =
+                probable.Pair[i][j] + (maySit ? Unlikely * (1 - rest / LongestRest) : 0);
+            if (!maySit && probability < Unlikely) continue;
+            pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
+        }
     }
-    return pairs;
 }
 
-// Each station has its clock and its way.
-void TPunchTimes::AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) const {
+// --- What becomes of the rows ---
+
+void SetFlag(TLogRow& row, int flag, bool isSet) {
+    row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
+}
+
+TLogRow WithPunch(const TSeen& time) {
+    TLogRow row = *time.Row;
+    if (time.Other != time.Row && (time.Other || row.IsAssigned())) {
+        row.Assignment() = time.Other ? TLogAssignment(*time.Other) : TLogAssignment();
+        row.ChipCnt &= LogFlag::Taken;
+        row.FCode = LogFehler::Unchecked;
+    }
+    SetFlag(row, LogFlag::Merged, time.Other);
+    SetFlag(row, LogFlag::Guessed, time.Other && time.IsGuess);
+    return row;
+}
+
+// The time that was taken before tells by which clock.
+TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
+    TLogRow row = *punch.Row;
+    if (row.IsTaken()) {
+        row = {};
+        row.Assignment() = *punch.Row;
+        row.Lesezeit = row.StempelLesezeit;
+    }
+    const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
+    const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
+    if (next == times.begin() || !isNew) return row;
+    const TSeen& last = next[-1];
+    const int zeit = last.Row->Zeit + qRound((punch.Line - last.At) * Zeit::Sekunde);
+    if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
+    row.Zeit = zeit;
+    row.ChipCnt = LogFlag::Guessed;
+    row.FCode = LogFehler::Unchecked;
+    return row;
+}
+
+} // namespace
+
+TPunchTimes::TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now)
+    : last_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
+    if (now_.isValid()) return;
+    for (const TLogRow& row : last_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
+}
+
+const TLogRow* TPunchTimes::LastTime() const {
+    const auto time = std::ranges::find_if(last_, [](const TLogRow& row) {
+        return row.IsTaken() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
+    });
+    return time == last_.end() ? nullptr : &*time;
+}
+
+std::optional<int> TPunchTimes::ClockAhead(const TLogRow& punch) const {
+    const TLogRow* const time = LastTime();
+    if (!time || !punch.StempelLesezeit.isValid()) return {};
+    const qint64 way = time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10;
+    return Between(time->Zeit + nullZeit_ + static_cast<int>(way % Zeit::Tag), punch.ChipStempel);
+}
+
+std::vector<TRowChange> TPunchTimes::Changes() const {
+    const TLogRow* const last = LastTime();
+    if (!last) return {};
+    const auto fromNow = [this](const QDateTime& came) {
+        return static_cast<int>(now_.msecsTo(came) / 10);
+    };
     std::vector<TSeen> times, punches;
-    const auto add = [&](std::vector<TSeen>& seen, int clock, const TLogRow& row) {
-        seen.push_back({Between(waiting.ChipStempel, clock) / double(Zeit::Sekunde), &row});
-    };
     for (const TLogRow& row : last_) {
-        if (row.ChipStempel < Zeit::Keine && row.CodeNr != waiting.CodeNr) continue;
-        const int otherSource = row.ChipCnt & LogFlag::Device  ? LogFlag::PCUhr
-                                : row.ChipCnt & LogFlag::PCUhr ? LogFlag::Device
-                                                               : 0;
-        const std::optional<int> ahead = ClockAhead(waiting, otherSource);
-        if (row.HasZeit() && ahead) add(times, row.Zeit + nullZeit_ + *ahead, row);
-        if (row.ChipStempel < Zeit::Keine) add(punches, row.ChipStempel, row);
+        if (row.IsTaken() && row.Lesezeit.isValid()) {
+            // Who types a time does it later, and by the same clock.
+            const bool isTyped = row.ChipCnt & LogFlag::Typed;
+            times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Taken, row.Zeit,
+                             isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
+                                     : fromNow(row.Lesezeit)});
+        }
+        if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
+            punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
+        }
     }
-    if (times.empty()) return;
-    const auto order = [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); };
-    std::ranges::sort(times, {}, order);
-    std::ranges::sort(punches, {}, order);
+    SetMoments(times);
+    SetMoments(punches);
+    const TAllSeen counting = LeaveOutSecondTimes(times);
 
-    double now = std::max(times.back().At, punches.back().At);
-    if (now_.isValid() && waiting.Lesezeit.isValid()) {
-        now = std::max(now, double(waiting.Lesezeit.msecsTo(now_)) / 1000);
+    // Of a group that is cut off anybody would get the last time.
+    const double whole = last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen;
+    for (TSeen& punch : punches) {
+        const double from = punch.Row->IsTaken() ? -StaysOpen : whole;
+        punch.IsOpen = !punch.Row->IsByHand() && punch.At >= from;
     }
-    const TTable probable = Probabilities(times, punches, now);
-    for (std::size_t j = 0; j < punches.size(); ++j) {
-        if (punches[j].Row->HasZeit()) continue;
-        std::size_t best = 0;
-        for (std::size_t i = 0; i < times.size(); ++i) {
-            if (probable[i][j] > probable[best][j]) best = i;
-        }
-        // An arm and its body are one. Of two people at that moment it has to be likely which.
-        double sameMoment = 0, others = 0;
-        for (std::size_t i = 0; i < times.size(); ++i) {
-            if (std::abs(times[i].At - times[best].At) >= SameMoment) continue;
-            sameMoment += probable[i][j];
-            others += std::accumulate(probable[i].begin(), probable[i].end(), -probable[i][j]);
-        }
-        const bool isClear = others < .5 || probable[best][j] >= Likely;
-        const TLogRow& time = *times[best].Row;
-        const bool isTaken =
-            time.IsAssigned() || std::ranges::any_of(pairs, [&](const TPair& pair) {
-                return pair.Time.IdNr == time.IdNr;
-            });
-        if (!isTaken && isClear && sameMoment >= Certain) pairs.push_back({time, *punches[j].Row});
+    for (TSeen& time : times) {
+        const auto own = std::ranges::find(punches, time.Row, &TSeen::Row);
+        time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    if (!now_.isValid()) return;
-    const auto isFree = [&](const TLogRow& row) {
-        return !row.IsAssigned() && std::ranges::none_of(pairs, [&](const TPair& pair) {
-            return pair.Time.IdNr == row.IdNr;
-        });
+    std::vector<TPair> pairs;
+    std::ranges::stable_sort(punches, {}, &TSeen::Clock);
+    for (auto from = punches.begin(); from != punches.end();) {
+        const auto to =
+            std::ranges::upper_bound(from, punches.end(), from->Clock, {}, &TSeen::Clock);
+        AddPairs(counting, {from, to}, pairs);
+        from = to;
+    }
+    std::ranges::stable_sort(pairs, std::greater(), &TPair::Probability);
+    for (const auto& [probability, time, punch, isGuess] : pairs) {
+        if (time->Other || punch->Other) continue;
+        time->Other = punch->Row;
+        punch->Other = time->Row;
+        time->IsGuess = isGuess;
+    }
+
+    std::vector<TRowChange> changes;
+    const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
+        if (before != after) changes.push_back({before, after});
     };
-    for (std::size_t j = 0; j < punches.size(); ++j) {
-        const TLogRow& punch = *punches[j].Row;
-        const bool isPaired = std::ranges::any_of(
-            pairs, [&](const TPair& pair) { return pair.Punch.IdNr == punch.IdNr; });
-        if (punch.HasZeit() || isPaired || now - punches[j].At < Patience) continue;
-        const TLogRow* likeliest = nullptr;
-        for (double most = 0; const TSeen& time : times) {
-            double own = 0, sameMoment = 0;
-            for (std::size_t i = 0; i < times.size(); ++i) {
-                if (&times[i] == &time) own = probable[i][j];
-                if (std::abs(times[i].At - time.At) < SameMoment) sameMoment += probable[i][j];
-            }
-            if (own <= most || sameMoment < Guess || !isFree(*time.Row)) continue;
-            most = own;
-            likeliest = time.Row;
-        }
-        if (likeliest) pairs.push_back({*likeliest, punch, true});
+    for (const TSeen& time : times) {
+        if (time.IsOpen) add(*time.Row, WithPunch(time));
     }
+    for (const TSeen& punch : punches) {
+        const bool hasOwnRow = !punch.Row->IsTaken();
+        if (punch.Other && hasOwnRow) add(*punch.Row, {});
+        if (punch.IsOpen && !punch.Other) {
+            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, counting));
+        }
+    }
+    return changes;
 }

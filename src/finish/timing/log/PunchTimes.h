@@ -3,12 +3,14 @@
 // for their turn. So the last times and punches are laid beside each other in every order-keeping
 // way, for a station at every distance. Any of them may stay alone: a spectator crosses the line,
 // somebody ducks below the beam or doesn't punch. All this together says how probable a pair is.
-// One that is nearly certain is made; until then the punch waits without a time, which people see,
-// and each further time and punch may make it clear.
 //
-// Pairs made before are no evidence, so one mistake doesn't bring the next; what people say is.
+// Everybody has a time at once: the likeliest one, or else his punch less the usual way. It is
+// marked as a guess unless it is nearly certain. For a minute each further time and punch, and also
+// time that passes without any, may say something else. What people have typed is certain.
 //
-//     for (const auto& [time, punch, isGuess] : TPunchTimes(lastRows, nullZeit).Pairs()) …
+// Pairs made before are no evidence, so one mistake doesn't bring the next.
+//
+//     for (const auto& [before, after] : TPunchTimes(lastRows, nullZeit).Changes()) …
 #pragma once
 
 #include "finish/timing/log/LogRow.h"
@@ -16,27 +18,31 @@
 // From one time of day to the other; midnight may lie between.
 int Between(int from, int to);
 
+// Without a number Before is new, without After it goes.
+struct TRowChange {
+    TLogRow Before;
+    std::optional<TLogRow> After;
+};
+
 class TPunchTimes {
 public:
-    struct TPair {
-        TLogRow Time, Punch;
-        bool IsGuess = false; // nothing has made it clear for a while, and this is the likeliest
-    };
+    static constexpr std::size_t Rows = 100; // are enough to tell the way
+    static constexpr int StaysOpen = 60;     // s, who has which time
 
-    // The rows of the race, the newest first. A hundred are enough to tell the way. Who hasn't
-    // punched by now has hardly crossed the line a moment ago; without it, by the last row.
+    // The rows of the race, the newest first. Without a moment it is that of the last row.
     TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
 
     // Times and punches come from two clocks, which may be minutes or hours apart. By how much that
     // of the punches is ahead, as this one and the last time have come to the PC; none without a
-    // time. Those with that flag are left out.
-    std::optional<int> ClockAhead(const TLogRow& punch, int otherSource = 0) const;
+    // time.
+    std::optional<int> ClockAhead(const TLogRow& punch) const;
 
-    std::vector<TPair> Pairs() const; // of free times and waiting punches
+    // What the rows have to become so that each punch has its likeliest time. A time and its punch
+    // are in the row of the time. Empty when it is so.
+    std::vector<TRowChange> Changes() const;
 
 private:
-    void LeaveOutSecondTimes();
-    void AddPairs(const TLogRow& waiting, std::vector<TPair>& pairs) const;
+    const TLogRow* LastTime() const; // that wasn't typed
 
     std::vector<TLogRow> last_;
     int nullZeit_;

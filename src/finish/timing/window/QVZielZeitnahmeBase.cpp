@@ -211,9 +211,6 @@ void TQVZielZeitnahmeBaseForm::CatchUp() {
         if (hadPending && log_.Pending().empty()) {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
-        for (const auto& [idNr, row] : log_.Rows()) {
-            if (log_.LacksTime(row)) FillFinishLogRow(row);
-        }
     }
     watchTimer_.start(WatchInterval);
 }

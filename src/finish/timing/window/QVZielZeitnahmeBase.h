@@ -182,9 +182,9 @@ private:
     void SetStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
-    TStartNrListe::TEntry TypedRunner(); // marks what is missing or unknown, and aborts
+    TStartNrListe::TEntry TypedRunner(int zeit); // marks what is missing or unknown, and aborts
     bool IsUnknown(int startNr);
-    int LegOf(int startNr, int typed);
+    int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     void ShowStartNrPanel(bool show);

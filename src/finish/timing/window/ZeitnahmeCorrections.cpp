@@ -20,21 +20,17 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-// A class with one leg needs none typed, nor does who has punched and waits for his time; 0 when it
-// is missing.
-int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed) {
+// None need be typed for a class with one leg, nor for somebody who has punched about then; 0 when
+// it is missing.
+int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit) {
     if (typed > 0 || startNr <= 0 || IsUnknown(startNr)) return typed;
-    for (const auto& [idNr, row] : log_.Rows()) {
-        const bool isHis = row.StartNr == startNr && row.LNr > 0 && log_.IsOfRace(row);
-        if (isHis && !row.HasZeit() && log_.LegFinish(row) >= Zeit::Keine) return row.LNr;
-    }
     const TRaceTeam* const team = log_.Teams.Find(startNr);
-    return team && team->Kat && team->Kat->AnzL == 1 ? 1 : typed;
+    return team && team->Kat && team->Kat->AnzL == 1 ? 1 : log_.LegAt(startNr, zeit);
 }
 
-TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner() {
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     const int startNr = fld_StartNr->Value().toInt();
-    const TStartNrListe::TEntry entry{startNr, LegOf(startNr, fld_LNr->Value().toInt())};
+    const TStartNrListe::TEntry entry{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
     if (entry.LNr <= 0) CheckEingabe(fld_LNr);
     CheckEingabe(fld_StartNr);
     CheckFehler();
@@ -56,15 +52,14 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
 // On a leg with extra runners it is somebody else each time.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
-    if (team && team->HasXtra(SplitLNr(runner.LNr).Leg)) return false;
-    return log_.HasTime(runner.StartNr, runner.LNr) ||
-           (team && team->ZielOf(runner.LNr) < Zeit::Keine);
+    const bool isXtra = team && team->HasXtra(SplitLNr(runner.LNr).Leg);
+    return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
-    const TStartNrListe::TEntry entry = TypedRunner();
+    const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
     const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
     fld_AssignStartnr->Add(entry, warning);
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
@@ -80,7 +75,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull() || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
-    const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt())};
+    const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
     const bool lacksLeg = runner.LNr <= 0;
     const char* const fehler = lacksLeg                    ? "Eingabe fehlt"
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
@@ -102,12 +97,12 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     if (fld_Manuellzeit->IsFormatFehler()) Abort();
     CheckEingabe(fld_Manuellzeit);
     CheckFehler();
-    const TStartNrListe::TEntry runner =
-        fld_StartNr->IsNull() ? TStartNrListe::TEntry() : TypedRunner();
-    const bool isSecond = runner.StartNr > 0 && HasFinish(runner);
     const int typed = fld_Manuellzeit->Wert();
-    TakeTime(fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(typed) : typed,
-             LogFlag::Typed, runner);
+    const int zeit = fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(typed) : typed;
+    const TStartNrListe::TEntry runner =
+        fld_StartNr->IsNull() ? TStartNrListe::TEntry() : TypedRunner(zeit);
+    const bool isSecond = runner.StartNr > 0 && HasFinish(runner);
+    TakeTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
         ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) +
                    MLText("Hatte schon eine Zeit"));
@@ -225,7 +220,11 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    const int lNr = LegOf(startNr, tvFinishLog->Value(edited_, LogColumn::LNr).toInt());
+    // In a row that had somebody else the leg may be still his.
+    const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
+    const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
+    const int known = LegOf(startNr, isTyped ? shown : 0, seen.Zeit);
+    const int lNr = known > 0 ? known : shown;
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }

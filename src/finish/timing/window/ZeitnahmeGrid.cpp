@@ -43,7 +43,12 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     // The receiver PC keeps the first finish of a runner until that is taken back. What counts now
     // is sent behind it.
     log_.OnFinishTaken = [this](int chipNr) { SendDeleteExt(chipNr); };
-    log_.OnCountsAgain = [this](int idNr) { PostCall(this, [this, idNr] { SendZeitExt(idNr); }); };
+    log_.OnCountsAgain = [this](int idNr) {
+        PostCall(this, [this, idNr] {
+            const TLogRow* const row = log_.Row(idNr);
+            if (row && log_.IsSendable(*row)) SendZeitExt(idNr);
+        });
+    };
 
     log_.OnClockDifference = [this](int ahead) {
         const bool isAhead = ahead > 0;
