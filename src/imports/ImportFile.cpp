@@ -15,7 +15,9 @@ static QString WayOutOfFormat(const QString& first, const QString& label) {
                                                    {"QV0003_V12", "Kategorien"},
                                                    {"QV0004", "Vereine"},
                                                    {"QV0015", "Bahnen"},
+                                                   {"QV0018_V12", "Meldungen - Staffeln einzeln"},
                                                    {"QV0020", "Bahnverteilung"},
+                                                   {"QV0022", "Bahnverteilung"},
                                                    {"AM0009a", "Archiv - Teilnehmer einzeln"},
                                                    {"AM0010", "Archiv - Vereine"},
                                                    {"AM0011_V12", "Archiv - Kategorien"}};
