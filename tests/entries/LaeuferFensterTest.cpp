@@ -564,7 +564,7 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     Open();
     AnswerNextBox("Enter");
     Click(window->miVakant);
-    EXPECT_TRUE(ShownBoxes().last().endsWith("3 Laeufer (Meier, Meier, Meier), 1 Zahlung"));
+    EXPECT_TRUE(ShownBoxes().last().contains("3 Laeufer (Meier, Meier, Meier), 1 Zahlung ("));
     EXPECT_EQ(Stored("Teiln", "ClubNr"), "1");
     AnswerNextBox("Ja");
     Click(window->miVakant);

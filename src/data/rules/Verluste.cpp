@@ -55,10 +55,11 @@ QString TVerluste::Text() const {
         const int count = counts_[art];
         if (count == 1) parts += MLText(texts[art].first);
         if (count > 1) parts += MLText(texts[art].second).arg(count);
-        const QStringList items = art == Laeufer     ? Namen
-                                  : art == Leihchips ? ChipNrn
-                                                     : QStringList();
-        if (count > 0 && !items.isEmpty()) parts.back() += " (" + items.join(", ") + ')';
+        const QString items = art == Laeufer     ? Namen.join(", ")
+                              : art == Leihchips ? ChipNrn.join(", ")
+                              : art == Zahlungen ? Gezahlt
+                                                 : QString();
+        if (count > 0 && !items.isEmpty()) parts.back() += " (" + items + ')';
     }
     return parts.join(", ");
 }

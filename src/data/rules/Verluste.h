@@ -41,8 +41,10 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    // While all are of one team: the names of these runners, and the numbers of rented chips.
+    // While all are of one team: the names of these runners, the numbers of rented chips, and what
+    // was paid.
     QStringList Namen, ChipNrn;
+    QString Gezahlt; // "36,00 €"
 
     bool IsEmpty() const;
     QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips",

@@ -29,6 +29,12 @@ QString ZahlText(TCents betrag) {
     return ZahlFeldToRptStr(FromCents(betrag), true, false);
 }
 
+// "X" means all that the team owes. Where the mark doesn't say it, the sum does.
+static QString BezahltText(const TMldStaffel& staffel) {
+    const std::optional<TCents>& gezahlt = staffel.Zahlung.Gezahlt;
+    return gezahlt ? ZahlText(*gezahlt) : BoolFeldToX(staffel.Bezahlt);
+}
+
 // --- The window ---
 
 TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldListe& liste)
@@ -225,7 +231,7 @@ void TBase::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int 
         {Feld::Staffel, NameWithAK(staffel)},
         {Feld::Startgeld, BetragText(staffel.IstStartgeld)},
         {Feld::StartgeldXtra, xtra == 0 ? QString() : BetragText(xtra)},
-        {Feld::Bezahlt, BoolFeldToX(staffel.Bezahlt)},
+        {Feld::Bezahlt, BezahltText(staffel)},
         {Feld::StBlock, IntFeldToRptStrNull(staffel.StBlock)},
     };
     WriteStaffelFelder(zeile, staffel);
@@ -264,7 +270,7 @@ void TBase::WriteLabelFields(int idNr) {
         }
     }
     label.WriteFeld(BetragText(StaffelRechnung(*staffel, *AktWK()).Startgeld), Feld::Startgeld);
-    label.WriteFeld(BoolFeldToX(staffel->Bezahlt), Feld::Bezahlt);
+    label.WriteFeld(BezahltText(*staffel), Feld::Bezahlt);
     label.WriteFeld(IntFeldToRptStrNull(staffel->StBlock), Feld::StBlock);
     if (!staffel->AKKen) return;
     label.DeleteFields(Feld::Staffel);

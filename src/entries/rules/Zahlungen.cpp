@@ -46,9 +46,9 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
     return Read(wk, idNr, wk.aktWKVerz);
 }
 
-int AnzZahlungen(const TOLWKDaten& wk, int idNr) {
+int AnzZahlungen(const TOLWKDaten& wk) {
     return static_cast<int>(std::ranges::count_if(
-        ReadKonten(wk, idNr), [](const auto& team) { return team.second.Gezahlt != 0; }));
+        ReadKonten(wk), [](const auto& team) { return team.second.Gezahlt != 0; }));
 }
 
 // --- Where they are known ---

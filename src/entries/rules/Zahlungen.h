@@ -33,7 +33,7 @@ using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 // As all PCs have stored them, with the prices that wk has. With an IdNr only that team.
 TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr = 0); // paid is what their marks say
 TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0); // what was paid indeed
-int AnzZahlungen(const TOLWKDaten& wk, int idNr = 0);          // that go with the teams; also parts
+int AnzZahlungen(const TOLWKDaten& wk);                        // that go with all teams; also parts
 
 // What their marks don't say lies in the competition's folder with the lines of the lists.
 TLastLines ReadZahlungen(const QString& wkVerz);

@@ -58,6 +58,8 @@ void TQVMldTeilnehmerForm::AskBezahlt() {
         return !each.second.Bezahlt || each.second.Gezahlt == each.second.Summe;
     });
     FrageBezahlt(this, team);
+    bezahlt_.reset(); // the view of the clubs may have been drawn behind the question
+    tvClubDB->RefreshTexts();
 }
 
 // The view asks for every row it draws, so all clubs are summed at once.

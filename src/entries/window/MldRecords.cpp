@@ -19,6 +19,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
@@ -348,7 +349,10 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
-    verluste[TVerluste::Zahlungen] = AnzZahlungen(*AktWK(), idNr);
+    TCents gezahlt = 0;
+    for (const auto& [team, konto] : ReadKonten(*AktWK(), idNr)) gezahlt = konto.Gezahlt;
+    verluste[TVerluste::Zahlungen] = gezahlt != 0;
+    verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();
 }
 

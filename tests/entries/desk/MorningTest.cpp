@@ -278,6 +278,7 @@ TEST_F(Morning, ATeamThatLeavesOwesNothing) {
     View().FocusRow(3);
     AnswerNextBox("Ja");
     Click(window->miDelete);
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Zahlung (30,00")); // to be given back
     EXPECT_EQ(Account(4), "0 0");
     for (const int club : {2, 3}) {
         View().FocusRow(club - 1);
@@ -299,6 +300,18 @@ TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     Open();
     EXPECT_EQ(window->GetClubBezahlt(2), 38);
     EXPECT_EQ(Account(2), "38 36");
+
+    View().FocusRow(1);
+    Type("KatNr", "D", "Enter");
+    InNextDialog([this](TZNForm* box) {
+        EXPECT_EQ(window->GetClubBezahlt(2), 38); // it is drawn behind the question
+        for (auto* button : box->findChildren<QAbstractButton*>()) {
+            if (button->text() == "Ja") return Click(button);
+        }
+    });
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    Settle();
+    EXPECT_EQ(window->GetClubBezahlt(2), 42);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBFieldTexts.h"
 #include "imports/FeeTexts.h"
 #include "imports/XMLIOFClass.h"
@@ -212,17 +213,24 @@ void TRun::RefreshReport() {
     neueStartgelder_.clear();
     TOLRptImportKatBaseForm::RefreshReport();
     TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), summenVorher_);
-    if (FrageStartgelder(this, neueStartgelder_)) {
-        const TStaffelSummen before = ReadSummen(*AktWK());
-        TStaffelTables staffeln(*AktWK());
-        TTableTransaction transaction = staffeln.Begin();
-        SetStartgelder(staffeln.Teiln, neueStartgelder_);
-        transaction.Commit();
-        TStaffelSummen more = FolgeZahlungen(*AktWK(), before);
-        more.merge(unpaid);
-        unpaid = std::move(more);
-    }
+    // The classes have their fees already, so no later import would ask again.
+    while (FrageStartgelder(this, neueStartgelder_) && !StoreStartgelder(unpaid)) {}
     FrageBezahlt(this, unpaid);
+}
+
+bool TRun::StoreStartgelder(TStaffelSummen& unpaid) try {
+    const TStaffelSummen before = ReadSummen(*AktWK());
+    TStaffelTables staffeln(*AktWK());
+    TTableTransaction transaction = staffeln.Begin();
+    SetStartgelder(staffeln.Teiln, neueStartgelder_);
+    transaction.Commit();
+    TStaffelSummen more = FolgeZahlungen(*AktWK(), before);
+    more.merge(unpaid);
+    unpaid = std::move(more);
+    return true;
+} catch (const EDatabaseError& error) {
+    ShowDatabaseError(this, error, Teiln::Table);
+    return false;
 }
 
 void TRun::WriteWarnings() {

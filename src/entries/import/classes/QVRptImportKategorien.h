@@ -44,6 +44,8 @@ private:
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
     TLegs WithPeople(TLegs legs);
     void SetFee(const char* name, const TImportLine& line, int field);
+    // False, with a message, while another desk is at one of the teams. Adds to the unpaid ones.
+    bool StoreStartgelder(TStaffelSummen& unpaid);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& ClubDB = Tables.Add(Club::Table, tuShared);

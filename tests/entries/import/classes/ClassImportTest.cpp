@@ -82,6 +82,20 @@ TEST_F(ClassImport, FeesThatComeLateCanBeForAllTeams) {
     }
 }
 
+TEST_F(ClassImport, NewFeesAreAskedForAgainWhileAnotherDeskIsAtATeam) {
+    WK.Set("Teiln", 1, {{"IstStartgeld", 0}});
+    TKarteiTable other(WK.Verz(), "Teiln");
+    other.Open();
+    other.Edit();
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Ja"); // the import, and the fees
+    InNextDialog([&](TZNForm* conflict) {
+        other.Cancel();
+        Press(conflict, "Enter");
+    });
+    ImportFees("36;8\n", {}); // and then the fees again
+    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("36"));
+}
+
 TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
     WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
     Import(Lines(";1;H21;H21;3;X;0\n"));
