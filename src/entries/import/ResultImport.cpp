@@ -117,7 +117,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     table.Edit();
     if (!hasXtras) {
         setZeit(Teiln::Ziel(runner.Leg), runner.Ziel);
-        if (hasNCKen) SetIntFeldFromStr(table, Teiln::NCKen(runner.Leg), runner.NCKen);
+        if (hasNCKen) SetLegResult(table, katDB, runner.Leg, {.NCKen = runner.NCKen.toInt()});
     }
     if (isXtra) {
         setZeit(TeilnSt::Start, runner.Start);

@@ -101,6 +101,18 @@ TEST_F(TeamImport, NamesTheResultsThatItReplaces) {
                                testing::HasSubstr("105-2 Bern2: 11:11:00 -> 11:10:00")));
 }
 
+// The finish that he had stands beside it still.
+TEST_F(TeamImport, WhoIsNAngInTheFileSendsNobodyOff) {
+    AddTeams("Elite AnzL=2\n Altdorf -/1 90");
+    const QString file = ExportTeams();
+    for (const auto& [field, time] : {std::pair("Ziel1", "30"), {"Start2", "30"}}) {
+        WK.Set("Teiln", 4, {{field, RaceTime(time)}, {"NCKen1", 0}});
+    }
+    Import(file, iaAddUpdate, false);
+    EXPECT_EQ(WK.Value("Teiln", 4, "NCKen1"), 1);
+    EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine);
+}
+
 TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100");
     const QString file = ExportTeams();
