@@ -346,6 +346,16 @@ TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     EXPECT_EQ(Times(), "179 179:02 179:04");
 }
 
+TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
+    for (const int minutes : {30, 30}) Take(minutes);
+    Punch(11, 30);
+    const int spectators = Log.Row(1)->IsAssigned() ? 1 : 2;
+    EXPECT_TRUE(Log.CancelAssignment(Seen(spectators)));
+    EXPECT_EQ(Rows(), spectators == 1 ? "30, 30 1/1 @30" : "30 1/1 @30, 30");
+    Log.Assign(Seen(spectators), 1, 1); // it was his after all
+    EXPECT_EQ(Rows(), spectators == 1 ? "30 1/1 @30, 30" : "30, 30 1/1 @30");
+}
+
 TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
     std::vector<int> taken, again;
     Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };

@@ -130,7 +130,7 @@ public:
 
     // Without a start number it is nobody's. See TLogTeams::ApplyLegResult for isChosen.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
-    bool CancelAssignment(TLogRow seen); // of a time; its punch goes too
+    bool CancelAssignment(TLogRow seen); // of a time, which is nobody's then
     // To a row that is nobody's. A row without a time goes.
     bool Shift(TLogRow from, TLogRow to);
     bool Swap(TLogRow one, TLogRow other);

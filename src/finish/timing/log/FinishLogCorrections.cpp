@@ -227,9 +227,12 @@ static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     return row;
 }
 
-// Of a row whose runner goes to another one.
+// Of a row whose runner goes to another one: its time is free.
 static std::optional<TLogRow> Left(const TLogRow& row) {
-    return row.IsTaken() ? std::optional(Reassigned(row, {})) : std::nullopt;
+    if (!row.IsTaken()) return {};
+    TLogRow left = Reassigned(row, {});
+    left.ChipCnt &= LogFlag::Taken;
+    return left;
 }
 
 // Nobody is asked again who of the runners of a leg it was.
@@ -318,13 +321,14 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     });
 }
 
+// It is nobody's then. Who has punched gets another one.
 bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
-        TChanges changes{{*row, Left(*row)}};
-        // Who has punched much later hadn't crossed the line then.
-        if (row->ChipCnt & LogFlag::Late) changes.push_back(FreePunch(*row));
+        if (!row->IsTaken()) return {{*row, std::nullopt}};
+        TChanges changes{{*row, Reassigned(*row, {})}};
+        if (row->ChipStempel < Zeit::Keine) changes.push_back(FreePunch(*row));
         return changes;
     });
 }

@@ -72,9 +72,9 @@ struct TLogRow : TLogAssignment {
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     // Else it was worked out from the punch.
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
-    // People have said whose it is.
+    // People have said whose time it is, or that it is nobody's.
     bool IsByHand() const {
-        return StartNr > 0 && ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
+        return HasZeit() && ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
     }
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;
