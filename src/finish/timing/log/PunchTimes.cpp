@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <span>
 
 // What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
@@ -57,8 +58,8 @@ void SetMoments(std::vector<TSeen>& all) {
 
 // Where a device and somebody at the space bar both take the times, everybody has two. The device's
 // count, unless it has failed: between two of its times the space bar has taken three at which the
-// device had none.
-TAllSeen LeaveOutSecondTimes(std::vector<TSeen>& times) {
+// device had none. The times are as they came, since the clocks of two PCs may differ.
+void LeaveOutSecondTimes(std::vector<TSeen>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TSeen& time) { return time.Clock == LogFlag::Device; };
     const auto isAlone = [&](const TSeen& time) {
@@ -66,14 +67,13 @@ TAllSeen LeaveOutSecondTimes(std::vector<TSeen>& times) {
             return isDevices(other) && std::abs(other.Came - time.Came) < Zeit::Sekunde;
         });
     };
-    if (std::ranges::none_of(times, isDevices)) return times;
+    if (std::ranges::none_of(times, isDevices)) return;
     for (auto from = times.begin(); from != times.end();) {
         const auto to = std::find_if(from, times.end(), isDevices);
         const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
         std::for_each(from, to, [&](TSeen& time) { time.Counts = hasFailed; });
         from = to == times.end() ? to : to + 1;
     }
-    return {times.begin(), std::ranges::stable_partition(times, &TSeen::Counts).begin()};
 }
 
 // --- How probable it is that a time and a punch belong together ---
@@ -103,20 +103,22 @@ struct TWeights {
     TTable Pair;
 };
 
-TWeights Weigh(TAllSeen times, TAllSeen punches, double way, double spread) {
+TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, double spread) {
     const std::size_t n = times.size(), m = punches.size();
-    std::vector<TUsual> turns; // he punches once the one before him has done so
-    for (std::size_t j = 0; j < m; ++j) {
-        const double last = j > 0 ? punches[j].At - punches[j - 1].At : LongestWay;
-        turns.emplace_back(last, PunchTakes, PunchTakes / 2);
+    std::vector<TUsual> turns;  // he punches once the one before him has done so
+    std::map<int, double> last; // at each station
+    for (const TSeen& punch : punches) {
+        const auto [before, isFirst] = last.emplace(punch.Clock, punch.At - LongestWay);
+        turns.emplace_back(punch.At - std::exchange(before->second, punch.At), PunchTakes,
+                           PunchTakes / 2);
     }
     TWeights weights{std::vector<double>(n), std::vector<double>(n), Table(n, m)};
     for (std::size_t i = 0; i < n; ++i) {
         const bool isAgain = i > 0 && times[i].At - times[i - 1].At < SameMoment;
-        const double punch = 1 - (isAgain ? AloneAgain : Alone);
+        const double punch = share * (1 - (isAgain ? AloneAgain : Alone));
         const double isThere = TUsual(-times[i].At, way, spread).Share;
         weights.Alone[i] = 1 - punch * isThere;
-        weights.AloneAgain[i] = 1 - (1 - AloneAgain) * isThere;
+        weights.AloneAgain[i] = 1 - share * (1 - AloneAgain) * isThere;
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].At - times[i].At;
             const bool isNear = std::abs(since - way) < 10 * (spread + PunchTakes);
@@ -132,17 +134,18 @@ TWeights Weigh(TAllSeen times, TAllSeen punches, double way, double spread) {
 struct TProbable {
     TTable Pair;
     double Way = 0;
+    double All = 0; // of these moments
 };
 
-// This is the forward-backward algorithm, for a station at every distance.
-TProbable CompareOrders(TAllSeen times, TAllSeen punches) {
+// This is the forward-backward algorithm, for a station at every distance. There that share of the
+// people punches.
+TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
     TProbable sum{Table(n, m)};
     TTable before = Table(n + 1, m + 1);
-    double all = 0;
     for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
         spread = .2 + std::abs(way) / 15;
-        const auto [alone, aloneAgain, pair] = Weigh(times, punches, way, spread);
+        const auto [alone, aloneAgain, pair] = Weigh(times, punches, share, way, spread);
         // Of those alone between two pairs the punches come first, so each order counts once.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
@@ -157,7 +160,7 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches) {
                 before[i][j] = together + punchAlone + timeAlone[j];
             }
         }
-        all += before[n][m];
+        sum.All += before[n][m];
         sum.Way += way * before[n][m];
 
         std::vector<double> after(m + 1);
@@ -178,11 +181,34 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches) {
             }
         }
     }
-    sum.Way /= all;
+    sum.Way /= sum.All;
     for (std::vector<double>& row : sum.Pair) {
-        for (double& probability : row) probability /= all;
+        for (double& probability : row) probability /= sum.All;
     }
     return sum;
+}
+
+// Several stations are most likely at the same distance. If not, their punches are moved as if they
+// were.
+TProbable CompareStations(TAllSeen times, std::vector<TSeen>& punches) {
+    const TProbable same = CompareOrders(times, punches);
+    std::map<int, std::vector<TSeen>> stations;
+    for (const TSeen& punch : punches) stations[punch.Clock].push_back(punch);
+    if (stations.size() < 2) return same;
+    std::vector<TSeen> moved;
+    std::optional<double> first;
+    for (auto& [clock, own] : stations) {
+        const double share = double(own.size()) / double(punches.size());
+        const double way = CompareOrders(times, own, share).Way;
+        if (!first) first = way;
+        for (TSeen& punch : own) punch.At -= way - *first;
+        moved.insert(moved.end(), own.begin(), own.end());
+    }
+    std::ranges::stable_sort(moved, {}, &TSeen::At);
+    TProbable other = CompareOrders(times, moved);
+    if (other.All < 100 * same.All) return same;
+    punches = moved;
+    return other;
 }
 
 struct TPair {
@@ -191,9 +217,10 @@ struct TPair {
     bool IsGuess;
 };
 
-// Those that can still be made of the punches of a station.
-void AddPairs(TAllSeen times, TAllSeen punches, std::vector<TPair>& pairs) {
-    const TProbable probable = CompareOrders(times, punches);
+// The likeliest ones first, of those that nobody has settled.
+std::vector<TPair> Pairs(TAllSeen times, std::vector<TSeen>& punches) {
+    std::vector<TPair> pairs;
+    const TProbable probable = CompareStations(times, punches);
     for (std::size_t j = 0; j < punches.size(); ++j) {
         punches[j].Line = punches[j].At - probable.Way;
         for (std::size_t i = 0; i < times.size(); ++i) {
@@ -213,6 +240,8 @@ void AddPairs(TAllSeen times, TAllSeen punches, std::vector<TPair>& pairs) {
             pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
         }
     }
+    std::ranges::stable_sort(pairs, std::greater(), &TPair::Probability);
+    return pairs;
 }
 
 // --- What becomes of the rows ---
@@ -294,31 +323,22 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
             punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
         }
     }
+    LeaveOutSecondTimes(times);
     SetMoments(times);
     SetMoments(punches);
-    const TAllSeen counting = LeaveOutSecondTimes(times);
+    const auto others = std::ranges::stable_partition(times, &TSeen::Counts);
+    const TAllSeen counting(times.begin(), others.begin());
 
-    // Of a group that is cut off anybody would get the last time.
-    const double whole = last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen;
     for (TSeen& punch : punches) {
-        const double from = punch.Row->IsTaken() ? -StaysOpen : whole;
-        punch.IsOpen = !punch.Row->IsByHand() && punch.At >= from;
+        const bool isSettled = punch.Row->IsTaken() && punch.At < -StaysOpen;
+        punch.IsOpen = !punch.Row->IsByHand() && !isSettled;
     }
     for (TSeen& time : times) {
         const auto own = std::ranges::find(punches, time.Row, &TSeen::Row);
         time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    std::vector<TPair> pairs;
-    std::ranges::stable_sort(punches, {}, &TSeen::Clock);
-    for (auto from = punches.begin(); from != punches.end();) {
-        const auto to =
-            std::ranges::upper_bound(from, punches.end(), from->Clock, {}, &TSeen::Clock);
-        AddPairs(counting, {from, to}, pairs);
-        from = to;
-    }
-    std::ranges::stable_sort(pairs, std::greater(), &TPair::Probability);
-    for (const auto& [probability, time, punch, isGuess] : pairs) {
+    for (const auto& [probability, time, punch, isGuess] : Pairs(counting, punches)) {
         if (time->Other || punch->Other) continue;
         time->Other = punch->Row;
         punch->Other = time->Row;

@@ -26,8 +26,8 @@ struct TRowChange {
 
 class TPunchTimes {
 public:
-    static constexpr std::size_t Rows = 100; // are enough to tell the way
-    static constexpr int StaysOpen = 60;     // s, who has which time
+    static constexpr std::size_t Rows = 60; // are enough to tell the way
+    static constexpr int StaysOpen = 60;    // s, who has which time
 
     // The rows of the race, the newest first. Without a moment it is that of the last row.
     TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
