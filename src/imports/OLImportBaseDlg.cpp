@@ -18,6 +18,9 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
     gb_Datei = AddGroup(Items, "gb_Datei", "Datei");
     fld_Dateiname = AddControl<TZNDateiEdit>(gb_Datei, "fld_Dateiname");
     fld_Dateiname->OnSelect = [this] { TakeFormatOfFile(); };
+    fld_Dateiname->OnChange = [this] {
+        if (fld_Dateiname->isModified()) TakeFormatOfFile();
+    };
     for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetShowOpenButton(false);
 }
 
@@ -37,9 +40,11 @@ void TOLImportBaseForm::Construct() {
 
 void TOLImportBaseForm::TakeFormatOfFile() {
     const QString dateiname = fld_Dateiname->Dateiname();
-    const bool isXML = dateiname.endsWith(".xml", Qt::CaseInsensitive);
-    if (!(isXML ? rb_CSV : rb_XML)->isChecked()) return;
-    (isXML ? rb_XML : rb_CSV)->setChecked(true);
+    const bool isXML = rb_CSV->isChecked(); // from now on
+    if (!dateiname.endsWith(isXML ? ".xml" : ".csv", Qt::CaseInsensitive)) return;
+    TZNRadioButton* const other = isXML ? rb_XML : rb_CSV;
+    if (!other->isEnabled() || !(isXML || rb_XML->isChecked())) return;
+    other->setChecked(true);
     ReadSettings();
     fld_Dateiname->SetDateiname(dateiname);
 }

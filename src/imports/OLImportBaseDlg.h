@@ -55,6 +55,6 @@ protected:
     void Construct() override;
 
 private:
-    void TakeFormatOfFile(); // that was chosen
+    void TakeFormatOfFile(); // that was chosen or typed
     void CheckImportFormat();
 };

@@ -83,6 +83,11 @@ TEST_F(ImportDialog, TheChosenFileSaysItsFormat) {
             EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), file);
             EXPECT_EQ(dialog->rb_XML->isChecked(), file.endsWith(".xml"));
         }
+        for (const QString& file : {CSV("QV0001_V12;"), XML("<EntryList/>")}) {
+            TypeFile(*dialog.get(), file);
+            EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), file);
+            EXPECT_EQ(dialog->rb_XML->isChecked(), file.endsWith(".xml"));
+        }
         Click(dialog->btn_Cancel);
     });
     EXPECT_EQ(dialog->ShowModal(), mrCancel);
