@@ -292,8 +292,9 @@ TEST_F(TeamFinding, AQuestionLeavesNoTrace) {
     std::vector<TEntry> list = Start;
     list[0] = "1;Zug;D21;2;Neu Nina, Abt Ann, Baer Bea";
     list.push_back("9;Davos;D21;;Graf Gil");
-    const QByteArray own = "QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21;;;;;;;;;;;0;1;;Neu;Nina\r\n"
-                           ";;9;;;;;;;;;;;;;Davos;;;;;D21;;;;;;;;;;;0;1;;Graf;Gil\r\n";
+    const QByteArray own =
+        "QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21;;;;;;;;;;;0;1;;Neu;Nina\r\n"
+        ";;9;;;;;;;;;;;;;Davos;;;;;D21;;;;;;;;;;;0;1;;Graf;Gil\r\n";
     for (const QString& file : {XML(ListOf(list)), CSV(own)}) {
         TImportHandler settings = Settings(2010015, file, "QV0001_V12");
         settings.ImportAction = file.endsWith(".xml") ? iaUpdate : iaAddUpdate;
@@ -350,4 +351,21 @@ TEST(RunnerPlaces, AListFindsThePersonAndNotTheRecord) {
         }
         EXPECT_EQ(places.join(' '), each.Expected) << each.Here;
     }
+}
+
+// Anna was typed over Georg, whose card stays in its place. The list has Kunz for her since.
+TEST(RunnerPlaces, ARelativeWithTheCardOfAnotherIsNotTheOther) {
+    const auto runner = [](const char* name, const char* vorname, int chipNr, int lNr) {
+        return TRunnerSigns({name, vorname, chipNr}, lNr);
+    };
+    const std::vector<TRunnerSigns> last{runner("Frei", "Xenia", 0, 1),
+                                         runner("Huber", "Anna", 2, 2),
+                                         runner("Huber", "Georg", 3, 3)},
+        here{runner("Frei", "Xenia", 0, 1), runner("Huber", "René", 0, 2),
+             runner("Huber", "Anna", 3, 3)},
+        list{runner("Huber", "Georg", 3, 1), runner("Kunz", "Georg", 41, 2),
+             runner("Frei", "Xenia", 0, 3)};
+    std::vector<int> places;
+    for (const auto& place : FindPlaces(list, last, here).Runners) places.push_back(place.LNr);
+    EXPECT_EQ(places, (std::vector{2, 3, 1}));
 }
