@@ -461,66 +461,6 @@ TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     EXPECT_EQ(Log.FehlerText(*Log.Row(4)), "");
 }
 
-// Seconds at which something crosses the beam, and chip@seconds for a punch behind it.
-TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
-    const struct {
-        const char *Case, *Events, *Times;
-    } cases[]{
-        {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
-        {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
-        {"a spectator, and then somebody ducks", "0 11@5 40 80 21@85 31@112 160 12@165",
-         "11=0 12=160 21=80"},
-        {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
-        {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
-        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60 21=90 31=130"},
-        {"two who come back and punch once more",
-         "0 11@5 30 21@35 11@1600 21@1605 1610 31@1615 1640 12@1645", "11=0 12=1640 21=30 31=1610"},
-        {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
-        {"a station far behind the line",
-         "0 11@25 60 21@85 160 31@185 260 12@285 360 22@385 460 32@485",
-         "11=0 12=260 21=60 22=360 31=160 32=460"},
-        {"a test of the beam, and a station behind the tent",
-         "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50 12=230 21=110 31=157"},
-        {"two who come together, and whose times are clear later",
-         "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
-        {"five of a dense group, the first of the day",
-         "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
-        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
-         "11=0 21=30 31=60"},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.Case);
-        TKarteiTable rows = Wk.Table("FinishLog");
-        for (rows.Open(); !rows.Eof();) rows.Delete();
-        for (int team = 1; team <= 3; ++team) {
-            for (int leg = 1; leg <= 3; ++leg) {
-                Wk.Set("Teiln", team, {{Teiln::Ziel(leg), Zeit::Keine}});
-            }
-        }
-        TFinishLog log(Wk.Daten());
-        for (const QString& event : QString(c.Events).split(' ')) {
-            const QStringList punch = event.split('@');
-            const double seconds = punch.last().toDouble();
-            const int zeit = qRound(seconds * 100);
-            const QDateTime moment = Moment(seconds / 60);
-            if (punch.size() == 1) {
-                log.AppendFinishLog({30 * Min + zeit, LogFlag::Device, -1, -1, moment});
-            } else {
-                log.MergeChipPunch({punch[0].toInt(), 10, 0, 630 * Min + zeit, false, moment});
-            }
-        }
-        std::map<int, int> times;
-        for (const auto& [idNr, row] : log.Rows()) {
-            if (row.StartNr > 0 && row.HasZeit()) times[row.ChipNr] = row.Zeit - 30 * Min;
-        }
-        QStringList texts;
-        for (const auto& [chipNr, zeit] : times) {
-            texts += QString("%1=%2").arg(chipNr).arg(zeit / 100.0);
-        }
-        EXPECT_EQ(texts.join(' '), c.Times);
-    }
-}
-
 // Who presses the space bar sits at another PC, whose clock is 20 seconds ahead. The beam
 // misses 31.
 TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
@@ -534,7 +474,7 @@ TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
         const int punch = 630 * Min + (second + 5) * Zeit::Sekunde;
         Log.MergeChipPunch({chipNr, 10, 0, punch, false, Moment((second + 5) / 60.0)});
     }
-    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 -, 30:24 - -");
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 ~, 30:24 - -");
 }
 
 TEST_F(FinishLogRules, WhileTheBeamFailsTheSpaceBarTakesTheTimes) {

@@ -7,7 +7,7 @@
 namespace {
 
 // The rows of a race in memory, where a beam takes the times. The PC's clock says when something
-// comes, in seconds after the beginning; the station's is an hour ahead.
+// comes, in seconds after the beginning; those of the stations are hours ahead.
 class TRows {
 public:
     explicit TRows(int begin = 10 * Zeit::Stunde) : begin_(begin) {}
@@ -24,7 +24,8 @@ public:
         TLogRow punch;
         punch.ChipNr = chipNr;
         punch.CodeNr = codeNr;
-        punch.ChipStempel = (begin_ + Zeit::Stunde + qRound(second * Zeit::Sekunde)) % Zeit::Tag;
+        const int clock = begin_ + codeNr * Zeit::Stunde + qRound(second * Zeit::Sekunde);
+        punch.ChipStempel = clock % Zeit::Tag;
         punch.Lesezeit = punch.StempelLesezeit = Moment(second);
         Add(punch);
         Wait(second);
@@ -77,20 +78,20 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
         {"somebody ducks", "0 11@5 40 21@45 31@72 100 12@105", "11=0 12=100 21=40 31~67"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
-        {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
-        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60 21=90 31=130"},
+        {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0? 21=320"},
+        {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60? 21=90 31=130"},
         {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
         {"a station far behind the line",
          "0 11@25 60 21@85 160 31@185 260 12@285 360 22@385 460 32@485",
          "11=0 12=260 21=60 22=360 31=160 32=460"},
         {"a test of the beam, and a station behind the tent",
-         "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50 12=230 21=110 31=157"},
+         "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50? 12=230 21=110 31=157"},
         {"two who come together", "0 5 11@12 21@17 70 31@82 190 12@202",
          "11=0 12=190 21=5 31=70"},
         {"five of a dense group, the first of the day",
          "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
-         "11=0 21=30 31=60"},
+         "11=0 21=30? 31=60"},
     };
     for (const auto& c : cases) {
         for (const int begin : {10 * Zeit::Stunde, Zeit::Tag - Zeit::Minute}) {
@@ -103,4 +104,47 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
             EXPECT_EQ(rows.Times(), c.Times) << c.Case;
         }
     }
+}
+
+TEST(PunchTimes, AGuessIsWorkedOutAnewForAMinute) {
+    for (const bool isSoon : {true, false}) {
+        TRows rows;
+        for (int runner = 0; runner < 8; ++runner) {
+            rows.Take(30 * runner);
+            rows.Punch(runner + 1, 30 * runner + 5);
+        }
+        const auto news = [&, known = rows.Times().size() + 1] { return rows.Times().mid(known); };
+        for (const int second : {300, 302}) rows.Take(second);
+        rows.Punch(11, 306);
+        EXPECT_EQ(news(), "11=300?");
+        rows.Wait(isSoon ? 307 : 400);
+        rows.Punch(12, isSoon ? 308 : 401);
+        EXPECT_EQ(news(), isSoon ? "11=300 12=302" : "11=300? 12=302?");
+    }
+}
+
+TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
+    TRows rows;
+    rows.Take(0);
+    rows.Punch(11, 5);
+    rows.Punch(21, 45);
+    EXPECT_EQ(rows.Times(), "11=0 21~40");
+    rows.Take(40, LogFlag::Device, 30);
+    EXPECT_EQ(rows.Times(), "11=0 21=40");
+    EXPECT_EQ(rows.Rows.size(), 2u);
+}
+
+// Their clocks differ.
+TEST(PunchTimes, PeoplePunchAtTwoStations) {
+    TRows rows;
+    QStringList times;
+    for (int runner = 10; runner < 30; ++runner) {
+        const int line = 10 * (runner / 2) + 2 * (runner % 2); // two by two
+        times += QString("%1=%2").arg(runner).arg(line);
+        if (runner % 2 == 0) {
+            for (const int after : {0, 2}) rows.Take(line + after);
+        }
+        rows.Punch(runner, line + 4, 10 + runner % 2);
+    }
+    EXPECT_EQ(rows.Times(), times.join(' '));
 }
