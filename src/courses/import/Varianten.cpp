@@ -36,10 +36,11 @@ QString Shortened(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// A corrected fork has kept some. Another one that only has its number, or the beginning of its
-// name, may have none.
-bool HaveCommon(const QList<int>& a, const QList<int>& b) {
-    return std::ranges::any_of(a, [&b](int codeNr) { return b.contains(codeNr); });
+// A corrected fork has kept some of its controls. Another one that only has its number, or the
+// beginning of its name, may have none of them.
+bool MayBeCorrected(const QList<int>& posten, const QList<int>& former) {
+    return posten.isEmpty() || former.isEmpty() ||
+           std::ranges::any_of(posten, [&](int codeNr) { return former.contains(codeNr); });
 }
 
 } // namespace
@@ -76,7 +77,7 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
                 signs.emplace(isNamed ? Both : Controls, std::pair(i, each.TbNr));
             } else if (isNamed && !isNumber) {
                 signs.emplace(Name, std::pair(i, each.TbNr));
-            } else if (IsSameName(each.ImportVar, former) && HaveCommon(each.Posten, posten)) {
+            } else if (IsSameName(each.ImportVar, former) && MayBeCorrected(posten, each.Posten)) {
                 signs.emplace(isNamed ? Number : FormerName, std::pair(i, each.TbNr));
             }
         }

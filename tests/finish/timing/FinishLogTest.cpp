@@ -958,6 +958,34 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     TKarteiTable(emergency, "FinishLog_EM").DeleteTable();
 }
 
+// The oldest row is a body whose arm has left the last rows. Nobody had that time for half an hour.
+TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
+    const QDateTime begin = QDateTime::currentDateTime().addSecs(-Zeit::Stunde / Zeit::Sekunde);
+    std::vector<TLogRow> rows;
+    const auto add = [&](int chipNr, int second, int punch, int flags) {
+        TLogRow row;
+        row.IdNr = static_cast<int>(rows.size()) + 1;
+        row.Zeit = second * Zeit::Sekunde;
+        row.ChipCnt = flags;
+        row.Lesezeit = begin.addSecs(second);
+        if (chipNr > 0) {
+            row.ChipNr = chipNr;
+            row.ChipStempel = punch * Zeit::Sekunde;
+            row.StempelLesezeit = begin.addSecs(punch);
+        }
+        rows.insert(rows.begin(), row);
+    };
+    add(-1, 0, 0, LogFlag::Device);
+    add(11, 58, 63, LogFlag::Guessed);
+    while (rows.size() < TPunchTimes::Rows) {
+        const int number = static_cast<int>(rows.size());
+        add(100 + number, 20 * number, 20 * number + 5, LogFlag::Device | LogFlag::Merged);
+    }
+    for (const auto& [before, after] : TPunchTimes(rows, 0).Changes()) {
+        EXPECT_FALSE(after && after->ChipNr == 11) << after->Zeit;
+    }
+}
+
 TEST(KeyClock, TellsHowLongAKeyHasWaited) {
     TKeyClock clock;
     EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known

@@ -332,8 +332,11 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     const auto others = std::ranges::stable_partition(times, &TSeen::Counts);
     const TAllSeen counting(times.begin(), others.begin());
 
+    // Of a group that is cut off anybody would get the last time, also who may have sat down.
+    const double whole =
+        last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen + LongestRest;
     for (TSeen& punch : punches) {
-        const bool isSettled = punch.Row->IsTaken() && punch.At < -StaysOpen;
+        const bool isSettled = punch.At < -StaysOpen && (punch.Row->IsTaken() || punch.At < whole);
         punch.IsOpen = !punch.Row->IsByHand() && !isSettled;
     }
     for (TSeen& time : times) {
