@@ -187,7 +187,7 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
             sum.Way += sum.Pair[i][j] * (punches[j].At - times[i].At);
         }
     }
-    sum.Way /= pairs;
+    if (pairs > 0) sum.Way /= pairs;
     return sum;
 }
 
