@@ -161,6 +161,7 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
             }
         }
         sum.All += before[n][m];
+        sum.Way += way * before[n][m];
 
         std::vector<double> after(m + 1);
         std::ranges::fill(timeAlone, 0);
@@ -180,14 +181,10 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
             }
         }
     }
-    double pairs = 0;
-    for (std::size_t i = 0; i < n; ++i) {
-        for (std::size_t j = 0; j < m; ++j) {
-            pairs += sum.Pair[i][j] /= sum.All;
-            sum.Way += sum.Pair[i][j] * (punches[j].At - times[i].At);
-        }
+    sum.Way /= sum.All;
+    for (std::vector<double>& row : sum.Pair) {
+        for (double& probability : row) probability /= sum.All;
     }
-    if (pairs > 0) sum.Way /= pairs;
     return sum;
 }
 
