@@ -86,8 +86,7 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
          "11=0 12=260 21=60 22=360 31=160 32=460"},
         {"a test of the beam, and a station behind the tent",
          "20 50 11@62 110 21@122 157 31@169 230 12@242", "11=50? 12=230 21=110 31=157"},
-        {"two who come together", "0 5 11@12 21@17 70 31@82 190 12@202",
-         "11=0 12=190 21=5 31=70"},
+        {"two who come together", "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
         {"five of a dense group, the first of the day",
          "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
@@ -128,7 +127,7 @@ TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
     rows.Take(0);
     rows.Punch(11, 5);
     rows.Punch(21, 45);
-    EXPECT_TRUE(rows.Times().contains("21~")) << rows.Times();
+    EXPECT_TRUE(rows.Times().contains("21~"));
     rows.Take(40, LogFlag::Device, 30);
     EXPECT_EQ(rows.Times(), "11=0? 21=40");
     EXPECT_EQ(rows.Rows.size(), 2u);
