@@ -12,7 +12,7 @@ static constexpr double SameMoment = 1;    // an arm and its body
 static constexpr double PunchTakes = 1;    // the next one waits as long
 static constexpr double LongestWay = 100;  // or less than none: the clocks of two PCs may differ
 static constexpr double LongestRest = 180; // of who sits down before he punches
-static constexpr double Unlikely = .001;   // better than none
+static constexpr double Crowd = 5;         // within ten seconds before and after
 static constexpr double Certain = .98;     // else a time is marked as a guess
 
 int Between(int from, int to) {
@@ -110,7 +110,7 @@ TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, doubl
     for (const TSeen& punch : punches) {
         const auto [before, isFirst] = last.emplace(punch.Clock, punch.At - LongestWay);
         turns.emplace_back(punch.At - std::exchange(before->second, punch.At), PunchTakes,
-                           PunchTakes / 2);
+                           PunchTakes / 5);
     }
     TWeights weights{std::vector<double>(n), std::vector<double>(n), Table(n, m)};
     for (std::size_t i = 0; i < n; ++i) {
@@ -212,36 +212,85 @@ TProbable CompareStations(TAllSeen times, std::vector<TSeen>& punches) {
 }
 
 struct TPair {
-    double Probability;
     TSeen *Time, *Punch;
     bool IsGuess;
 };
 
-// The likeliest ones first, of those that nobody has settled.
-std::vector<TPair> Pairs(TAllSeen times, std::vector<TSeen>& punches) {
-    std::vector<TPair> pairs;
-    const TProbable probable = CompareStations(times, punches);
-    for (std::size_t j = 0; j < punches.size(); ++j) {
-        punches[j].Line = punches[j].At - probable.Way;
-        for (std::size_t i = 0; i < times.size(); ++i) {
-            if (!times[i].IsOpen || !punches[j].IsOpen) continue;
-            double sameMoment = 0;
-            for (std::size_t k = 0; k < times.size(); ++k) {
-                const bool isSame = std::abs(times[k].At - times[i].At) < SameMoment;
-                sameMoment += isSame ? probable.Pair[k][j] : 0;
-            }
-            // Who has sat down keeps no order: he gets the last time that nobody has.
-            const double rest = punches[j].Line - times[i].At;
-            const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
-            const bool maySit = rest > 0 && rest < LongestRest && !isBody;
-            const double probability =
-                probable.Pair[i][j] + (maySit ? Unlikely * (1 - rest / LongestRest) : 0);
-            if (!maySit && probability < Unlikely) continue;
-            pairs.push_back({probability, &times[i], &punches[j], sameMoment < Certain});
+// Of all order-keeping ways that one in which most is probably right: whose time it is, or that
+// somebody has none. What is settled only tells the order.
+std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& probable) {
+    const std::size_t n = times.size(), m = punches.size();
+    TTable right = Table(n, m), most = Table(n + 1, m + 1); // from each place on
+    for (std::size_t j = 0; j < m; ++j) {
+        double alone = 1;
+        for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
+        for (std::size_t i = 0; i < n; ++i) {
+            const bool isOpen = times[i].IsOpen && punches[j].IsOpen;
+            const bool canBe = isOpen || times[i].Row == punches[j].Row;
+            right[i][j] = canBe ? probable[i][j] - alone : 0;
         }
     }
-    std::ranges::stable_sort(pairs, std::greater(), &TPair::Probability);
+    for (std::size_t i = n; i-- > 0;) {
+        for (std::size_t j = m; j-- > 0;) {
+            most[i][j] =
+                std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + right[i][j]});
+        }
+    }
+    std::vector<TPair> pairs;
+    for (std::size_t i = 0, j = 0; i < n && j < m;) {
+        if (most[i][j] == most[i + 1][j]) {
+            ++i;
+        } else if (most[i][j] == most[i][j + 1]) {
+            ++j;
+        } else {
+            double sameMoment = 0;
+            for (std::size_t k = 0; k < n; ++k) {
+                const bool isSame = std::abs(times[k].At - times[i].At) < SameMoment;
+                sameMoment += isSame ? probable[k][j] : 0;
+            }
+            pairs.push_back({&times[i++], &punches[j++], sameMoment < Certain});
+        }
+    }
     return pairs;
+}
+
+// Who is left over has sat down first: then the last time that nobody has is his. Or he has ducked,
+// which is likelier where he would have come in a crowd.
+TSeen* TimeOfRested(TAllSeen times, const TSeen& punch) {
+    const auto crowd = double(std::ranges::count_if(
+        times, [&](const TSeen& time) { return std::abs(punch.Line - time.At) < 10; }));
+    for (std::size_t i = times.size(); i-- > 0;) {
+        const double rest = punch.Line - times[i].At;
+        const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
+        if (rest <= 0 || isBody || !times[i].IsOpen || times[i].Other) continue;
+        return crowd < Crowd * (1 - rest / LongestRest) ? &times[i] : nullptr;
+    }
+    return nullptr;
+}
+
+void Join(TSeen& time, TSeen& punch, bool isGuess) {
+    time.Other = punch.Row;
+    punch.Other = time.Row;
+    time.IsGuess = isGuess;
+}
+
+// Gives the punches their times.
+void FindPairs(TAllSeen times, std::vector<TSeen>& punches) {
+    const TProbable probable = CompareStations(times, punches);
+    const std::vector<TPair> pairs = MostProbable(times, punches, probable.Pair);
+    for (const auto& [time, punch, isGuess] : pairs) Join(*time, *punch, isGuess);
+    for (TSeen& punch : punches) {
+        punch.Line = punch.At - probable.Way;
+        if (punch.Other || !punch.IsOpen) continue;
+        if (TSeen* const time = TimeOfRested(times, punch)) {
+            Join(*time, punch, true);
+            continue;
+        }
+        // He has kept the order, too.
+        const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
+        if (next != pairs.end()) punch.Line = std::min(punch.Line, next->Time->At);
+        if (next != pairs.begin()) punch.Line = std::max(punch.Line, next[-1].Time->At);
+    }
 }
 
 // --- What becomes of the rows ---
@@ -341,12 +390,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
         time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    for (const auto& [probability, time, punch, isGuess] : Pairs(counting, punches)) {
-        if (time->Other || punch->Other) continue;
-        time->Other = punch->Row;
-        punch->Other = time->Row;
-        time->IsGuess = isGuess;
-    }
+    FindPairs(counting, punches);
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
