@@ -5,8 +5,9 @@
 // somebody ducks below the beam or doesn't punch. All this together says how probable a pair is.
 //
 // Everybody has a time at once: the likeliest one that keeps the order, or else his punch less the
-// usual way. It is marked as a guess unless it is nearly certain. For a minute each further time and punch, and also
-// time that passes without any, may say something else. What people have typed is certain.
+// usual way. It is marked as a guess unless it is nearly certain. For a minute each further time
+// and punch, and also time that passes without any, may say something else. What people have typed
+// is certain.
 //
 // Pairs made before are no evidence, so one mistake doesn't bring the next.
 //
