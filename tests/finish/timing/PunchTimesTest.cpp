@@ -89,6 +89,9 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"two who come together", "0 5 11@12 21@17 70 31@82 190 12@202", "11=0 12=190 21=5 31=70"},
         {"five of a dense group, the first of the day",
          "0 2 3.2 5.1 11@5.2 21@6.9 7 31@8.3 12@10 22@12.1", "11=0 12=5.1 21=2 22=7 31=3.2"},
+        {"a spectator, and somebody ducks in the next group",
+         "0 11@5 30 90 21@95 31@98 96 12@101 99 22@104 102 32@107",
+         "11=0? 12=96? 21=90? 22=99 31~93 32=102"},
         {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130",
          "11=0 21=30? 31=60"},
     };
