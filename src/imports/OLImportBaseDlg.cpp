@@ -27,7 +27,7 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
 TZNRadioButton* TOLImportBaseForm::AddFormat(const char* name, const QString& caption) {
     TZNRadioButton* const button = AddRadioButton(gb_Dateiformat, name, caption);
     button->OnClick = [this] {
-        if (!Creating) ReadSettings();
+        if (!Creating) ShowFormat();
     };
     return button;
 }
@@ -38,15 +38,28 @@ void TOLImportBaseForm::Construct() {
     ReadSettings();
 }
 
-void TOLImportBaseForm::TakeFormatOfFile() {
+// None where the name doesn't say it.
+TZNRadioButton* TOLImportBaseForm::FormatOfFile() const {
     const QString dateiname = fld_Dateiname->Dateiname();
-    const bool isXML = rb_CSV->isChecked(); // from now on
-    if (!dateiname.endsWith(isXML ? ".xml" : ".csv", Qt::CaseInsensitive)) return;
-    TZNRadioButton* const other = isXML ? rb_XML : rb_CSV;
-    if (!other->isEnabled() || !(isXML || rb_XML->isChecked())) return;
-    other->setChecked(true);
+    if (dateiname.endsWith(".xml", Qt::CaseInsensitive)) return rb_XML;
+    return dateiname.endsWith(".csv", Qt::CaseInsensitive) ? rb_CSV : nullptr;
+}
+
+void TOLImportBaseForm::TakeFormatOfFile() {
+    isNamed_ = !fld_Dateiname->Dateiname().isEmpty();
+    TZNRadioButton* const format = FormatOfFile();
+    if (!format || !format->isEnabled() || format->isChecked()) return;
+    if (!rb_XML->isChecked() && !rb_CSV->isChecked()) return;
+    format->setChecked(true);
+    ShowFormat();
+}
+
+void TOLImportBaseForm::ShowFormat() {
+    const QString dateiname = fld_Dateiname->Dateiname();
+    const TZNRadioButton* const format = FormatOfFile();
+    isNamed_ = isNamed_ && (!format || format->isChecked());
     ReadSettings();
-    fld_Dateiname->SetDateiname(dateiname);
+    if (isNamed_) fld_Dateiname->SetDateiname(dateiname);
 }
 
 void TOLImportBaseForm::InitData() {

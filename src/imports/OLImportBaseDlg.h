@@ -55,6 +55,10 @@ protected:
     void Construct() override;
 
 private:
+    TZNRadioButton* FormatOfFile() const;
     void TakeFormatOfFile(); // that was chosen or typed
+    void ShowFormat();       // with its last file, unless the present one may have it
     void CheckImportFormat();
+
+    bool isNamed_ = false; // somebody has named the file
 };

@@ -93,6 +93,25 @@ TEST_F(ImportDialog, TheChosenFileSaysItsFormat) {
     EXPECT_EQ(dialog->ShowModal(), mrCancel);
 }
 
+TEST_F(ImportDialog, AFileWhoseNameSaysNoFormatStaysWhenAnotherIsClicked) {
+    const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, false, true));
+    const QString csv = CSV("QV0001_V12;"), text = csv.chopped(3) + "txt";
+    InNextDialog([&](TZNForm*) {
+        TypeFile(*dialog.get(), text);
+        for (QWidget* format : {dialog->rb_CSV, dialog->rb_XML}) {
+            Click(format);
+            EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), text);
+        }
+        TypeFile(*dialog.get(), csv);
+        Click(dialog->rb_CSV); // is chosen already
+        EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), csv);
+        Click(dialog->rb_XML);
+        EXPECT_NE(dialog->fld_Dateiname->Dateiname(), csv);
+        Click(dialog->btn_Cancel);
+    });
+    EXPECT_EQ(dialog->ShowModal(), mrCancel);
+}
+
 TEST_F(ImportDialog, StoresTheChoicesAndAFileForEachFormat) {
     TImportHandler stored = Settings(Code, XML("<ClassList/>"));
     stored.WriteToIni();

@@ -124,3 +124,21 @@ TEST_F(ChipSettings, TypedFinishesStay) {
     Edit([](TChipCfgBaseForm& dialog) { dialog.fld_Genauigkeit->setCurrentIndex(1); });
     EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute);
 }
+
+// Only the finish log has them: the first runner has no card, and that of the second no finish.
+TEST_F(ChipSettings, TenthsThatWereTakenComeBackWithTheirPrecision) {
+    StoreCard(2, "200 day=0 31=10:40");
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    for (const int lNr : {1, 2}) {
+        const int zeit = lNr * 30 * Zeit::Minute + 40;
+        Wk.Add("FinishLog", {{"StartNr", 5}, {"LNr", lNr}, {"Zeit", zeit}});
+        Wk.Set("Teiln", Altdorf, {{Teiln::Ziel(lNr), zeit}});
+    }
+    for (const int tenths : {40, 0, 40}) {
+        Edit([&](TChipCfgBaseForm& dialog) {
+            dialog.fld_Genauigkeit->setCurrentIndex(tenths > 0 ? 1 : 0);
+        });
+        EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute + tenths);
+        EXPECT_EQ(Time("Ziel2"), 60 * Zeit::Minute + tenths);
+    }
+}

@@ -20,11 +20,12 @@ protected:
         Wk.Set("TeilnSt", 2, {{"ChipNr", 22}});
     }
     // Cards by the runner's number.
-    bool Check() {
-        TStempelZeiten zeiten(Wk.Daten(), [this](int teilnSt, int, int, bool) {
+    bool Check(const std::optional<TChipOptions>& former = {}) {
+        const auto readCard = [this](int teilnSt, int, int, bool) {
             const auto card = Cards.find(teilnSt);
             return card == Cards.end() ? std::nullopt : std::optional(card->second);
-        });
+        };
+        TStempelZeiten zeiten(Wk.Daten(), readCard, former);
         if (!zeiten.HasDifference()) return false;
         zeiten.Correct();
         EXPECT_FALSE(zeiten.HasDifference());
@@ -106,12 +107,13 @@ TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
 TEST_F(StempelZeiten, WithoutACardGetTheirTenthsBack) {
     constexpr int Taken = 95 * Zeit::Minute + 40;
     Wk.Daten().ChipOptions.PunchZielzeit = false;
+    const TChipOptions former = Wk.Daten().ChipOptions;
     Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
     for (const auto& [lNr, zeit] : {std::pair(3, Taken), {4, Taken}}) {
         Wk.Add("FinishLog", {{"StartNr", 5}, {"LNr", lNr}, {"Zeit", zeit}});
     }
-    EXPECT_TRUE(Check());
+    EXPECT_TRUE(Check(former));
     EXPECT_EQ(Wk.Value("Teiln", Altdorf, "Ziel3"), Taken);
     EXPECT_EQ(Wk.Value("Teiln", Altdorf, "Ziel4"), 120 * Zeit::Minute); // corrected by hand
 }

@@ -25,7 +25,7 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
     for (TKarteiTable* table : {&teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
         table->Open();
     }
-    if (!options_.PunchZielzeit || (former_ && !former_->PunchZielzeit)) ReadFinishLog();
+    if (former_ || !options_.PunchZielzeit) ReadFinishLog();
 }
 
 // The first row of this race with a time counts.
@@ -48,19 +48,26 @@ void TStempelZeiten::ReadFinishLog() {
     }
 }
 
+int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg) const {
+    const auto found = finishLog_.find({chipNr, startNr, leg});
+    return found == finishLog_.end() ? Zeit::Keine : found->second;
+}
+
 // One card may run several legs, so a row that names another leg or team isn't this runner's.
-// Without his card a row only tells more exactly what the team has.
 int TStempelZeiten::FinishLogZiel(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    if (chipNr <= 0) return Zeit::Keine;
+    const int own = LogZeit(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr);
+    return own < Zeit::Keine ? own : LogZeit(chipNr, 0, 0);
+}
+
+// The finish log still has what the former settings have cut.
+int TStempelZeiten::AsTaken(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    const int stored = CutZeit(teilnDB_.FieldByName(Teiln::Ziel(lNr)).AsInteger(), SSMMSS);
-    for (const std::array<int, 3>& row :
-         {std::array{chipNr, startNr, lNr}, {chipNr, 0, 0}, {0, startNr, lNr}}) {
-        const auto found = finishLog_.find(row);
-        if (found == finishLog_.end()) continue;
-        if (row[0] > 0 || CutZeit(found->second, SSMMSS) == stored) return found->second;
+    for (const int taken : {FinishLogZiel(lNr), LogZeit(0, startNr, lNr)}) {
+        if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
     }
-    return Zeit::Keine;
+    return ziel;
 }
 
 int TStempelZeiten::StepCount() {
@@ -116,27 +123,25 @@ bool TStempelZeiten::DoTeam(bool correct) {
 // teilnStDB stands on the runner.
 bool TStempelZeiten::DoLeg(int lNr, bool correct) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
-    const auto stored = [&] {
-        const TField& ziel = teilnDB_.FieldByName(Teiln::Ziel(lNr));
-        return ziel.IsNull() ? Zeit::Keine : ziel.AsInteger();
-    };
+    const TField& field = teilnDB_.FieldByName(Teiln::Ziel(lNr));
+    const int stored = field.IsNull() ? Zeit::Keine : field.AsInteger();
     const auto readCard = [&](int ziel, bool store) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
     };
-    const int ziel = stored();
-    const bool maybeTyped = former_ && ziel < Zeit::Keine;
+    const bool maybeTyped = former_ && stored < Zeit::Keine;
+    const int taken = maybeTyped ? AsTaken(lNr, stored) : stored;
     std::optional<TCard> card;
-    if (maybeTyped) card = readCard(ziel, false);
-    if (maybeTyped && IsTyped(lNr, start, ziel, card)) {
-        return CutZeit(ziel, options_.WKCalcZeitFormat) != ziel && TakeZiel(lNr, ziel, correct);
+    if (maybeTyped) card = readCard(stored, false);
+    if (maybeTyped && IsTyped(lNr, start, stored, card)) {
+        return CutZeit(taken, options_.WKCalcZeitFormat) != stored && TakeZiel(lNr, taken, correct);
     }
     const int source = SourceZiel(lNr, start, options_);
-    bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : ziel, correct);
+    int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correct && card && card->IsChanged;
-    if (!maybeTyped || isToStore || stored() != ziel) card = readCard(stored(), correct);
-    if (!card) return differs;
-    if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
-    return differs || card->IsChanged;
+    if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correct);
+    if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
+    const bool differs = TakeZiel(lNr, ziel, correct);
+    return differs || (card && card->IsChanged);
 }
 
 bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card) {

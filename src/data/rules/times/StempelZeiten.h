@@ -5,9 +5,10 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasDifference()) zeiten.Correct();
 //
-// Where no source has a time, the stored one stays. So does one that was typed in: the sources
-// didn't yield it under the former settings either. Others may work on the tables meanwhile; what
-// they have locked raises an error, and the teams before it are corrected by then.
+// Where no source has a time, the stored one stays, as exactly as the finish log has it. So does
+// one that was typed in: the sources didn't yield it under the former settings either. Others may
+// work on the tables meanwhile; what they have locked raises an error, and the teams before it are
+// corrected by then.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -46,7 +47,9 @@ private:
     bool DoLeg(int lNr, bool correct);
     int SourceZiel(int lNr, int start, const TChipOptions& options);
     bool IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card);
+    int LogZeit(int chipNr, int startNr, int leg) const;
     int FinishLogZiel(int lNr) const;
+    int AsTaken(int lNr, int ziel) const;
     void TellSteps();
     bool TakeZiel(int lNr, int ziel, bool correct);
 
