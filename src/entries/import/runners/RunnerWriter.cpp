@@ -182,8 +182,16 @@ std::optional<bool> TRunnerWriter::Write(const TPlacedRunner& runner) {
         TellLeg(runner);
         return isNew;
     }
-    const std::optional<TRunnerFields> news = NewsOf(runner.Fields, *runner.Former);
-    if (news && FindHim(runner)) return WriteFields(*news);
+    TRunnerFields former = *runner.Former;
+    const bool isHe = FindHim(runner);
+    // Nobody types ids: whoever was entered anew has none.
+    if (const TRunnerSigns here(teilnStDB_);
+        isHe && here.Key == SignsOf(runner.Fields, teilnStDB_).Key) {
+        if (here.DBIdNr.isEmpty()) former.DBIdNr.reset();
+        if (here.IOFIdNr.isEmpty()) former.IOFIdNr.reset();
+    }
+    const std::optional<TRunnerFields> news = NewsOf(runner.Fields, former);
+    if (news && isHe) return WriteFields(*news);
     TellKept(runner);
     return {};
 }
