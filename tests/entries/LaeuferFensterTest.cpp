@@ -333,19 +333,36 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
 
 // He only seems to have married.
 TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
-    AddStaffel();
-    const auto set = [](const char* name, int jgg, int chipNr) {
-        return Competition::TValues{
-            {"Name", name}, {"Vorname", "Georg"}, {"Jgg", jgg}, {"ChipNr", chipNr}};
+    const int team = AddStaffel(), other = AddStaffel();
+    const auto runnerOf = [](int its) { return 3 * its - 2; };
+    wk.Set("TeilnSt", runnerOf(team),
+           {{"Name", "Huber"}, {"Vorname", "Georg"}, {"Jgg", 1990}, {"ChipNr", 700}});
+    const auto now = [&] {
+        return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr", "StLNr").section(',', 0, 0);
     };
-    wk.Set("TeilnSt", 1, set("Huber", 1990, 700));
+    const auto type = [&](const char* name) {
+        ReOpen();
+        Type(*window->tvTeilnSt, "Name", name, "Enter");
+    };
     Open();
     Type(*window->tvTeilnSt, "Name", "Frei");
-    Type(*window->tvTeilnSt, "Jgg", "1985", "Enter");
-    wk.Set("TeilnSt", 1, {{"DBIdNr", "F2"}, {"ChipNr", 701}});
-    ReOpen();
-    Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
-    EXPECT_EQ(Stored("TeilnSt", "Name;Vorname;DBIdNr").section(',', 0, 0), "Huber Georg ");
+    Type(*window->tvTeilnSt, "Jgg", "1985");
+    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
+    wk.Set("TeilnSt", runnerOf(team), {{"DBIdNr", "F2"}});
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1990 700 ");
+    type("Frei");
+    EXPECT_EQ(now(), "Frei 1985 701 F2");
+
+    // Unless his card has gone to somebody else, or the one that is here was read.
+    wk.Set("TeilnSt", runnerOf(other), {{"ChipNr", 700}});
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1990 701 ");
+    wk.Set("TeilnSt", runnerOf(other), {{"ChipNr", {}}});
+    type("Frei");
+    wk.Add("Chip", {{"IdNr", runnerOf(team)}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}});
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1985 701 ");
 }
 
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {

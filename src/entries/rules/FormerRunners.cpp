@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/ChipEintrag.h"
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
@@ -18,21 +19,28 @@ struct TFormer {
     QString Key; // his name as it is compared
     int Place;   // the IdNr of his record
     TOwn Own;
+    std::map<QString, QString> Beside = {}; // what was typed over together with his name
 };
+const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr, TeilnSt::MietChip};
 
 TFormer FormerOf(const TImportLine& line) {
     const auto idOf = [&](int field) {
         return line.Text(field).isEmpty() ? QVariant() : QVariant(line.Text(field));
     };
     TFormer former{line.Text(1), line.Int(2), {idOf(3), idOf(4), {}}};
-    for (int i = 5; i < line.Count(); i += 2) former.Own.Adresse[line.Text(i)] = line.Text(i + 1);
+    for (int i = 5; i < line.Count(); i += 2) {
+        const QString name = line.Text(i);
+        (BesideName.contains(name) ? former.Beside : former.Own.Adresse)[name] = line.Text(i + 1);
+    }
     return former;
 }
 
 QString LineOf(const TFormer& former) {
     QStringList fields{former.Key, QString::number(former.Place), former.Own.DBIdNr.toString(),
                        former.Own.IOFIdNr.toString()};
-    for (const auto& [field, text] : former.Own.Adresse) fields << field << text.simplified();
+    for (const auto* texts : {&former.Own.Adresse, &former.Beside}) {
+        for (const auto& [field, text] : *texts) fields << field << text.simplified();
+    }
     return JoinFields(fields);
 }
 
@@ -86,6 +94,33 @@ static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
     return now.IsNobody() || wasInTeam || !isMarried;
 }
 
+// Unless the card that stands there was read, and so tells who has run. His own may have gone to
+// another team.
+static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
+    TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
+    if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
+    const auto isTaken = [&](int chipNr) {
+        QSet<int> teams = TeamsWithChip(runner, chipNr);
+        teams.remove(runner.FieldByName(TeilnSt::StIdNr).AsInteger());
+        return !teams.isEmpty();
+    };
+    for (const auto& [name, text] : beside) {
+        TField& field = runner.FieldByName(name);
+        if (field.Value() != field.OldValue()) continue;
+        if (name == TeilnSt::ChipNr && !text.isEmpty() && isTaken(text.toInt())) continue;
+        field.SetValue(text);
+    }
+}
+
+static std::map<QString, QString> TypedOver(const TDataSet& runner) {
+    std::map<QString, QString> beside;
+    for (const QString& name : BesideName) {
+        const TField& field = runner.FieldByName(name);
+        if (field.Value() != field.OldValue()) beside[name] = field.OldValue().toString();
+    }
+    return beside;
+}
+
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
                                    bool isFromArchiv) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
@@ -122,9 +157,14 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     // Of two with the same name he is the one who was here.
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
-    if (here) Keep(team, formers, *here);
+    const bool isReplaced = !isFromArchiv && IsReplaced(teilnStDB, found);
+    if (isReplaced && wasHere) TakeBack(teilnStDB, found->Beside);
+    if (here) {
+        here->Beside = TypedOver(teilnStDB);
+        Keep(team, formers, *here);
+    }
     if (isFromArchiv) return own;
-    if (IsReplaced(teilnStDB, found)) return own.value_or(TOwn());
+    if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
     const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
     if (here && wasHere && (!hadId || ShareId(found->Own, here->Own))) return {};

@@ -1,6 +1,9 @@
 // Whom people have typed over in the entry window, with what no name tells: ids and address. So
 // they correct a wrong name, and exchange two runners. Whoever was in the team before gets his own
 // back, also when another PC enters him.
+//
+// Year of birth, sex and card stand beside the name, and stay there when only names are typed. What
+// has come together with another name leaves with it.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -15,8 +18,8 @@ struct TOwnOfRunner {
 };
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
-// there, and finds the new one: on another leg, or as he was when he was typed over. Somebody whom
-// the team hasn't had has nothing.
+// there, and finds the new one: on another leg, or as he was when he was typed over. Then he also
+// has his card again. Somebody whom the team hasn't had has nothing.
 //
 // None for the same person, who goes on having what is his: he is spelt otherwise, or has married.
 // The archive has brought the ids of whoever it fills in.
