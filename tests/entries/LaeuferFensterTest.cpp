@@ -353,6 +353,12 @@ TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     EXPECT_EQ(now(), "Huber 1990 700 ");
     type("Frei");
     EXPECT_EQ(now(), "Frei 1985 701 F2");
+    ReOpen();
+    Type(*window->tvTeilnSt, "Name", "N.N.");
+    Type(*window->tvTeilnSt, "ChipNr", "Del", "Enter");
+    EXPECT_EQ(now(), "N.N. 1985  ");
+    type("Frei");
+    EXPECT_EQ(now(), "Frei 1985 701 F2");
 
     // Unless his card has gone to somebody else, or the one that is here was read.
     wk.Set("TeilnSt", runnerOf(other), {{"ChipNr", 700}});

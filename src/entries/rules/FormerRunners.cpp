@@ -19,9 +19,8 @@ struct TFormer {
     QString Key; // his name as it is compared
     int Place;   // the IdNr of his record
     TOwn Own;
-    std::map<QString, QString> Beside = {}; // what was typed over together with his name
+    std::map<QString, QString> Beside = {}; // what was typed over with his name: "700/701"
 };
-const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr, TeilnSt::MietChip};
 
 TFormer FormerOf(const TImportLine& line) {
     const auto idOf = [&](int field) {
@@ -94,31 +93,29 @@ static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
     return now.IsNobody() || wasInTeam || !isMarried;
 }
 
+static std::map<QString, QString> TypedOver(const TDataSet& runner) {
+    std::map<QString, QString> beside;
+    for (const QString& name : BesideName) {
+        const QVariant now = runner.FieldByName(name).Value();
+        const QVariant former = runner.FieldByName(name).OldValue();
+        if (now != former) beside[name] = former.toString() + '/' + now.toString();
+    }
+    return beside;
+}
+
 // Unless the card that stands there was read, and so tells who has run. His own may have gone to
 // another team.
 static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
     if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
-    const auto isTaken = [&](int chipNr) {
-        QSet<int> teams = TeamsWithChip(runner, chipNr);
-        teams.remove(runner.FieldByName(TeilnSt::StIdNr).AsInteger());
-        return !teams.isEmpty();
-    };
-    for (const auto& [name, text] : beside) {
+    const int team = runner.FieldByName(TeilnSt::StIdNr).AsInteger();
+    for (const auto& [name, texts] : beside) {
         TField& field = runner.FieldByName(name);
-        if (field.Value() != field.OldValue()) continue;
-        if (name == TeilnSt::ChipNr && !text.isEmpty() && isTaken(text.toInt())) continue;
-        field.SetValue(text);
+        const QString his = texts.section('/', 0, 0);
+        const bool isTaken = name == TeilnSt::ChipNr && !his.isEmpty() &&
+                             !(TeamsWithChip(runner, his.toInt()) - QSet{team}).isEmpty();
+        if (field.Value().toString() == texts.section('/', 1) && !isTaken) field.SetValue(his);
     }
-}
-
-static std::map<QString, QString> TypedOver(const TDataSet& runner) {
-    std::map<QString, QString> beside;
-    for (const QString& name : BesideName) {
-        const TField& field = runner.FieldByName(name);
-        if (field.Value() != field.OldValue()) beside[name] = field.OldValue().toString();
-    }
-    return beside;
 }
 
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
@@ -157,12 +154,10 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     // Of two with the same name he is the one who was here.
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
-    const bool isReplaced = !isFromArchiv && IsReplaced(teilnStDB, found);
-    if (isReplaced && wasHere) TakeBack(teilnStDB, found->Beside);
-    if (here) {
-        here->Beside = TypedOver(teilnStDB);
-        Keep(team, formers, *here);
-    }
+    const bool isReplaced = IsReplaced(teilnStDB, found);
+    if (wasHere && (isReplaced || wasNobody)) TakeBack(teilnStDB, found->Beside);
+    if (here && isReplaced) here->Beside = TypedOver(teilnStDB);
+    if (here) Keep(team, formers, *here);
     if (isFromArchiv) return own;
     if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.

@@ -1,11 +1,9 @@
 // Whom people have typed over in the entry window, with what no name tells: ids and address. So
 // they correct a wrong name, and exchange two runners. Whoever was in the team before gets his own
 // back, also when another PC enters him.
-//
-// Year of birth, sex and card stand beside the name, and stay there when only names are typed. What
-// has come together with another name leaves with it.
 #pragma once
 
+#include "data/schema/FieldNames.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <map>
@@ -16,6 +14,11 @@ struct TOwnOfRunner {
     QVariant DBIdNr, IOFIdNr;
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
+
+// These stay where they are when only names are typed. What has come together with another name
+// leaves with it.
+inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
+                                    TeilnSt::MietChip};
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
 // there, and finds the new one: on another leg, or as he was when he was typed over. Then he also

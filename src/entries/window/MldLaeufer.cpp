@@ -211,9 +211,8 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
-    const std::vector<TField*> his =
-        TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::Jgg,
-                                 TeilnSt::Maennlich, TeilnSt::ChipNr, TeilnSt::MietChip));
+    const QStringList names = QStringList{TeilnSt::DBIdNr, TeilnSt::IOFIdNr} + BesideName;
+    const std::vector<TField*> his = TeilnStDB.FieldList(names.join(';'));
     // Whoever can't be stored may be typed over once more.
     auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
         Guarded([&] {
