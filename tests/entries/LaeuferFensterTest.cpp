@@ -333,22 +333,27 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
 
 // He only seems to have married.
 TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
-    const int team = AddStaffel(), other = AddStaffel();
-    const auto runnerOf = [](int its) { return 3 * its - 2; };
-    wk.Set("TeilnSt", runnerOf(team),
-           {{"Name", "Huber"}, {"Vorname", "Georg"}, {"Jgg", 1990}, {"ChipNr", 700}});
-    const auto now = [&] {
-        return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr", "StLNr").section(',', 0, 0);
+    AddStaffel();
+    AddStaffel();
+    const int georg = 1, other = 4; // of the second team
+    const auto now = [this] {
+        return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").section(',', 0, 0);
     };
-    const auto type = [&](const char* name) {
+    const auto type = [this](const char* name) {
         ReOpen();
         Type(*window->tvTeilnSt, "Name", name, "Enter");
     };
+    const auto replace = [&] {
+        wk.Set("TeilnSt", georg,
+               {{"Name", "Huber"}, {"Vorname", "Georg"}, {"Jgg", 1990}, {"ChipNr", 700}});
+        ReOpen();
+        Type(*window->tvTeilnSt, "Name", "Frei");
+        Type(*window->tvTeilnSt, "Jgg", "1985");
+        Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
+        wk.Set("TeilnSt", georg, {{"DBIdNr", "F2"}});
+    };
     Open();
-    Type(*window->tvTeilnSt, "Name", "Frei");
-    Type(*window->tvTeilnSt, "Jgg", "1985");
-    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
-    wk.Set("TeilnSt", runnerOf(team), {{"DBIdNr", "F2"}});
+    replace();
     type("Huber");
     EXPECT_EQ(now(), "Huber 1990 700 ");
     type("Frei");
@@ -360,13 +365,13 @@ TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     type("Frei");
     EXPECT_EQ(now(), "Frei 1985 701 F2");
 
-    // Unless his card has gone to somebody else, or the one that is here was read.
-    wk.Set("TeilnSt", runnerOf(other), {{"ChipNr", 700}});
+    replace();
+    wk.Set("TeilnSt", other, {{"ChipNr", 700}}); // lent to somebody else
     type("Huber");
-    EXPECT_EQ(now(), "Huber 1990 701 ");
-    wk.Set("TeilnSt", runnerOf(other), {{"ChipNr", {}}});
-    type("Frei");
-    wk.Add("Chip", {{"IdNr", runnerOf(team)}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}});
+    EXPECT_EQ(now(), "Huber 1985 701 ");
+    wk.Set("TeilnSt", other, {{"ChipNr", {}}});
+    replace();
+    wk.Add("Chip", {{"IdNr", georg}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}}); // has run
     type("Huber");
     EXPECT_EQ(now(), "Huber 1985 701 ");
 }

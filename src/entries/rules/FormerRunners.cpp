@@ -103,18 +103,20 @@ static std::map<QString, QString> TypedOver(const TDataSet& runner) {
     return beside;
 }
 
-// Unless the card that stands there was read, and so tells who has run. His own may have gone to
+// Unless the card that stands there was read, and so tells who has run, or his own has gone to
 // another team.
 static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
+    const auto formerOf = [](const QString& texts) { return texts.section('/', 0, 0); };
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
     if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
-    const int team = runner.FieldByName(TeilnSt::StIdNr).AsInteger();
+    if (const auto card = beside.find(TeilnSt::ChipNr); card != beside.end()) {
+        QSet<int> teams = TeamsWithChip(runner, formerOf(card->second).toInt());
+        teams.remove(runner.FieldByName(TeilnSt::StIdNr).AsInteger());
+        if (!teams.isEmpty()) return;
+    }
     for (const auto& [name, texts] : beside) {
         TField& field = runner.FieldByName(name);
-        const QString his = texts.section('/', 0, 0);
-        const bool isTaken = name == TeilnSt::ChipNr && !his.isEmpty() &&
-                             !(TeamsWithChip(runner, his.toInt()) - QSet{team}).isEmpty();
-        if (field.Value().toString() == texts.section('/', 1) && !isTaken) field.SetValue(his);
+        if (field.Value().toString() == texts.section('/', 1)) field.SetValue(formerOf(texts));
     }
 }
 
