@@ -345,7 +345,11 @@ TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     };
     const auto replace = [&] {
         wk.Set("TeilnSt", georg,
-               {{"Name", "Huber"}, {"Vorname", "Georg"}, {"Jgg", 1990}, {"ChipNr", 700}});
+               {{"Name", "Huber"},
+                {"Vorname", "Georg"},
+                {"Jgg", 1990},
+                {"ChipNr", 700},
+                {"DBIdNr", {}}});
         ReOpen();
         Type(*window->tvTeilnSt, "Name", "Frei");
         Type(*window->tvTeilnSt, "Jgg", "1985");

@@ -440,6 +440,13 @@ TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
 }
 
+TEST_F(ListAndDesk, WhoMarriesIsNoRelativeWithTheSameCard) {
+    Import({{.Runners = {{"Baer", "Mia", 501}}}});
+    SetRunner("Mia", {{"Vorname", "Carla"}});
+    Import({{.Runners = {{"Baer-Kern", "Mia", 501}}}});
+    EXPECT_EQ(WK.Value("TeilnSt", RunnerOf("Carla"), "Name"), "Baer");
+}
+
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
