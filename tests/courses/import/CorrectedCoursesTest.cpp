@@ -144,6 +144,33 @@ TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
     }
 }
 
+// A number is only the place in the file, and a missing fork moves all others.
+TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"#1", "#2", "#3"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "31 32 40, 32 31 40, 33 34 40"}}));
+        ImportBahnen(Datei(format, {{"Mix", "32 31 49, 33 34 49"}}));
+        ImportBahnen(Datei(format, {{"Mix", "31 32 49, 32 31 49, 33 34 49"}}));
+        EXPECT_EQ(Posten(), "31 32 49, 32 31 49, 33 34 49");
+        ImportBahnen(Datei(format, {{"Mix", ", , "}})); // a list of lengths
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()),
+                  "1A 31 32 49, 2A 32 31 49, 3A 33 34 49");
+    }
+}
+
+TEST_F(CorrectedCourses, ACourseWithoutForksHasNoneWhenItIsReplaced) {
+    AddStaffel(AddKat("M", {0}), {"#1"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "31 32"}}));
+        ImportBahnen(Datei(format, {{"Mix", "33 34 35"}}));
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 33 34 35");
+        EXPECT_EQ(Karten().section(": ", 1), "1/1");
+    }
+}
+
 TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
     AddKat("M", {AddBahn("M", 0, 2)});
     for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
