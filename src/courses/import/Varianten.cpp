@@ -76,12 +76,13 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [none, name, posten] = varianten[i];
         const QString stored = AsStored(name), former = AsFormerlyStored(name);
-        bool isNumber = false; // it may only be the place in the file
+        bool isNumber = false; // which may only be the place in the file
         name.toInt(&isNumber);
         for (const TVariante& each : Of(bahnNr)) {
             const bool hasPosten = !posten.isEmpty() && !each.Posten.isEmpty();
             const bool isNamed = IsSameName(each.ImportVar, stored);
             const bool isFormer = IsSameName(each.ImportVar, former);
+            const bool isOpen = isNumber || isFormer || each.ImportVar.isEmpty();
             const int kept = CountKept(posten, each.Posten);
             const auto add = [&](int sign) {
                 signs.emplace(std::tuple(sign, kept, isNamed), std::pair(i, each.TbNr));
@@ -90,7 +91,7 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
                 add(isNamed ? Both : Controls);
             } else if (isOnlyOne || (isNamed && !isNumber)) {
                 add(Name);
-            } else if (hasPosten ? kept > 0 && (isNumber || isFormer) : isFormer) {
+            } else if (hasPosten ? kept > 0 && isOpen : isFormer) {
                 add(Corrected);
             }
         }

@@ -160,6 +160,17 @@ TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
     }
 }
 
+// The old ones stay until then.
+TEST_F(CorrectedCourses, ReplacedForksWithoutNamesAreDistributedAnew) {
+    AddKat("M", {0});
+    for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
+    ImportBahnen(Datei(V2, {{"Mix", "31 32, 33 34"}}));
+    ImportBahnen(Datei(V2, {{"Mix", "41 42, 43 44"}}));
+    EXPECT_EQ(Posten(), "31 32, 33 34");
+    ImportVerteilung(Verteilung(V2, {"0", "1"}));
+    EXPECT_EQ(Posten(), "41 42, 43 44");
+}
+
 TEST_F(CorrectedCourses, ACourseWithoutForksHasNoneWhenItIsReplaced) {
     AddStaffel(AddKat("M", {0}), {"#1"});
     for (const TFormat format : {V2, V3}) {
@@ -266,7 +277,7 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
     for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
     ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
     EXPECT_EQ(Posten(), "31, 32, 33");
-    EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2 Variante 1: 2/1"));
+    EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2: 2/1"));
 
     for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
     ImportBahnen(Datei(V2, {{"Mix", varianten}}));
