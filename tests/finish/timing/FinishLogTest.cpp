@@ -347,6 +347,19 @@ TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGetsAnother) {
     EXPECT_EQ(Times(), "30 ~ 20");
 }
 
+// Two have ducked below the beam, and overtaken each other before they punched.
+TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
+    Take(20, 3, 1);
+    Punch(11, 30);
+    Punch(21, 31);
+    const QVariant first = Wk.Value("Teiln", 1, "Ziel1"), second = Wk.Value("Teiln", 2, "Ziel1");
+    EXPECT_LT(first.toInt(), second.toInt());
+    EXPECT_TRUE(Log.Swap(Seen(2), Seen(3)));
+    Take(32);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), second);
+    EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
+}
+
 // A dense group has got its likeliest times half a minute ago: 11, 21 and 31. But 31 was the first.
 TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     constexpr int minute = 179;
