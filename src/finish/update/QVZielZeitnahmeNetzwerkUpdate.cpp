@@ -198,7 +198,10 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     }
     zeile.WriteFeld(QLocale::system().toString(row.Lesezeit, QLocale::ShortFormat), Feld::Lesezeit);
     const TStateText& state = StateTexts.at(imported.State);
-    const QString fehler = GetZeitnahmeFehlerTextQV(row.FCode);
+    QString fehler = GetZeitnahmeFehlerTextQV(row.FCode);
+    if (row.ChipCnt & LogFlag::Guessed && row.FCode == LogFehler::None && !*state.Reason) {
+        fehler = "*** " + MLText("Nur vermutet: ist es seine Zeit?");
+    }
     zeile.WriteFeld(fehler.isEmpty() ? MLText(state.Reason) : fehler, Feld::Text);
     zeile.WriteFeld(IntFeldToRptStr(row.StartNr), Feld::StartNr);
     zeile.WriteFeld(LogLegText(row.LNr), Feld::LNr);

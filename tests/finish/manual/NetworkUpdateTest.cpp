@@ -17,13 +17,14 @@ protected:
         Wk.Daten().CheckNotfallFinishLogDB(-1, Log);
     }
 
-    void Take(int zeit, const TLogAssignment& who, const QDateTime& lesezeit = {}) {
+    void Take(int zeit, const TLogAssignment& who, const QDateTime& lesezeit = {},
+              int flags = LogFlag::Device) {
         Log.Open();
         Log.Append();
         Log.FieldByName("ChipLesezeit").SetValue(lesezeit);
         TLogRow row{who};
         row.Zeit = zeit;
-        row.ChipCnt = LogFlag::Device;
+        row.ChipCnt = flags;
         row.Put(Log);
         Log.Post();
         Log.Close();
@@ -134,6 +135,13 @@ TEST_F(NetworkUpdate, AChipIsThatOfWhoWasRunning) {
     OpenWindow();
     Import();
     EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 2) + ", " + Legs(3, 1), "30 60, - -, 200");
+}
+
+TEST_F(NetworkUpdate, AGuessIsStillOneInTheProtocol) {
+    Take(RaceTime("30"), {.ChipNr = 501}, {}, LogFlag::Device | LogFlag::Guessed);
+    OpenWindow();
+    EXPECT_THAT(Import(), Contains("Eingefuegt 10:30:00 1 1 501 A1 A 10:00:00 10:30:00 "
+                                   "*** Nur vermutet: ist es seine Zeit?"));
 }
 
 TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {

@@ -347,6 +347,19 @@ TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGetsAnother) {
     EXPECT_EQ(Times(), "30 ~ 20");
 }
 
+// Two have ducked below the beam, and overtaken each other before they punched.
+TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
+    Take(20, 3, 1);
+    Punch(11, 30);
+    Punch(21, 31);
+    const QVariant first = Wk.Value("Teiln", 1, "Ziel1"), second = Wk.Value("Teiln", 2, "Ziel1");
+    EXPECT_LT(first.toInt(), second.toInt());
+    EXPECT_TRUE(Log.Swap(Seen(2), Seen(3)));
+    Take(32);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), second);
+    EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
+}
+
 // A dense group has got its likeliest times half a minute ago: 11, 21 and 31. But 31 was the first.
 TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     constexpr int minute = 179;
@@ -507,7 +520,7 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     EXPECT_EQ(told, (std::vector{60, 0}));
 }
 
-// 1 was typed for 2, whose punch finds no time. Later 1 comes.
+// 1 was typed for 2, whose time is worked out from the punch. Later 1 comes.
 TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothing) {
     const auto texts = [&] {
         QStringList marked;
@@ -520,8 +533,8 @@ TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothin
     Punch(21, 30);
     Take(39);
     Punch(11, 39);
-    EXPECT_EQ(Rows(), "30 1/1 @39, - 2/1 @30, 39");
-    EXPECT_EQ(texts(), "1");
+    EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
+    EXPECT_EQ(texts(), "1 2");
     Log.Assign(Seen(mistyped), 2, 1);
     EXPECT_EQ(Rows(), "30 2/1 @30, 39 1/1 @39");
     EXPECT_EQ(Times(), "39 30 -");
@@ -939,7 +952,7 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.DeleteFormerTimes();
     Log.Reload();
     EXPECT_EQ(Log.FormerTimes().Count, 0);
-    EXPECT_TRUE(Log.Delete(Seen(2)));
+    EXPECT_TRUE(Log.CancelAssignment(Seen(2)));
 
     Log.Close();
     GetDefaultSession().DropConnections();

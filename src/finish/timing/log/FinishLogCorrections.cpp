@@ -214,15 +214,9 @@ void InstallRefusedTimes() {
 
 // --- What people do ---
 
-// What was worked out from the former punch is no time of the new one.
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
-    const bool isOtherPunch = row.ChipStempel != assignment.ChipStempel;
     row.Assignment() = assignment;
     row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Late | LogFlag::Guessed);
-    if (isOtherPunch && !row.IsTaken()) {
-        row.Zeit = Zeit::Keine;
-        row.ChipCnt = 0;
-    }
     row.FCode = LogFehler::Unchecked;
     return row;
 }

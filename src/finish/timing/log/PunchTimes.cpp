@@ -311,7 +311,7 @@ TLogRow WithPunch(const TSeen& time) {
     return row;
 }
 
-// The time that was taken before tells by which clock.
+// The time that was taken before tells by which clock, or else the first one.
 TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     TLogRow row = *punch.Row;
     if (row.IsTaken()) {
@@ -321,9 +321,9 @@ TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     }
     const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
     const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
-    if (next == times.begin() || !isNew) return row;
-    const TSeen& last = next[-1];
-    const int zeit = last.Row->Zeit + qRound((punch.Line - last.At) * Zeit::Sekunde);
+    if (!isNew) return row;
+    const TSeen& other = next == times.begin() ? *next : next[-1];
+    const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
     if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
     row.Zeit = zeit;
     row.ChipCnt = LogFlag::Guessed;
