@@ -78,7 +78,9 @@ TEST_F(Uploads, EachWindowPostsItsListToItsEvent) {
 
 // While leg 2 is under way: whoever waits for his start could read his fork in the web.
 TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
-    WK.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", 1}, {"Var", "A"}, {"CodeNr1", 31}});
+    for (const char* fork : {"A", "B"}) {
+        WK.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", 1}, {"Var", fork}, {"CodeNr1", 31}});
+    }
     WK.Set("Kat", 1, {{"BahnNr1", 1}, {"BahnNr2", 1}});
     for (int idNr = 1; idNr <= WK.Count("TeilnSt"); idNr++) WK.Set("TeilnSt", idNr, {{"Var", "A"}});
     AddCard(WK, "Bern2"); // he has tried it
