@@ -126,6 +126,24 @@ TEST(PunchTimes, AGuessIsWorkedOutAnewForAMinute) {
     }
 }
 
+TEST(PunchTimes, NobodysTimeGoesToAndFro) {
+    TRows rows;
+    for (const int second : {1, 2, 3}) rows.Take(second);
+    const std::map<int, int> punches{{6, 11}, {9, 21}, {11, 31}};
+    QStringList shown, former;
+    for (int second = 4; second < 80; ++second) {
+        const auto punch = punches.find(second);
+        punch == punches.end() ? rows.Wait(second) : rows.Punch(punch->second, second);
+        const QStringList times = rows.Times().remove('?').split(' ');
+        for (const QString& time : times) {
+            if (shown.contains(time)) continue;
+            EXPECT_FALSE(former.contains(time)) << second << time.toStdString();
+            former += time;
+        }
+        shown = times;
+    }
+}
+
 TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
     TRows rows;
     rows.Take(0);

@@ -14,6 +14,7 @@ static constexpr double LongestWay = 100;  // or less than none: the clocks of t
 static constexpr double LongestRest = 180; // of who sits down before he punches
 static constexpr double Crowd = 5;         // within ten seconds before and after
 static constexpr double Certain = .98;     // else a time is marked as a guess
+static constexpr double Clearly = .1;      // likelier, or everybody keeps the time he has
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -226,8 +227,9 @@ std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& 
         for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
         for (std::size_t i = 0; i < n; ++i) {
             const bool isOpen = times[i].IsOpen && punches[j].IsOpen;
-            const bool canBe = isOpen || times[i].Row == punches[j].Row;
-            right[i][j] = canBe ? probable[i][j] - alone : 0;
+            const bool isSo = times[i].Row == punches[j].Row;
+            const bool canBe = isOpen || isSo;
+            right[i][j] = canBe ? probable[i][j] - alone + (isSo ? Clearly : 0) : 0;
         }
     }
     for (std::size_t i = n; i-- > 0;) {
