@@ -78,6 +78,7 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
         {"somebody ducks", "0 11@5 40 21@45 31@72 100 12@105", "11=0 12=100 21=40 31~67"},
         {"the first of the day ducks", "11@5 30 21@35 60 31@65", "11~1.9 21=30? 31=60?"},
+        {"a test of the station", "11@5 300 21@305 330 31@335", "21=300 31=330"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0? 21=320"},
         {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60? 21=90 31=130"},

@@ -313,7 +313,8 @@ TLogRow WithPunch(const TSeen& time) {
     return row;
 }
 
-// The time that was taken before tells by which clock, or else the first one.
+// The time that was taken before tells by which clock, or else the first one: who punched long
+// before that has only tried the station.
 TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     TLogRow row = *punch.Row;
     if (row.IsTaken()) {
@@ -323,7 +324,7 @@ TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     }
     const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
     const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
-    if (!isNew) return row;
+    if (!isNew || times.front().At - punch.Line > LongestRest) return row;
     const TSeen& other = next == times.begin() ? *next : next[-1];
     const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
     if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
