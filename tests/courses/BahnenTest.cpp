@@ -331,7 +331,7 @@ TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         EXPECT_THAT(Rows(*dialog.tvAlle), ElementsAre("31", "32", "33", "34", "35"));
-        Press(&dialog, "End", "Enter", "Shift+Tab", "Home", "Del", "Enter");
+        Press(&dialog, "End", "Enter", "Enter", "Shift+Tab", "Home", "Del", "Enter");
         EXPECT_EQ(Codes(dialog), "32 33 34 35");
         AnswerNextBox("Enter");
         Press(&dialog, "End", "Tab", "Tab", "1", "Enter");

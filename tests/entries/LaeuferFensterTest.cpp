@@ -334,18 +334,50 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
 // He only seems to have married.
 TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     AddStaffel();
-    const auto set = [](const char* name, int jgg, int chipNr) {
-        return Competition::TValues{
-            {"Name", name}, {"Vorname", "Georg"}, {"Jgg", jgg}, {"ChipNr", chipNr}};
+    AddStaffel();
+    const int georg = 1, other = 4; // of the second team
+    const auto now = [this] {
+        return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").section(',', 0, 0);
     };
-    wk.Set("TeilnSt", 1, set("Huber", 1990, 700));
+    const auto type = [this](const char* name) {
+        ReOpen();
+        Type(*window->tvTeilnSt, "Name", name, "Enter");
+    };
+    const auto replace = [&] {
+        wk.Set("TeilnSt", georg,
+               {{"Name", "Huber"},
+                {"Vorname", "Georg"},
+                {"Jgg", 1990},
+                {"ChipNr", 700},
+                {"DBIdNr", {}}});
+        ReOpen();
+        Type(*window->tvTeilnSt, "Name", "Frei");
+        Type(*window->tvTeilnSt, "Jgg", "1985");
+        Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
+        wk.Set("TeilnSt", georg, {{"DBIdNr", "F2"}});
+    };
     Open();
-    Type(*window->tvTeilnSt, "Name", "Frei");
-    Type(*window->tvTeilnSt, "Jgg", "1985", "Enter");
-    wk.Set("TeilnSt", 1, {{"DBIdNr", "F2"}, {"ChipNr", 701}});
+    replace();
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1990 700 ");
+    type("Frei");
+    EXPECT_EQ(now(), "Frei 1985 701 F2");
     ReOpen();
-    Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
-    EXPECT_EQ(Stored("TeilnSt", "Name;Vorname;DBIdNr").section(',', 0, 0), "Huber Georg ");
+    Type(*window->tvTeilnSt, "Name", "N.N.");
+    Type(*window->tvTeilnSt, "ChipNr", "Del", "Enter");
+    EXPECT_EQ(now(), "N.N. 1985  ");
+    type("Frei");
+    EXPECT_EQ(now(), "Frei 1985 701 F2");
+
+    replace();
+    wk.Set("TeilnSt", other, {{"ChipNr", 700}}); // lent to somebody else
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1985 701 ");
+    wk.Set("TeilnSt", other, {{"ChipNr", {}}});
+    replace();
+    wk.Add("Chip", {{"IdNr", georg}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}}); // has run
+    type("Huber");
+    EXPECT_EQ(now(), "Huber 1985 701 ");
 }
 
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {

@@ -169,11 +169,28 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    gelesen_.insert({teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+    const int bahnNr = teil.FieldByName(BahnTeil::BahnNr).AsInteger();
+    const QString name = teil.FieldByName(BahnTeil::ImportVar).AsString();
+    gelesen_.insert({bahnNr, teil.FieldByName(BahnTeil::TbNr).AsInteger(),
                      teil.FieldByName(BahnTeil::Var).AsString()});
+    if (!name.isEmpty()) namen_.insert({bahnNr, name.toUpper()});
 }
 
 void TBahnImport::NoteVariante(int tbNr) {
     gelesen_.insert({AktBahnNr(), tbNr, VarName(1)});
+}
+
+void TBahnImport::ClearFormerNames() {
+    TKarteiTable& teil = DBs.BahnTeilDB;
+    TField& importVar = teil.FieldByName(BahnTeil::ImportVar);
+    for (teil.First(); !teil.Eof(); teil.Next()) {
+        const int bahnNr = teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                  tbNr = teil.FieldByName(BahnTeil::TbNr).AsInteger();
+        const bool isOfFile =
+            gelesen_.contains({bahnNr, tbNr, teil.FieldByName(BahnTeil::Var).AsString()});
+        if (isOfFile || !namen_.contains({bahnNr, importVar.AsString().toUpper()})) continue;
+        teil.Edit();
+        importVar.Clear();
+        teil.Post();
+    }
 }

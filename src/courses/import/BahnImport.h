@@ -44,6 +44,9 @@ public:
     virtual void NoteRecord(const TRecord&) {} // of all, before the first one is imported
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
+    // After the last one. Variants that the file lacks stay, but not under a name that another one
+    // has there: distributions know them by it.
+    void ClearFormerNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
@@ -96,6 +99,7 @@ protected:
 private:
     QSet<int> posten_;
     TBahnTeile gelesen_;
+    std::set<std::pair<int, QString>> namen_; // of these, with their course
     // The legs of the classes, as they were before or as the file states them.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;

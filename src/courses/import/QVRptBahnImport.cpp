@@ -107,6 +107,7 @@ void TRun::ImportRecords() {
     for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
     RunSteps(static_cast<int>(records.size()),
              [&](int index) { import->ImportRecord(records[index]); });
+    RunSteps(1, [&](int) { import->ClearFormerNames(); });
     gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;

@@ -36,11 +36,18 @@ QString Shortened(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// A corrected fork has kept some of its controls. Another one that only has its number, or the
-// beginning of its name, may have none of them.
-bool MayBeCorrected(const QList<int>& posten, const QList<int>& former) {
-    return posten.isEmpty() || former.isEmpty() ||
-           std::ranges::any_of(posten, [&](int codeNr) { return former.contains(codeNr); });
+// A corrected fork has kept most of its controls, in their order. How many these are; 0 when it is
+// another one.
+int CountKept(const QList<int>& posten, const QList<int>& former) {
+    std::vector<int> best(former.size() + 1);
+    for (const int codeNr : posten) {
+        for (int i = 0, before = 0; i < former.size(); ++i) {
+            const int with = before + (codeNr == former[i]);
+            before = best[i + 1];
+            best[i + 1] = std::max({with, best[i], best[i + 1]});
+        }
+    }
+    return 2 * best.back() < std::max(posten.size(), former.size()) ? 0 : best.back();
 }
 
 } // namespace
@@ -63,22 +70,29 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 }
 
 QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
-    enum { FormerName, Number, Controls, Name, Both }; // the surest last
-    std::multimap<int, std::pair<qsizetype, int>, std::greater<>> signs;
+    enum { Corrected, Controls, Name, Both }; // the surest last
+    std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> signs;
+    const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1; // everybody runs it
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [none, name, posten] = varianten[i];
         const QString stored = AsStored(name), former = AsFormerlyStored(name);
-        bool isNumber = false; // it may only be the place in the file
+        bool isNumber = false; // which may only be the place in the file
         name.toInt(&isNumber);
         for (const TVariante& each : Of(bahnNr)) {
-            const bool isSame = !posten.isEmpty() && each.Posten == posten;
+            const bool hasPosten = !posten.isEmpty() && !each.Posten.isEmpty();
             const bool isNamed = IsSameName(each.ImportVar, stored);
-            if (isSame) {
-                signs.emplace(isNamed ? Both : Controls, std::pair(i, each.TbNr));
-            } else if (isNamed && !isNumber) {
-                signs.emplace(Name, std::pair(i, each.TbNr));
-            } else if (IsSameName(each.ImportVar, former) && MayBeCorrected(posten, each.Posten)) {
-                signs.emplace(isNamed ? Number : FormerName, std::pair(i, each.TbNr));
+            const bool isFormer = IsSameName(each.ImportVar, former);
+            const bool isOpen = isNumber || isFormer || each.ImportVar.isEmpty();
+            const int kept = CountKept(posten, each.Posten);
+            const auto add = [&](int sign) {
+                signs.emplace(std::tuple(sign, kept, isNamed), std::pair(i, each.TbNr));
+            };
+            if (hasPosten && each.Posten == posten) {
+                add(isNamed ? Both : Controls);
+            } else if (isOnlyOne || (isNamed && !isNumber)) {
+                add(Name);
+            } else if (hasPosten ? kept > 0 && isOpen : isFormer) {
+                add(Corrected);
             }
         }
     }

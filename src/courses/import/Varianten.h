@@ -22,7 +22,8 @@ public:
 
     QList<TVariante>& Of(int bahnNr); // by their numbers
     // The numbers that the variants of a file have here: those of the same name, or else of the
-    // same controls. 0 is a new one. Runners hold these numbers, so no other variant may get them.
+    // same controls. One that is only numbered there has most of its controls. 0 is a new one.
+    // Runners hold these numbers, so no other variant may get them.
     QList<int> Find(int bahnNr, const QList<TVariante>& varianten);
     // The numbers of those that are stored under that name, whatever its case.
     QList<int> Named(int bahnNr, const QString& name);

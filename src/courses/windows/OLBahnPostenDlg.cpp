@@ -150,9 +150,11 @@ void TOLBahnPostenForm::SetPlace(int place) {
     tvBahn->ShowMarker(place_);
 }
 
-// The next one goes behind it: codes come in the order in which they are typed.
+// The next one goes behind it: codes come in the order in which they are typed. None follows
+// itself, so that Enter once too often doesn't add it again.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
-    if (posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
+    const bool isThere = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
+    if (isThere || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
     posten_.insert(place, codeNr);
     ShowPosten(place + 1);
 }
@@ -218,7 +220,6 @@ void TOLBahnPostenForm::AddTyped() {
     if (codeNr.isNull()) return SystemBeep(Beep::Warning);
     if (PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
         Insert(place_, codeNr.toInt());
-        fld_CodeNr->ClearValue(); // Enter once too often doesn't add it again
     } else {
         SystemBeep();
         ShowFehler(this, "Code-Nr. unbekannt");

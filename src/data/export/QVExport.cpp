@@ -120,7 +120,8 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
     const int bahnNr = bahn ? VarToInt(bahn->Value()) : -1;
     if (bahnNr <= 0) return {};
     const TKombiLaenge laenge =
-        CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr);
+        dbs.ShowsForks ? CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr)
+                       : CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, {}, -1);
     return laenge.Kombi.isEmpty() ? TQVBahnExport() : TQVBahnExport{bahnNr, laenge};
 }
 

@@ -17,6 +17,7 @@
 #include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
+#include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
 
 #include <QScopeGuard>
@@ -401,6 +402,10 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
     if (!isNew && line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr) < 1) {
         TField& number = TeilnDB.FieldByName(ImportHandler.ImportIdentField);
         number.SetValue(number.OldValue());
+    }
+    // Whoever was entered anew has none.
+    if (TeilnDB.FieldByName(Teiln::EntryIdNr).IsNull()) {
+        TStatedFields(TeilnDB, line).Int(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
     }
     CheckStartNr(line);
     const QVariant fileKatNr = KatDB.FieldByName(Kat::KatNr).Value();

@@ -75,12 +75,12 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     const bool hasBez = !line.StBez.isEmpty() && !team.StBez.isEmpty();
     const bool isBez = isSameBez && hasBez, maybeBez = isSameBez || !hasBez;
     const bool isId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
-    const bool maybeId = hasOtherIds_ || !AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool maybeId = keptIds_ < 0 || !AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
     const bool isStartNr = AreSameNumbers(line.StartNr, team.StartNr);
     // An old number that stands alone may be anybody's by now.
     const bool isNumberOnly = !hasClub && line.KatNr.isNull();
-    const bool isNumber = isId || (isStartNr && !(isNumberOnly && hasOtherNrs_));
-    const bool isConfirmed = isId && hasSameIds_ && isClub;
+    const bool isNumber = isId || (isStartNr && !(isNumberOnly && keptStartNrs_ < 0));
+    const bool isConfirmed = isId && keptIds_ > 0 && isClub;
     const auto isMostOf = [&](int runners) {
         return runners > 1 && 2 * runners > std::ssize(line.Runners);
     };
@@ -244,31 +244,31 @@ void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) 
     }
 }
 
-// Whether the teams that are known by so many runners have their numbers still. Where teams were
-// regrouped a line can have more of another team's runners than of its own.
-TTeamFinder::TNumbers TTeamFinder::CompareNumbers(int TTeamSigns::*number, int leastCommon) const {
-    TNumbers numbers;
+// How many more of the teams that are known by a runner have their number still than have another
+// one. Where two were regrouped, a line that also has runners of the one with its number says
+// nothing.
+int TTeamFinder::CountKept(int TTeamSigns::*number) const {
+    int kept = 0;
     for (int line = 0; line < std::ssize(lines_); ++line) {
-        if (!lines_[line]) continue;
+        if (teamOf_[line] < 0) continue;
         const TTeamSigns& signs = *lines_[line];
         const auto isKnown = [&](const TTeam& team) {
-            const auto hasThem = [&](const std::optional<TTeamSigns>& its) {
-                return its && CommonRunners(signs, *its) >= leastCommon;
+            const auto hasAny = [&](const std::optional<TTeamSigns>& its) {
+                return its && CommonRunners(signs, *its) > 0;
             };
-            return hasThem(team.Here) || hasThem(team.Former);
+            return team.Here && (hasAny(team.Here) || hasAny(team.Former));
         };
-        const auto numberOf = [&](const TTeam& team) {
-            return team.Here ? (*team.Here).*number : 0;
+        const auto hasNumber = [&](const TTeam& team) {
+            return team.Here && AreSameNumbers(signs.*number, (*team.Here).*number);
         };
-        const bool isSame = std::ranges::any_of(teams_, [&](const TTeam& team) {
-            return AreSameNumbers(signs.*number, numberOf(team)) && isKnown(team);
-        });
-        const TTeam* const found = teamOf_[line] < 0 ? nullptr : &teams_[teamOf_[line]];
-        numbers.Same += isSame;
-        numbers.Others +=
-            !isSame && found && isKnown(*found) && AreOtherNumbers(signs.*number, numberOf(*found));
+        const TTeam& found = teams_[teamOf_[line]];
+        if (!isKnown(found)) continue;
+        kept += hasNumber(found);
+        kept -= AreOtherNumbers(signs.*number, (*found.Here).*number) &&
+                std::ranges::none_of(
+                    teams_, [&](const TTeam& team) { return hasNumber(team) && isKnown(team); });
     }
-    return numbers;
+    return kept;
 }
 
 // A number that the source had given the team before is no news.
@@ -327,15 +327,11 @@ void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
     if (!SearchesTeams()) return;
     ReadTeams();
     AddFormer(former);
-    hasOtherIds_ = hasSameIds_ = hasOtherNrs_ = false;
+    keptIds_ = keptStartNrs_ = 0;
     Assign(Matches(true), teamOf_);
-    // A single runner may run twice, or share his name.
-    const TNumbers ids = CompareNumbers(&TTeamSigns::EntryIdNr, 1);
-    const TNumbers startNrs = CompareNumbers(&TTeamSigns::StartNr, 2);
-    hasOtherIds_ = ids.Others > 0;
-    hasSameIds_ = ids.Same > ids.Others;
-    hasOtherNrs_ = startNrs.Others > startNrs.Same;
-    if (hasOtherIds_ || hasSameIds_ || hasOtherNrs_) {
+    keptIds_ = CountKept(&TTeamSigns::EntryIdNr);
+    keptStartNrs_ = CountKept(&TTeamSigns::StartNr);
+    if (keptIds_ != 0 || keptStartNrs_ < 0) {
         std::ranges::fill(teamOf_, None);
         for (TTeam& team : teams_) team.IsTaken = team.IsInDoubt = false;
         Assign(Matches(true), teamOf_);

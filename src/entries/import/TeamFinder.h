@@ -81,10 +81,7 @@ private:
     int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
     std::vector<TMatch> Matches(bool isHere) const;
     void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
-    struct TNumbers {
-        int Same = 0, Others = 0;
-    };
-    TNumbers CompareNumbers(int TTeamSigns::*number, int leastCommon) const;
+    int CountKept(int TTeamSigns::*number) const;
     QString Ident() const; // how people call the number by which they identify teams
     int NumberOf(const TTeamSigns& signs) const;
     QString WhySeveral(int line) const;
@@ -96,9 +93,8 @@ private:
     std::vector<TTeam> teams_;
     std::vector<int> teamOf_, deletedOf_; // by line: places in teams_; None, Several
     static constexpr int None = -2;
-    // The source gives its ids anew with each list, or most are as they were; start numbers were
-    // drawn since.
-    bool hasOtherIds_ = false, hasSameIds_ = false, hasOtherNrs_ = false;
+    // Below 0 the source gives its ids anew with each list, or start numbers were drawn since.
+    int keptIds_ = 0, keptStartNrs_ = 0;
     QHash<int, int> startNrs_; // how many teams have it
 };
 

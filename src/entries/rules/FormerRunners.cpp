@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/ChipEintrag.h"
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
@@ -18,6 +19,7 @@ struct TFormer {
     QString Key; // his name as it is compared
     int Place;   // the IdNr of his record
     TOwn Own;
+    std::map<QString, QString> Beside = {}; // what was typed over with his name: "700/701"
 };
 
 TFormer FormerOf(const TImportLine& line) {
@@ -25,14 +27,19 @@ TFormer FormerOf(const TImportLine& line) {
         return line.Text(field).isEmpty() ? QVariant() : QVariant(line.Text(field));
     };
     TFormer former{line.Text(1), line.Int(2), {idOf(3), idOf(4), {}}};
-    for (int i = 5; i < line.Count(); i += 2) former.Own.Adresse[line.Text(i)] = line.Text(i + 1);
+    for (int i = 5; i < line.Count(); i += 2) {
+        const QString name = line.Text(i);
+        (BesideName.contains(name) ? former.Beside : former.Own.Adresse)[name] = line.Text(i + 1);
+    }
     return former;
 }
 
 QString LineOf(const TFormer& former) {
     QStringList fields{former.Key, QString::number(former.Place), former.Own.DBIdNr.toString(),
                        former.Own.IOFIdNr.toString()};
-    for (const auto& [field, text] : former.Own.Adresse) fields << field << text.simplified();
+    for (const auto* texts : {&former.Own.Adresse, &former.Beside}) {
+        for (const auto& [field, text] : *texts) fields << field << text.simplified();
+    }
     return JoinFields(fields);
 }
 
@@ -86,6 +93,33 @@ static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
     return now.IsNobody() || wasInTeam || !isMarried;
 }
 
+static std::map<QString, QString> TypedOver(const TDataSet& runner) {
+    std::map<QString, QString> beside;
+    for (const QString& name : BesideName) {
+        const QVariant now = runner.FieldByName(name).Value();
+        const QVariant former = runner.FieldByName(name).OldValue();
+        if (now != former) beside[name] = former.toString() + '/' + now.toString();
+    }
+    return beside;
+}
+
+// Unless the card that stands there was read, and so tells who has run, or his own has gone to
+// another team.
+static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
+    const auto formerOf = [](const QString& texts) { return texts.section('/', 0, 0); };
+    TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
+    if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
+    if (const auto card = beside.find(TeilnSt::ChipNr); card != beside.end()) {
+        QSet<int> teams = TeamsWithChip(runner, formerOf(card->second).toInt());
+        teams.remove(runner.FieldByName(TeilnSt::StIdNr).AsInteger());
+        if (!teams.isEmpty()) return;
+    }
+    for (const auto& [name, texts] : beside) {
+        TField& field = runner.FieldByName(name);
+        if (field.Value().toString() == texts.section('/', 1)) field.SetValue(formerOf(texts));
+    }
+}
+
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
                                    bool isFromArchiv) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
@@ -122,9 +156,12 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     // Of two with the same name he is the one who was here.
     const bool wasHere = found && found->Place == place;
     if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
+    const bool isReplaced = IsReplaced(teilnStDB, found);
+    if (wasHere && (isReplaced || wasNobody)) TakeBack(teilnStDB, found->Beside);
+    if (here && isReplaced) here->Beside = TypedOver(teilnStDB);
     if (here) Keep(team, formers, *here);
     if (isFromArchiv) return own;
-    if (IsReplaced(teilnStDB, found)) return own.value_or(TOwn());
+    if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
     const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
     if (here && wasHere && (!hadId || ShareId(found->Own, here->Own))) return {};

@@ -3,6 +3,7 @@
 // back, also when another PC enters him.
 #pragma once
 
+#include "data/schema/FieldNames.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <map>
@@ -14,9 +15,14 @@ struct TOwnOfRunner {
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
 
+// These stay where they are when only names are typed. What has come together with another name
+// leaves with it.
+inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
+                                    TeilnSt::MietChip};
+
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
-// there, and finds the new one: on another leg, or as he was when he was typed over. Somebody whom
-// the team hasn't had has nothing.
+// there, and finds the new one: on another leg, or as he was when he was typed over. Then he also
+// has his card again. Somebody whom the team hasn't had has nothing.
 //
 // None for the same person, who goes on having what is his: he is spelt otherwise, or has married.
 // The archive has brought the ids of whoever it fills in.

@@ -72,17 +72,28 @@ static bool HaveOtherIds(const TRunnerSigns& a, const TRunnerSigns& b) {
     return areOthers(a.DBIdNr, b.DBIdNr) || areOthers(a.IOFIdNr, b.IOFIdNr);
 }
 
+static bool HaveSameNumber(const TRunnerSigns& a, const TRunnerSigns& b) {
+    return IsSame(a.DBIdNr, b.DBIdNr) || IsSame(a.IOFIdNr, b.IOFIdNr);
+}
+
 // A card may stay where it is while two relatives exchange their legs.
 bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
-    return IsSame(a.DBIdNr, b.DBIdNr) || IsSame(a.IOFIdNr, b.IOFIdNr) ||
-           (isSameCard && !HaveOtherIds(a, b));
+    return HaveSameNumber(a, b) || (isSameCard && !HaveOtherIds(a, b));
+}
+
+static bool HasVornameOf(const TRunnerSigns& a, const TRunnerSigns& b) {
+    const QString vorname = RunnerKey({}, b.Vorname);
+    return !vorname.isEmpty() && Differences(vorname, a.Key).first.isEmpty();
 }
 
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
     if (a.IsNobody() || b.IsNobody()) return lkNone;
     if (a.Key == b.Key) return lkName;
-    const auto isPart = [&] { return Differences(a.Key, b.Key).first.size() <= a.Key.count(' '); };
+    const auto isPart = [&] {
+        const bool isAny = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
+        return HaveSameNumber(a, b) ? isAny : HasVornameOf(a, b) || HasVornameOf(b, a);
+    };
     if (HaveSameId(a, b) && isPart()) return lkKnown;
     return !HaveOtherIds(a, b) && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
 }

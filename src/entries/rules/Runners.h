@@ -32,7 +32,8 @@ struct TRunnerSigns : TLaeufer {
 enum TLikeness {
     lkNone,  // somebody else
     lkAlike, // the names are; another id is another person
-    lkKnown, // the same id or card, and a part of the name: people marry
+    lkKnown, // the same id and a part of the name: people marry. A relative may have the card, so
+             // that tells only who has the first name too
     lkName,
 };
 TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b);

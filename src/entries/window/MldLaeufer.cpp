@@ -211,11 +211,12 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
-    const std::vector<TField*> ids = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
+    const QStringList names = QStringList{TeilnSt::DBIdNr, TeilnSt::IOFIdNr} + BesideName;
+    const std::vector<TField*> his = TeilnStDB.FieldList(names.join(';'));
     // Whoever can't be stored may be typed over once more.
-    auto refused = qScopeGuard([&ids, values = ValuesOf(ids)] {
+    auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
         Guarded([&] {
-            for (std::size_t i = 0; i < ids.size(); ++i) ids[i]->SetValue(values[i]);
+            for (std::size_t i = 0; i < his.size(); ++i) his[i]->SetValue(values[i]);
         });
     });
     if (TRunnerSigns(former).Key != TRunnerSigns(TeilnStDB).Key) ExchangeLaeufer(former);

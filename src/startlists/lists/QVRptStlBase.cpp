@@ -337,7 +337,7 @@ QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();
-    dbs.BahnTeilDB = nullptr; // start lists are published: everybody could see the forks
+    dbs.ShowsForks = false; // start lists are published
     return ReportWriter.ExportTyp == TExportTyp::XML3
                ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, dbs)
                : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, dbs);

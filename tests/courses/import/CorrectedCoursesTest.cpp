@@ -144,6 +144,44 @@ TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
     }
 }
 
+// A number is only the place in the file, and a missing fork moves all others.
+TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"#1", "#2", "#3"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "31 32 40, 32 31 40, 33 34 40"}}));
+        ImportBahnen(Datei(format, {{"Mix", "32 31 49, 33 34 49"}}));
+        ImportBahnen(Datei(format, {{"Mix", "31 32 49, 32 31 49, 33 34 49"}}));
+        EXPECT_EQ(Posten(), "31 32 49, 32 31 49, 33 34 49");
+        ImportBahnen(Datei(format, {{"Mix", ", , "}})); // a list of lengths
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()),
+                  "1A 31 32 49, 2A 32 31 49, 3A 33 34 49");
+    }
+}
+
+// The old ones stay until then.
+TEST_F(CorrectedCourses, ReplacedForksWithoutNamesAreDistributedAnew) {
+    AddKat("M", {0});
+    for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
+    ImportBahnen(Datei(V2, {{"Mix", "31 32, 33 34"}}));
+    ImportBahnen(Datei(V2, {{"Mix", "41 42, 43 44"}}));
+    EXPECT_EQ(Posten(), "31 32, 33 34");
+    ImportVerteilung(Verteilung(V2, {"0", "1"}));
+    EXPECT_EQ(Posten(), "41 42, 43 44");
+}
+
+TEST_F(CorrectedCourses, ACourseWithoutForksHasNoneWhenItIsReplaced) {
+    AddStaffel(AddKat("M", {0}), {"#1"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "31 32"}}));
+        ImportBahnen(Datei(format, {{"Mix", "33 34 35"}}));
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 33 34 35");
+        EXPECT_EQ(Karten().section(": ", 1), "1/1");
+    }
+}
+
 TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
     AddKat("M", {AddBahn("M", 0, 2)});
     for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
@@ -239,7 +277,7 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
     for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
     ImportBahnen(Datei(V3, {{"Mix", "Variante_11 33, Variante_1 31, Variante_12 34"}}));
     EXPECT_EQ(Posten(), "31, 32, 33");
-    EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2 Variante 1: 2/1"));
+    EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Mix #2: 2/1"));
 
     for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
     ImportBahnen(Datei(V2, {{"Mix", varianten}}));

@@ -68,6 +68,11 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
     }
+    void ImportWithIds(const std::vector<TPerson>& runners) { // their first names
+        QString list = ListOf({{.Runners = runners}});
+        static const QRegularExpression person("<Person>(.*?<Given>)(\\w+)");
+        ImportList(list.replace(person, "<Person><Id>\\2</Id>\\1\\2").toUtf8(), iaAddUpdate);
+    }
     void ImportNames(const std::vector<TEntry>& entries, const char* city = "") {
         QByteArray list = ListOf(entries);
         if (*city) {
@@ -427,18 +432,19 @@ TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
 
 // People exchange names, and leave the cards where they are.
 TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
-    const auto import = [this](const std::vector<TPerson>& runners) {
-        QString list = ListOf({{.Runners = runners}});
-        static const QRegularExpression person("<Person>(.*?<Given>)(\\w+)");
-        list.replace(person, "<Person><Id>\\2</Id>\\1\\2"); // the first name is the id
-        ImportList(list.toUtf8(), iaAddUpdate);
-    };
     const TPerson petra{"Gut", "Petra", 501}, dora{"Baer", "Dora", 502}, ida{"Gut", "Ida", 503};
-    import({petra, dora, ida});
+    ImportWithIds({petra, dora, ida});
     SetRunner("Petra", {{"Name", "Frei"}, {"Vorname", "Eva"}, {"DBIdNr", {}}, {"ChipNr", 504}});
     SetRunner("Ida", {{"Vorname", "Petra"}, {"DBIdNr", "Petra"}});
-    import({{"Koehler", "Kim", 505}, dora, ida}); // instead of Petra
+    ImportWithIds({{"Koehler", "Kim", 505}, dora, ida}); // instead of Petra
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
+}
+
+TEST_F(ListAndDesk, WhoMarriesIsNoRelativeWithTheSameCard) {
+    Import({{.Runners = {{"Baer", "Mia", 501}}}});
+    SetRunner("Mia", {{"Vorname", "Carla"}});
+    Import({{.Runners = {{"Baer-Kern", "Mia", 501}}}});
+    EXPECT_EQ(WK.Value("TeilnSt", RunnerOf("Carla"), "Name"), "Baer");
 }
 
 TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
@@ -608,8 +614,8 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
 }
 
-TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChanges) {
-    Import({{.Runners = Runners}});
+TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChangesAndGetsHisIds) {
+    ImportWithIds(Runners);
     {
         TStaffelTables staffeln(WK.Daten());
         staffeln.Teiln.Locate("IdNr", 1);
@@ -622,9 +628,11 @@ TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChanges) {
                {{"Vorname", Runners[i].Vorname}, {"ChipNr", 701 + i}});
     }
     ImportNames({{.Runners = Runners}});
-    Import({{.Runners = Runners}});
+    ImportWithIds(Runners);
     EXPECT_EQ(Team(team), "Willi 701, Petra 702, Zoe 703");
     EXPECT_EQ(WK.Value("Teiln", team, "KatNr"), 2);
+    EXPECT_EQ(WK.Value("Teiln", team, "EntryIdNr"), 45);
+    EXPECT_THAT(Records("TeilnSt", {"DBIdNr"}, "StLNr"), ElementsAre("Willi", "Petra", "Zoe"));
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {

@@ -211,6 +211,19 @@ TEST_F(StartLists, ClubFilesGoOnToTheMailWindow) {
     SetMainForm(&Main);
 }
 
+// They are published, and everybody could see the others.
+TEST_F(StartLists, XMLHasTheCoursesWithoutForks) {
+    Open<TQVRptStlKategorienForm>();
+    wk.Set(TeilnSt::Table, 1, {{"Var", "A"}});
+    for (const char* var : {"A", "B"}) {
+        wk.Add(BahnTeil::Table,
+               {{"BahnNr", 1}, {"TbNr", 1}, {"Var", var}, {"BahnKm", 4.25}, {"CodeNr1", 31}});
+        Press(window, "F5");
+        EXPECT_EQ(Export(TExportTyp::XML3).contains("<Length>4250</Length>"), *var == 'A');
+        EXPECT_EQ(Export(TExportTyp::XML).contains(">4250</CourseLength>"), *var == 'A');
+    }
+}
+
 TEST_F(StartLists, XMLIsValid) {
     const QString iof = qEnvironmentVariable("QV_OUTSIDE") + "/iof/";
     if (!QFile::exists(iof) || QStandardPaths::findExecutable("xmllint").isEmpty()) {

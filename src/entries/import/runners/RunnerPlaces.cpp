@@ -102,8 +102,7 @@ TTeamPlaces FindPlaces(const TPeople& list, const std::optional<TPeople>& last, 
     const TPairs places(list, here, [&](int i, int j) {
         const TSign sign = SignOf(list[i], here[j]);
         const int his = its.With[j]; // whose record it is by the last line
-        // A relative with his card, by which list[i] would be known, is still another one.
-        if (his != None && (sign < sgKnown || sign < SignOf(former[his], here[j]))) {
+        if (his != None && sign < sgKnown) {
             if (own.Of[i] == his) return sgFormer;
             if (own.With[his] == None && mayReplace(list[i], former[his])) return sgGone;
         }

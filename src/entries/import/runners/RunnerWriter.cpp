@@ -182,8 +182,15 @@ std::optional<bool> TRunnerWriter::Write(const TPlacedRunner& runner) {
         TellLeg(runner);
         return isNew;
     }
-    const std::optional<TRunnerFields> news = NewsOf(runner.Fields, *runner.Former);
-    if (news && FindHim(runner)) return WriteFields(*news);
+    const bool isHe = FindHim(runner);
+    const TRunnerSigns here(teilnStDB_);
+    const bool isNamedSo = isHe && here.Key == SignsOf(runner.Fields, teilnStDB_).Key;
+    // Nobody types ids: whoever was entered anew has none.
+    TRunnerFields former = *runner.Former;
+    if (isNamedSo && here.DBIdNr.isEmpty()) former.DBIdNr.reset();
+    if (isNamedSo && here.IOFIdNr.isEmpty()) former.IOFIdNr.reset();
+    const std::optional<TRunnerFields> news = NewsOf(runner.Fields, former);
+    if (news && isHe) return WriteFields(*news);
     TellKept(runner);
     return {};
 }
