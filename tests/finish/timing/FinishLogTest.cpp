@@ -952,7 +952,7 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.DeleteFormerTimes();
     Log.Reload();
     EXPECT_EQ(Log.FormerTimes().Count, 0);
-    EXPECT_TRUE(Log.CancelAssignment(Seen(2)));
+    EXPECT_TRUE(Log.Delete(Seen(2)));
 
     Log.Close();
     GetDefaultSession().DropConnections();

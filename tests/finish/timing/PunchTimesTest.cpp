@@ -78,6 +78,7 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
         {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
         {"somebody ducks", "0 11@5 40 21@45 31@72 100 12@105", "11=0 12=100 21=40 31~67"},
         {"the first of the day ducks", "11@5 30 21@35 60 31@65", "11~1.9 21=30? 31=60?"},
+        {"a test of the station", "11@5 300 21@305 330 31@335", "21=300 31=330"},
         {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
         {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0? 21=320"},
         {"a test of the beam", "0 1 2 3 60 11@66 90 21@97 130 31@136", "11=60? 21=90 31=130"},
@@ -123,6 +124,24 @@ TEST(PunchTimes, AGuessIsWorkedOutAnewForAMinute) {
         rows.Wait(isSoon ? 307 : 400);
         rows.Punch(12, isSoon ? 308 : 401);
         EXPECT_EQ(news(), isSoon ? "11=300 12=302" : "11=300? 12=302?");
+    }
+}
+
+TEST(PunchTimes, NobodysTimeGoesToAndFro) {
+    TRows rows;
+    for (const int second : {1, 2, 3}) rows.Take(second);
+    const std::map<int, int> punches{{6, 11}, {9, 21}, {11, 31}};
+    QStringList shown, former;
+    for (int second = 4; second < 80; ++second) {
+        const auto punch = punches.find(second);
+        punch == punches.end() ? rows.Wait(second) : rows.Punch(punch->second, second);
+        const QStringList times = rows.Times().remove('?').split(' ');
+        for (const QString& time : times) {
+            if (shown.contains(time)) continue;
+            EXPECT_FALSE(former.contains(time)) << second << time.toStdString();
+            former += time;
+        }
+        shown = times;
     }
 }
 

@@ -14,6 +14,7 @@ static constexpr double LongestWay = 100;  // or less than none: the clocks of t
 static constexpr double LongestRest = 180; // of who sits down before he punches
 static constexpr double Crowd = 5;         // within ten seconds before and after
 static constexpr double Certain = .98;     // else a time is marked as a guess
+static constexpr double Clearly = .1;      // likelier, or everybody keeps the time he has
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -226,8 +227,9 @@ std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& 
         for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
         for (std::size_t i = 0; i < n; ++i) {
             const bool isOpen = times[i].IsOpen && punches[j].IsOpen;
-            const bool canBe = isOpen || times[i].Row == punches[j].Row;
-            right[i][j] = canBe ? probable[i][j] - alone : 0;
+            const bool isSo = times[i].Row == punches[j].Row;
+            const bool canBe = isOpen || isSo;
+            right[i][j] = canBe ? probable[i][j] - alone + (isSo ? Clearly : 0) : 0;
         }
     }
     for (std::size_t i = n; i-- > 0;) {
@@ -311,7 +313,8 @@ TLogRow WithPunch(const TSeen& time) {
     return row;
 }
 
-// The time that was taken before tells by which clock, or else the first one.
+// The time that was taken before tells by which clock, or else the first one: who punched long
+// before that has only tried the station.
 TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     TLogRow row = *punch.Row;
     if (row.IsTaken()) {
@@ -321,7 +324,7 @@ TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     }
     const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
     const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
-    if (!isNew) return row;
+    if (!isNew || times.front().At - punch.Line > LongestRest) return row;
     const TSeen& other = next == times.begin() ? *next : next[-1];
     const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
     if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;

@@ -9,7 +9,8 @@
 // and punch, and also time that passes without any, may say something else. What people have typed
 // is certain.
 //
-// Pairs made before are no evidence, so one mistake doesn't bring the next.
+// Pairs made before are no evidence, so one mistake doesn't bring the next. But a time changes only
+// for one that is clearly likelier, and not to and fro.
 //
 //     for (const auto& [before, after] : TPunchTimes(lastRows, nullZeit).Changes()) …
 #pragma once
