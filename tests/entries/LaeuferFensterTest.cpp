@@ -335,7 +335,7 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
 TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     AddStaffel();
     AddStaffel();
-    const int georg = 1, other = 4; // of the second team
+    const int georg = 1, mate = 2, other = 4; // of the second team
     const auto now = [this] {
         return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").section(',', 0, 0);
     };
@@ -369,15 +369,49 @@ TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
     type("Frei");
     EXPECT_EQ(now(), "Frei 1985 701 F2");
 
-    replace();
-    wk.Set("TeilnSt", other, {{"ChipNr", 700}}); // lent to somebody else
-    type("Huber");
-    EXPECT_EQ(now(), "Huber 1985 701 ");
-    wk.Set("TeilnSt", other, {{"ChipNr", {}}});
+    for (const int holder : {mate, other}) { // it was lent to him
+        replace();
+        wk.Set("TeilnSt", holder, {{"ChipNr", 700}});
+        type("Huber");
+        EXPECT_EQ(now(), "Huber 1985 701 ");
+        wk.Set("TeilnSt", holder, {{"ChipNr", {}}});
+    }
     replace();
     wk.Add("Chip", {{"IdNr", georg}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}}); // has run
     type("Huber");
     EXPECT_EQ(now(), "Huber 1985 701 ");
+}
+
+TEST_F(LaeuferFenster, TwoWhoAreExchangedBackHaveTheirCardsAndWhatWasEnteredMeanwhile) {
+    AddStaffel();
+    const struct {
+        const char *One, *Two;
+        QVariant IdOfOne, IdOfTwo;
+    } cases[] = {{"Huber", "Roth", "F1", "F2"}, {"Frei", "Gut", {}, {}}};
+    for (const auto& [one, two, idOfOne, idOfTwo] : cases) {
+        SCOPED_TRACE(one);
+        wk.Set("TeilnSt", 1, {{"Name", one}, {"ChipNr", 700}, {"DBIdNr", idOfOne}});
+        wk.Set("TeilnSt", 2, {{"Name", two}, {"ChipNr", 701}, {"DBIdNr", idOfTwo}});
+        Open();
+        const auto type = [this](int row, const char* name, const char* chipNr = nullptr) {
+            window->tvTeilnSt->FocusRow(row);
+            Type(*window->tvTeilnSt, "Name", name);
+            if (chipNr) Type(*window->tvTeilnSt, "ChipNr", chipNr);
+            Press(window, "Enter");
+        };
+        type(0, two, "701");
+        type(1, one, "700");
+        wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Cham"}})}});
+        ReOpen();
+        type(0, one);
+        type(1, two);
+        EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr", "StLNr"),
+                  QString("%1 700, %2 701, Meier ").arg(one, two));
+        EXPECT_TRUE(wk.Value("TeilnSt", 1, "AdressIdNr").isNull());
+        EXPECT_FALSE(wk.Value("TeilnSt", 2, "AdressIdNr").isNull());
+        Close();
+        wk.Set("TeilnSt", 2, {{"AdressIdNr", {}}});
+    }
 }
 
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {

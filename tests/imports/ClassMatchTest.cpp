@@ -1,3 +1,4 @@
+#include "data/rules/names/NamedRecords.h"
 #include "imports/KatMatch.h"
 #include "support/data/Competition.h"
 
@@ -63,4 +64,26 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
         });
         EXPECT_EQ(result + reason, expected) << action << ' ' << ident << ' ' << line;
     }
+}
+
+// Lists that know a single name for each class often have long ones.
+TEST(ClassMatch, TellsNamesApartThatBeginAlike) {
+    const Competition wk = Competition::With("H21 3 legs");
+    TKarteiTable katDB = wk.Table("Kat");
+    katDB.Open();
+    const char* const names[]{"Herren Elite A", "Herren Elite B", "Herren Elite Langstaffel"};
+    TImportHandler settings({});
+    settings.ImportAction = iaAddUpdate;
+    for (const char* const name : names) {
+        TKatKey kat(TImportLine(QString(";;;") + name), katDB);
+        EXPECT_FALSE(TKatMatch(katDB, settings, false).Find(kat)) << name;
+        wk.Add("Kat", {{"KatNr", kat.KatNr}, {"KatKurz", kat.KatKurz}, {"KatLang", kat.KatLang}});
+        katDB.Refresh();
+    }
+    for (int i = 0; i < std::ssize(names); ++i) {
+        EXPECT_EQ(FindNamedKat(katDB, -1, {}, names[i]), i + 2) << names[i];
+        EXPECT_EQ(FindNamedKat(katDB, -1, names[i], {}), i + 2) << names[i]; // a list of entries
+        EXPECT_EQ(FindNamedKat(katDB, 2, names[i], {}), i + 2) << names[i];
+    }
+    EXPECT_FALSE(FindNamedKat(katDB, -1, "Herren Elite C", {}));
 }

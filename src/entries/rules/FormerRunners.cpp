@@ -3,11 +3,11 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "entries/rules/ChipEintrag.h"
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
 #include "platform/files/Files.h"
+#include "tables/dataset/FilterText.h"
 
 using TOwn = TOwnOfRunner;
 
@@ -57,17 +57,18 @@ static TOwn OwnOf(const TDataSet& runner, TOwnTable& addresses) {
     return own;
 }
 
-static bool ShareId(const TOwn& one, const TOwn& other) {
-    const auto isSame = [](const QVariant& id, const QVariant& its) {
-        return !id.toString().isEmpty() && id == its;
+// All that he has; he may have got more since.
+static bool HasIdsOf(const TOwn& one, const TOwn& former) {
+    const auto has = [](const QVariant& id, const QVariant& its) {
+        return its.toString().isEmpty() || id == its;
     };
-    return isSame(one.DBIdNr, other.DBIdNr) || isSame(one.IOFIdNr, other.IOFIdNr);
+    return has(one.DBIdNr, former.DBIdNr) && has(one.IOFIdNr, former.IOFIdNr);
 }
 
 // He is stored in any case.
 static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) {
     std::erase_if(formers, [&](const TFormer& one) {
-        return one.Key == former.Key && (one.Place == former.Place || ShareId(one.Own, former.Own));
+        return one.Key == former.Key && one.Place == former.Place;
     });
     formers.push_back(former);
     QStringList its;
@@ -103,17 +104,27 @@ static std::map<QString, QString> TypedOver(const TDataSet& runner) {
     return beside;
 }
 
+static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
+    const auto who = [](const TDataSet& its) {
+        return std::pair(its.FieldByName(TeilnSt::StIdNr).AsInteger(), TRunnerSigns(its).Key);
+    };
+    TOwnTable runners(runner);
+    runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
+    runners.SetFiltered(true);
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        if (who(runners) != who(runner)) return true;
+    }
+    return false;
+}
+
 // Unless the card that stands there was read, and so tells who has run, or his own has gone to
-// another team.
+// somebody else.
 static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
     const auto formerOf = [](const QString& texts) { return texts.section('/', 0, 0); };
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
     if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
-    if (const auto card = beside.find(TeilnSt::ChipNr); card != beside.end()) {
-        QSet<int> teams = TeamsWithChip(runner, formerOf(card->second).toInt());
-        teams.remove(runner.FieldByName(TeilnSt::StIdNr).AsInteger());
-        if (!teams.isEmpty()) return;
-    }
+    const auto card = beside.find(TeilnSt::ChipNr);
+    if (card != beside.end() && HasAnybodyElse(runner, formerOf(card->second).toInt())) return;
     for (const auto& [name, texts] : beside) {
         TField& field = runner.FieldByName(name);
         if (field.Value().toString() == texts.section('/', 1)) field.SetValue(formerOf(texts));
@@ -134,8 +145,19 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     const bool wasNobody = TRunnerSigns(TLaeufer::Edited(teilnStDB)).IsNobody();
     if (wasNobody && formers.empty()) return {};
 
+    // Of two with the same name he is the one who was here, and has what is known of him last.
+    const auto wasHere = std::ranges::find_if(
+        formers, [&](const TFormer& one) { return one.Key == key && one.Place == place; });
+    const bool isBack = wasHere != formers.end();
+    std::optional<TOwn> own;
+    const auto learn = [&](const TOwn& known) {
+        if (!isBack || HasIdsOf(known, wasHere->Own)) own = known;
+    };
+    for (const TFormer& one : formers) {
+        if (one.Key == key) learn(one.Own);
+    }
+
     std::optional<TFormer> here;
-    std::optional<TOwn> own; // of a mate with that name
     TOwnTable runners(teilnStDB), addresses(adressDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
@@ -145,25 +167,17 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
         if (runners.FieldByName(TeilnSt::IdNr).AsInteger() == place) {
             here = {runner.Key, place, OwnOf(runners, addresses)};
         } else if (runner.Key == key) {
-            own = OwnOf(runners, addresses);
+            learn(OwnOf(runners, addresses));
         }
     }
 
-    const TFormer* found = nullptr;
-    for (const TFormer& one : formers) {
-        if (one.Key == key && (!found || found->Place != place)) found = &one;
-    }
-    // Of two with the same name he is the one who was here.
-    const bool wasHere = found && found->Place == place;
-    if (found && (!own || (wasHere && !ShareId(found->Own, *own)))) own = found->Own;
-    const bool isReplaced = IsReplaced(teilnStDB, found);
-    if (wasHere && (isReplaced || wasNobody)) TakeBack(teilnStDB, found->Beside);
+    const bool isReplaced = IsReplaced(teilnStDB, own.has_value());
+    if (isBack && (isReplaced || wasNobody)) TakeBack(teilnStDB, wasHere->Beside);
     if (here && isReplaced) here->Beside = TypedOver(teilnStDB);
     if (here) Keep(team, formers, *here);
     if (isFromArchiv) return own;
     if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
-    const bool hadId = found && !(found->Own.DBIdNr.isNull() && found->Own.IOFIdNr.isNull());
-    if (here && wasHere && (!hadId || ShareId(found->Own, here->Own))) return {};
+    if (here && isBack && HasIdsOf(here->Own, wasHere->Own)) return {};
     return own;
 }

@@ -430,6 +430,15 @@ TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     EXPECT_EQ(WK.Count("Adress"), 0);
 }
 
+TEST_F(ListAndDesk, ACorrectedFirstNameCostsNoAddress) {
+    Import({{.Runners = Runners}});
+    SetRunner("Willi",
+              {{"AdressIdNr", WK.Add("Adress", {{"Name", "Winkler"}, {"Vorname", "Willi"}})}});
+    Import({{.Runners = {{"Winkler", "Wim", 501}, Runners[1], Runners[2]}}});
+    EXPECT_EQ(WK.Value("TeilnSt", RunnerOf("Wim"), "AdressIdNr"), 1);
+    EXPECT_THAT(Records("Adress", {"Vorname"}), ElementsAre("Wim"));
+}
+
 // People exchange names, and leave the cards where they are.
 TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
     const TPerson petra{"Gut", "Petra", 501}, dora{"Baer", "Dora", 502}, ida{"Gut", "Ida", 503};

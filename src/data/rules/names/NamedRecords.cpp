@@ -63,13 +63,17 @@ int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// A name that was cut when it was stored is compared only with the field that it went into.
+// A name that was cut when it was stored is compared only with the field that it went into. Where
+// a class has a single one that is the long name: "Herren Elite" may be the beginning of several.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
-    return IsSame(AsStored(kurz, katKurz), kurz.AsString()) ||
-           IsSame(AsStored(lang, katLang), lang.AsString()) || IsSame(katKurz, lang.AsString()) ||
-           IsSame(katLang, kurz.AsString());
+    const QString stored = AsStored(kurz, katKurz);
+    const bool isBeginning =
+        stored.size() < katKurz.size() && NameKey(lang.AsString()).startsWith(NameKey(stored));
+    return (!isBeginning && IsSame(stored, kurz.AsString())) ||
+           IsSame(AsStored(lang, katLang), lang.AsString()) ||
+           IsSame(AsStored(lang, katKurz), lang.AsString()) || IsSame(katLang, kurz.AsString());
 }
 
 // Several classes may have the same long name; it is one's own then no longer.
@@ -93,12 +97,14 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
     }
     const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), katKurz);
     for (const QString& name : SpellingsOf(stored) + SpellingsOf(katLang)) {
-        if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
+        if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive) &&
+            IsKatCalled(katDB, katKurz, katLang)) {
             return katDB.FieldByName(Kat::KatNr).AsInteger();
         }
     }
-    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatLang), katLang), katKurz}) {
-        const std::optional<int> found = FindKatLang(katDB, name);
+    for (const QString& name : {katLang, katKurz}) {
+        const std::optional<int> found =
+            FindKatLang(katDB, AsStored(katDB.FieldByName(Kat::KatLang), name));
         if (found && katDB.Locate(Kat::KatNr, *found)) return found;
     }
     return {};

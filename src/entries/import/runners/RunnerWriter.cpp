@@ -271,9 +271,11 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const bool isHe = runner.IsNews || runner.Name.isEmpty() || IsHere(runner);
     const TField& name = field(TeilnSt::Name);
     const bool isNamedSo = AsStored(name, runner.Name) == name.AsString();
-    // Our own list of teams has no addresses, and "Wim" may only be "Willi" there. Whoever else has
-    // that surname lives there too.
-    if (!isHe && !(runner.IsOwn && isNamedSo)) adressen_.Replace(teilnStDB_);
+    // Our own list of teams has no addresses, and "Wim" may only be "Willi" there, as in any list
+    // that has him with the same card. Whoever else has that surname lives there too.
+    const bool isCorrected =
+        runner.IsOwn || HaveSameId(SignsOf(runner, teilnStDB_), TRunnerSigns(teilnStDB_));
+    if (!isHe && !(isNamedSo && isCorrected)) adressen_.Replace(teilnStDB_);
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nor has anybody of our own lists another first name than they say.
