@@ -361,6 +361,15 @@ TEST_F(Teams, FaultyOnesArentSaved) {
     }
 }
 
+TEST_F(Teams, WhoHasComeWithoutAClubMayStaySo) {
+    const int team = AddStaffel(7);
+    wk.Set("Teiln", team, {{"ClubNr", {}}});
+    Open();
+    Type("StBez", "Hinterhof", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(wk.Value("Teiln", team, "StBez"), "Hinterhof");
+}
+
 TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     Open();
     Press(window, "Ins");

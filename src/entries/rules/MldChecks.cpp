@@ -107,10 +107,14 @@ void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAl
     }
 }
 
+// Lists bring teams without, which may stay so.
+static bool NeedsIt(const TDataSet& teilnDB, const char* name) {
+    return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
+}
+
 void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
     const TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
-    const bool hadOne = teilnDB.State() == dsInsert || !startNr.OldValue().isNull();
-    if (!startNr.IsNull() || !hadOne) return;
+    if (!startNr.IsNull() || !NeedsIt(teilnDB, Teiln::StartNr)) return;
     if (!check.Frage("Keine Startnummer eingetragen",
                      "Soll die Staffel ohne Startnummer gespeichert werden?")) {
         check.SetFehler(Teiln::StartNr, "Eingabe fehlt");
@@ -124,7 +128,8 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
                                       "Kategorien");
         check.CheckFehler();
     }
-    check.CheckEingabe(teilnDB, Keys(Teiln::KatNr, Teiln::ClubNr));
+    check.CheckEingabe(teilnDB, Teiln::KatNr);
+    if (NeedsIt(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
     const bool isZusatz = IsZusatzTeam(teilnDB);
     const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
