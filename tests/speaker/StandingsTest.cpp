@@ -64,6 +64,9 @@ TEST_F(SpeakerStandings, OfSeveralPunchesTheFirstOfTheRunCounts) {
     SetRaceTeam(wk, "A", "Ziel1=45 Start2=45");
     Tick(60);
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 50 +0"));
+    SetRaceTeam(wk, "A", "Ziel1=55 Start2=55");
+    Tick(60);
+    EXPECT_THAT(AtControl(), ElementsAre("A 0. - +-"));
 }
 
 TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {

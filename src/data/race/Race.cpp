@@ -180,13 +180,14 @@ int TRaceTeam::Handover(int lNr) const {
 
 const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
-    const int begin = Handover(lNr);
+    const int start = Known(lNr).Start, begin = Handover(lNr);
     const TRacePunch* first = nullptr;
     const auto isHis = [=](const TRacePunch& punch) {
         return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
     };
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(codeNr)) continue;
+        if (start < Zeit::Keine && punch.WKZeit <= start) continue; // he has tried his card
         const bool isFirst = !first || (isHis(punch) == isHis(*first)
                                             ? GoesBefore(punch.WKZeit, first->WKZeit, begin)
                                             : isHis(punch));
