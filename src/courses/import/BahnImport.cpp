@@ -160,6 +160,12 @@ TVariante& TBahnImport::AppendVariante() {
     return varianten.emplace_back(TVariante{tbNr});
 }
 
+static TBahnTeile::key_type KeyOf(const TDataSet& teil) {
+    return {teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+            teil.FieldByName(BahnTeil::TbNr).AsInteger(),
+            teil.FieldByName(BahnTeil::Var).AsString()};
+}
+
 void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
                             const std::optional<QList<int>>& posten) {
     TKarteiTable& teil = DBs.BahnTeilDB;
@@ -169,11 +175,7 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    const int bahnNr = teil.FieldByName(BahnTeil::BahnNr).AsInteger();
-    const QString name = teil.FieldByName(BahnTeil::ImportVar).AsString();
-    gelesen_.insert({bahnNr, teil.FieldByName(BahnTeil::TbNr).AsInteger(),
-                     teil.FieldByName(BahnTeil::Var).AsString()});
-    if (!name.isEmpty()) namen_.insert({bahnNr, name.toUpper()});
+    gelesen_.insert(KeyOf(teil));
 }
 
 void TBahnImport::NoteVariante(int tbNr) {
@@ -183,12 +185,17 @@ void TBahnImport::NoteVariante(int tbNr) {
 void TBahnImport::ClearFormerNames() {
     TKarteiTable& teil = DBs.BahnTeilDB;
     TField& importVar = teil.FieldByName(BahnTeil::ImportVar);
+    const auto isOfFile = [&] { return gelesen_.contains(KeyOf(teil)); };
+    const auto nameInBahn = [&] {
+        return std::pair(teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                         importVar.AsString().toUpper());
+    };
+    std::set<std::pair<int, QString>> ofFile;
     for (teil.First(); !teil.Eof(); teil.Next()) {
-        const int bahnNr = teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
-                  tbNr = teil.FieldByName(BahnTeil::TbNr).AsInteger();
-        const bool isOfFile =
-            gelesen_.contains({bahnNr, tbNr, teil.FieldByName(BahnTeil::Var).AsString()});
-        if (isOfFile || !namen_.contains({bahnNr, importVar.AsString().toUpper()})) continue;
+        if (isOfFile()) ofFile.insert(nameInBahn());
+    }
+    for (teil.First(); !teil.Eof(); teil.Next()) {
+        if (importVar.IsNull() || isOfFile() || !ofFile.contains(nameInBahn())) continue;
         teil.Edit();
         importVar.Clear();
         teil.Post();

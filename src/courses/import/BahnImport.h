@@ -99,7 +99,6 @@ protected:
 private:
     QSet<int> posten_;
     TBahnTeile gelesen_;
-    std::set<std::pair<int, QString>> namen_; // of these, with their course
     // The legs of the classes, as they were before or as the file states them.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
