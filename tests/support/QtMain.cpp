@@ -25,6 +25,9 @@ int main(int argc, char** argv) {
     }
 
     QApplication app(argc, argv);
+    // On a busy machine a click takes long, but isn't one that holds the button down. ClickAt
+    // leaves more than that between two clicks.
+    QApplication::setDoubleClickInterval(9000);
     testing::InitGoogleMock(&argc, argv);
     TLeftOut::Apply();
     return RUN_ALL_TESTS();

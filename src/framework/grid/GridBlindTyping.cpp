@@ -60,6 +60,10 @@ void TBlindTyping::Pressed(const QKeyEvent& e) {
     isTypedIn_ = true;
 }
 
+void TBlindTyping::Handled() {
+    if (lastKey_.isValid()) lastKey_.start();
+}
+
 // Behind a refused click on another row, one on the cell that waits is mostly meant for that row
 // too, and so is one on another of its details.
 void TBlindTyping::Clicked(int row, const TZNGridColumn* column) {

@@ -20,6 +20,7 @@ public:
 
     // --- What people do, before the view acts on it ---
     void Pressed(const QKeyEvent& e);
+    void Handled(); // nobody could see before what came of the key, however long that has taken
     void Clicked(int row, const TZNGridColumn* column);
     // True: it is held, and has beeped.
     bool Refuses(const QKeyEvent& e);

@@ -256,6 +256,9 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     bool handled = false;
     Typing.Pressed(*e);
+    const auto end = qScopeGuard([this, self = QPointer(this)] {
+        if (self) Typing.Handled();
+    });
     view_.OnKeyDown(e, handled);
     const bool searchesAgain = isSearchLost_ && !view_.editing_->IsEditable();
     if (handled || (!searchesAgain && Typing.Refuses(*e))) return true;

@@ -9,6 +9,7 @@ namespace {
 constexpr int Minute = 60;
 constexpr int FastestLeg = 20 * Minute, SlowestLeg = 40 * Minute;
 constexpr int FirstChipNr = 8'100'000;
+constexpr int FirstGroup = 11, GroupGap = 5;     // teams whose first runners come close together
 constexpr int TiedTeam = 5;                      // is as fast as the one before it
 constexpr int FirstAstray = 3, AstrayEvery = 41; // teams of which a runner takes a wrong fork
 
@@ -30,9 +31,12 @@ constexpr int At(int hour, int minute) {
     return (hour * 60 + minute) * Minute;
 }
 
-// A team is strong or weak throughout, so that some come too late for every handover.
+// A team is strong or weak throughout, so that some come too late for every handover. But the first
+// group is back within a minute: whoever plays it faster than that has late times, and no wrong
+// clock.
 int LegTime(int team, int leg, int legs) {
     if (team == TiedTeam) return LegTime(team - 1, legs - 1 - leg, legs);
+    if (team < FirstGroup && leg == 0) return FastestLeg + team * GroupGap;
     constexpr int Span = SlowestLeg - FastestLeg;
     std::mt19937 luck(team);
     const auto form = luck() % (Span * 3 / 4);

@@ -174,20 +174,18 @@ TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
 // A call to a share that hangs takes ten seconds, and each card would wait for its own.
 TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
     Read("21 31 32 33 @31");
-    int touched = 0;
+    std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
+    EXPECT_TRUE(Cards.Log(cards));
     {
-        const TFileCalls calls([&](const TFileCall& call) {
-            if (!call.FileName.starts_with("Teiln")) return TFileCalls::Pass;
-            if (touched++ == 0) std::this_thread::sleep_for(std::chrono::milliseconds(4100));
+        const TFileCalls calls([hangs = true](const TFileCall& call) mutable {
+            if (call.FileName.starts_with("Teiln") && std::exchange(hangs, false)) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(4100));
+            }
             return TFileCalls::Pass;
         });
-        Read("11 31 32 33 @30");
-        EXPECT_GT(touched, 0);
-        touched = 0;
-        Read("22 31 42 33 @61");
-        Read("12 31 42 33 @65");
-        EXPECT_EQ(touched, 0);
+        Cards.Store(false);
     }
+    EXPECT_EQ(Cards.WaitingChipNrs(), (QList<int>{8000022, 8000012}));
     EXPECT_TRUE(LogEntries().endsWith("8000022>-2 8000012>-2"));
     EXPECT_TRUE(StoresAll());
     EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 2), "30 65, 31 61");
