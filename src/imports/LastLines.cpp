@@ -2,11 +2,14 @@
 
 #include "data/competition/WKFolders.h"
 #include "platform/files/Files.h"
-#include "tables/engine/KarteiEngine.h"
+#include "tables/engine/SharedFiles.h"
 
-#include <QDeadlineTimer>
 #include <QFileInfo>
-#include <QThread>
+
+static QString FileOf(const QString& wkVerz, int command) {
+    return WithSlash(wkVerz) +
+           (command == TLastLines::EntryWindow ? FormerRunnersFile : LastLinesFile);
+}
 
 static QStringList ReadLines(const QString& fileName) {
     if (!QFileInfo::exists(FindPath(fileName))) return {};
@@ -14,7 +17,7 @@ static QStringList ReadLines(const QString& fileName) {
 }
 
 TLastLines::TLastLines(const QString& wkVerz, int command, int other)
-    : fileName_(WithSlash(wkVerz) + LastLinesFile),
+    : fileName_(FileOf(wkVerz, command)),
       stored_(ReadLines(fileName_)),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
@@ -30,12 +33,13 @@ TLastLines::TLastLines(const QString& wkVerz, int command, int other)
 }
 
 void TLastLines::Save() const {
+    const TFileLock turn(FindPath(fileName_ + ".lck"), LongestTurn);
     SaveInto(ReadLines(fileName_));
 }
 
 void TLastLines::Change(const QString& wkVerz, int command,
                         const std::function<void(TLastLines& lines)>& change) {
-    const TLastLinesTurn turn(wkVerz);
+    const TFileLock turn(FindPath(FileOf(wkVerz, command) + ".lck"), LongestTurn);
     TLastLines lines(wkVerz, command);
     const TTeams before = lines.All();
     change(lines);
@@ -60,16 +64,4 @@ void TLastLines::SaveInto(QStringList lines) const {
     }
     lines += QString();
     ReplaceFile(FindPath(fileName_), lines.join('\n').toUtf8());
-}
-
-TLastLinesTurn::TLastLinesTurn(const QString& wkVerz) {
-    constexpr int longest = 1000, pause = 5; // milliseconds; most turns take some of them
-    const QString fileName = FindPath(WithSlash(wkVerz) + "Importe.lck");
-    for (const QDeadlineTimer end(longest); !lock_ && !end.hasExpired();) {
-        try {
-            lock_.emplace(fileName);
-        } catch (const EKarteiEngineError&) {
-            QThread::msleep(pause);
-        }
-    }
 }

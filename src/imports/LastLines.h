@@ -5,16 +5,14 @@
 // reads the same from a file. All lie in one text file in the competition's folder, a
 // line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…", or -17
 // when that team has left. It may be missing, or of another state of the competition; then
-// everything is new.
+// everything is new. What the entry window keeps (entries/rules/FormerRunners.h) has a small file
+// of its own, since desks read and write it while somebody types.
 #pragma once
-
-#include "tables/engine/SharedFiles.h"
 
 #include <QStringList>
 
 #include <functional>
 #include <map>
-#include <optional>
 
 struct TLastTeam {
     TLastTeam(int idNr, bool hasLeft = false) : IdNr(idNr), HasLeft(hasLeft) {}
@@ -38,12 +36,16 @@ public:
     void Renumber(int idNr, int newIdNr) { newNumbers_[idNr] = newIdNr; }
     void Clear() { lines_.clear(); }
 
-    void Save() const; // a failure raises EFileError
-
-    // For who changes a few of them at a desk: nothing from another desk comes in between, which
-    // would be lost.
+    // One desk at a time saves, and waits for the others: it would undo what they save meanwhile. A
+    // failure raises EError.
+    void Save() const;
+    // For who changes a few of them: nothing from another desk comes in between, which would be
+    // lost.
     static void Change(const QString& wkVerz, int command,
                        const std::function<void(TLastLines& lines)>& change);
+
+    static constexpr int EntryWindow = 2010; // its command
+    inline static int LongestTurn = 10000;   // milliseconds. Tests are less patient
 
 private:
     void SaveInto(QStringList stored) const;
@@ -53,13 +55,4 @@ private:
     QString command_, other_;  // "2010015;"
     TTeams lines_;
     std::map<int, int> newNumbers_;
-};
-
-// Meanwhile no other desk saves any.
-class TLastLinesTurn {
-public:
-    explicit TLastLinesTurn(const QString& wkVerz);
-
-private:
-    std::optional<TFileLock> lock_; // none: something is wrong there, and saving will tell
 };

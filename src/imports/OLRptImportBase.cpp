@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/competition/WKFolders.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -467,12 +468,8 @@ void TOLRptImportBaseForm::TellLostNames(const QString& line) {
 }
 
 void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
-    try {
-        const TLastLinesTurn turn(AktWK()->aktWKVerz);
-        lines.Save();
-    } catch (const EFileError& error) {
-        ReportWriter.WriteLog("*** " + QString(error.what()));
-    }
+    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] { lines.Save(); });
+    if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }
 
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {

@@ -1,4 +1,5 @@
 #include "imports/LastLines.h"
+#include "tables/engine/SharedFiles.h"
 
 #include <gtest/gtest.h>
 
@@ -20,4 +21,7 @@ TEST(LastLines, DesksThatSaveAtOnceLoseNothing) {
     }
     desks.clear();
     EXPECT_EQ(TLastLines(folder.path(), command).All().size(), teams);
+    TLastLines::LongestTurn = 10;
+    const TFileLock another(folder.filePath("Importe.txt.lck"));
+    EXPECT_THROW(TLastLines(folder.path(), command).Save(), EError);
 }

@@ -5,6 +5,7 @@
 #include "data/backup/Sicherung.h"
 #include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
 #include "engine/files/PathNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -46,6 +47,15 @@ QStringList FilesToPack(const QString& verz) {
     QStringList files = DataFiles(verz);
     files.removeIf(
         [](const QString& file) { return file.endsWith(SicherungExt, Qt::CaseInsensitive); });
+    return files;
+}
+
+QStringList TeamFiles(const QString& verz) {
+    QStringList files = TableFiles(verz, Zahlung::Table);
+    for (const char* name : {LastLinesFile, FormerRunnersFile}) {
+        const QString file = FindPath(WithSlash(verz) + name);
+        if (QFileInfo::exists(file)) files += file;
+    }
     return files;
 }
 

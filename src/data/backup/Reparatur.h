@@ -71,7 +71,7 @@ private:
     void CopySettings(TTabelle& tabelle);
 
     const QString verz_;
-    const TReparaturArt art_;
+    TReparaturArt art_;
     const QString tempVerz_;
     const QTemporaryDir readVerz_; // the tables as far as they could be read
     QMap<QString, TTabelle> tabellen_;

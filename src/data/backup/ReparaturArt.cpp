@@ -36,6 +36,7 @@ TReparaturArt WettkampfReparatur() {
                        Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table,
                        SpKat::Table, SpPunch::Table, FinishLog::Table},
             .CreateNew = CreateNeuenWK,
+            .Others = {{Zahlung::Table, CreateZahlungDB}},
             .InitRecs =
                 {
                     {Teiln::Table, InitTeilnRec},

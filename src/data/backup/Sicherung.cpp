@@ -145,11 +145,11 @@ QString OtherInVerz(const QString& extractedVerz, const QString& verz) try {
 
 void RestoreSicherung(const QString& extractedVerz, const QString& verz) {
     TVerzSwap swap(verz);
+    swap.TakeTeamFiles(extractedVerz);
+    const QStringList taken = TeamFiles(extractedVerz);
     for (const QString& file : FilesToBring(DataFiles(extractedVerz), verz)) {
-        const QString name = QFileInfo(file).fileName();
-        if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap.Daten().Add(file);
+        if (!taken.contains(file)) swap.Daten().Add(file);
     }
-    swap.TakeLastLines(extractedVerz);
     swap.TakeLogs(WithSlash(extractedVerz) + LogsFolder);
     swap.Commit();
 }

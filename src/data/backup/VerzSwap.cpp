@@ -25,14 +25,10 @@ TVerzSwap::~TVerzSwap() {
     if (isNew_) QDir().rmdir(verz_); // only an empty one goes
 }
 
-void TVerzSwap::TakeLastLines(const QString& sourceVerz) {
-    const QString source = FindPath(WithSlash(sourceVerz) + LastLinesFile);
-    const QString old = FindPath(WithSlash(verz_) + LastLinesFile);
-    if (!sourceVerz.isEmpty() && QFileInfo::exists(source)) {
-        daten_->Add(source);
-    } else if (QFileInfo::exists(old)) {
-        daten_->Remove(old);
-    }
+void TVerzSwap::TakeTeamFiles(const QString& sourceVerz) {
+    for (const QString& file : TeamFiles(verz_)) daten_->Remove(file);
+    if (sourceVerz.isEmpty()) return;
+    for (const QString& file : TeamFiles(sourceVerz)) daten_->Add(file);
 }
 
 void TVerzSwap::TakeLogs(const QString& sourceVerz) {

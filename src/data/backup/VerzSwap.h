@@ -19,8 +19,8 @@ public:
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    // With other teams come the lines that imports have read for them, or none.
-    void TakeLastLines(const QString& sourceVerz); // may be empty
+    // With other teams come their TeamFiles, or none.
+    void TakeTeamFiles(const QString& sourceVerz); // may be empty
     // No card and no time gets lost: the folder may be that of another competition too
     // (LogUsers.h), and have cards that were read after a backup.
     void TakeLogs(const QString& sourceVerz);

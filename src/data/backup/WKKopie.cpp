@@ -200,14 +200,15 @@ void TKopierer::CopyWKCfg() {
 }
 
 void TKopierer::CopyAllFiles() {
+    const QStringList teamFiles = TeamFiles(kopie_.QuellVerz);
     for (const QString& file : FilesToBring(FilesToPack(kopie_.QuellVerz), kopie_.ZielVerz)) {
         const QString name = QFileInfo(file).fileName();
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
         StepProgress(name);
-        if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap_.Daten().Add(file);
+        if (!teamFiles.contains(file)) swap_.Daten().Add(file);
     }
-    swap_.TakeLastLines(isOtherEvent_ ? QString() : kopie_.QuellVerz);
+    swap_.TakeTeamFiles(isOtherEvent_ ? QString() : kopie_.QuellVerz);
     ForgetWebEvents();
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
@@ -311,7 +312,7 @@ void TKopierer::CopyBahnen() {
 void TKopierer::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + ZielTables);
-    swap_.TakeLastLines(isOtherEvent_ ? QString() : kopie_.QuellVerz);
+    swap_.TakeTeamFiles(isOtherEvent_ ? QString() : kopie_.QuellVerz);
     CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
 }

@@ -46,11 +46,12 @@ bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
 // Settings of a competition for all PCs, which lie in its folder beside the tables: the services
-// that bring its radio punches, the columns of its intermediate results, and what lists from
-// elsewhere have said of its teams (imports/LastLines.h). That goes with the teams.
+// that bring its radio punches, the columns of its intermediate results, and what imports and the
+// entry window remember of its teams (imports/LastLines.h). That goes with the teams.
 constexpr auto WebPunchIni = "SpClientIP.ini";
 constexpr auto LastLinesFile = "Importe.txt";
-constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile};
+constexpr auto FormerRunnersFile = "Laeufer.txt";
+constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile, FormerRunnersFile};
 
 // Where the logs of a competition lie: on this PC, whatever disk the competition is on.
 QString GetLogVerzName(const QString& wkVerz);

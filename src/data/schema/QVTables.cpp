@@ -166,6 +166,16 @@ static const TTableLayout TeilnStLayout{
     },
 };
 
+static const TTableLayout ZahlungLayout{
+    {
+        {Zahlung::StIdNr, ftInteger},
+        {Zahlung::Bezahlt, ftBoolean},
+        {Zahlung::Gezahlt, ftCurrency},
+        {Zahlung::Portal, ftCurrency},
+    },
+    {{"", Zahlung::StIdNr, Primary}},
+};
+
 // --- Classes ---
 
 static TTableLayout MakeKatLayout() {
@@ -273,6 +283,10 @@ void CreateTeilnDB(const QString& wkVerz, const QString& tableName) {
 
 void CreateTeilnStDB(const QString& wkVerz, const QString& tableName) {
     CreateLayoutTable(wkVerz, tableName, TeilnStLayout);
+}
+
+void CreateZahlungDB(const QString& wkVerz, const QString& tableName) {
+    CreateLayoutTable(wkVerz, tableName, ZahlungLayout);
 }
 
 void CreateKatDB(const QString& wkVerz, const QString& tableName) {

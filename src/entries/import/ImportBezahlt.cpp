@@ -28,8 +28,7 @@ static void WithClubs(const TOLWKDaten& wk, const std::function<void(const TMldC
 
 void TImportBezahlt::Begin(const TOLWKDaten& wk) {
     teams_.clear();
-    before_ = ReadKonten(wk);
-    zahlungen_.emplace(ReadZahlungen(wk.aktWKVerz));
+    before_ = NoteMarks(wk);
 }
 
 void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& protokoll) const {
@@ -51,11 +50,15 @@ void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& proto
 void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
                               IImportProtokoll& protokoll) {
     const auto before = before_.find(team.Former);
-    const bool isKnown = before != before_.end();
+    const bool isKnown = before != before_.end(), isAnew = isKnown && team.Former != idNr;
     // All were deleted, and the list says all amounts again.
-    const bool saysAll = isKnown && team.Former != idNr && team.Portal;
-    const TStaffelSumme was = isKnown && !saysAll ? before->second : TStaffelSumme();
-    now.FolgeZahlung(was);
+    const TStaffelSumme was =
+        isKnown && !(isAnew && team.Portal) ? before->second : TStaffelSumme();
+    if (isAnew) {
+        now.Portal = was.Portal;
+        now.Gezahlt = TZahlung{was.Bezahlt, was.Gezahlt, was.Portal}.Of(now.Bezahlt, now.Startgeld,
+                                                                        now.Summe);
+    }
     if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
     if (team.Portal) {
         // It has neither extra runners nor rented chips. But who had paid these owes no more. And
@@ -73,7 +76,6 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         now.Portal = *team.Portal;
     }
     now.Bezahlt = now.Bezahlt || (now.Startgeld > 0 && now.Gezahlt >= now.Startgeld);
-    KeepZahlung(*zahlungen_, idNr, now);
     const TCents rest = now.Summe - now.Gezahlt;
     if (now.Gezahlt != 0 && rest != 0 && rest != was.Summe - was.Gezahlt) {
         TellOpen(now, protokoll);
@@ -82,20 +84,25 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB,
                           IImportProtokoll& protokoll) {
-    TStaffelSummen after = ReadSummen(wk), others = before_;
+    const TStaffelSummen after = NoteMarks(wk);
+    TStaffelSummen others = before_, changed;
     for (const auto& [idNr, team] : teams_) {
         others.erase(idNr);
-        const auto now = after.find(idNr);
-        if (now == after.end()) continue;
-        const bool wasMarked = now->second.Bezahlt;
-        BookTeam(idNr, team, now->second, protokoll);
-        if (now->second.Bezahlt == wasMarked || !teilnDB.Locate(Teiln::IdNr, idNr)) continue;
+        const auto found = after.find(idNr);
+        if (found == after.end()) continue;
+        const TStaffelSumme& stored = found->second;
+        TStaffelSumme now = stored;
+        BookTeam(idNr, team, now, protokoll);
+        const bool isNewMark = now.Bezahlt != stored.Bezahlt;
+        if (isNewMark || now.Gezahlt != stored.Gezahlt || now.Portal != stored.Portal) {
+            changed[idNr] = now;
+        }
+        if (!isNewMark || !teilnDB.Locate(Teiln::IdNr, idNr)) continue;
         teilnDB.Edit();
         teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
         teilnDB.Post();
     }
+    StoreZahlungen(wk, changed);
     // They owe more or less by it too, as when it has another class.
-    for (const auto& [idNr, team] : FolgeZahlungen(*zahlungen_, others, after)) {
-        TellOpen(team, protokoll);
-    }
+    for (const auto& [idNr, team] : NewlyOpen(others, after)) TellOpen(team, protokoll);
 }

@@ -17,9 +17,9 @@ public:
     // unless it was left from the former class.
     void SayMark(int idNr, bool isPaid, bool isLeft) { teams_[idNr].PaysMore = isPaid && !isLeft; }
 
-    // Marks the teams whose fee is paid.
+    // Marks the teams whose fee is paid. What another desk has taken meanwhile counts too. It is
+    // part of a batch over teams and payments.
     void Book(const TOLWKDaten& wk, TKarteiTable& teilnDB, IImportProtokoll& protokoll);
-    const TLastLines& Zahlungen() const { return *zahlungen_; } // to be saved then
 
     // Clubs whose teams have all gone: no bill shows what these have paid, or owe for special fees.
     void TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& protokoll) const;
@@ -32,7 +32,6 @@ private:
     };
     void BookTeam(int idNr, const TTeam& team, TStaffelSumme& now, IImportProtokoll& protokoll);
 
-    std::optional<TLastLines> zahlungen_;
     TStaffelSummen before_;
     std::map<int, TTeam> teams_;
 };

@@ -56,6 +56,7 @@ void TQVRptMldImportForm::LinkTables() {
 }
 
 void TQVRptMldImportForm::OpenTables() {
+    MakeZahlungDB(Daten().aktWKVerz);
     if (MldMitArchiv) archivTables_.Open();
     TOLRptImportBaseForm::OpenTables();
 }
@@ -653,7 +654,6 @@ void TQVRptMldImportForm::AfterImport() {
         Adressen.Follow(TeilnStDB, *Staffeln, *this);
         Bezahlt.Book(*AktWK(), TeilnDB, *this);
     });
-    SaveLastLines(Bezahlt.Zahlungen());
     Bezahlt.TellClubsLeft(*AktWK(), *this);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);

@@ -138,6 +138,7 @@ private:
     TTeamRecords formerRecords_;            // of its team
     std::map<QStringList, int> formerKats_; // by what the list calls them; 0: none here
     int unchanged_ = 0;                     // teams that were found and are as they were
+    TKarteiTable& ZahlungDB = Tables.Add(Zahlung::Table, tuShared);
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

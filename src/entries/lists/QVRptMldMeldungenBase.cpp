@@ -31,8 +31,9 @@ QString ZahlText(TCents betrag) {
 
 // "X" means all that the team owes. Where the mark doesn't say it, the sum does.
 static QString BezahltText(const TMldStaffel& staffel) {
-    const std::optional<TCents>& gezahlt = staffel.Zahlung.Gezahlt;
-    return gezahlt ? ZahlText(*gezahlt) : BoolFeldToX(staffel.Bezahlt);
+    const TRechnung rechnung = StaffelRechnung(staffel, *AktWK());
+    const bool isMarkEnough = rechnung.Bezahlt == (staffel.Bezahlt ? rechnung.Summe() : 0);
+    return isMarkEnough ? BoolFeldToX(staffel.Bezahlt) : ZahlText(rechnung.Bezahlt);
 }
 
 // --- The window ---

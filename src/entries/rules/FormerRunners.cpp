@@ -6,14 +6,11 @@
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
-#include "platform/files/Files.h"
 #include "tables/dataset/FilterText.h"
 
 using TOwn = TOwnOfRunner;
 
 namespace {
-
-constexpr int Command = 2010; // of the entry window
 
 struct TFormer {
     QString Key; // his name as it is compared
@@ -74,9 +71,9 @@ static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) 
     QStringList its;
     for (const TFormer& one : formers) its += LineOf(one);
     try {
-        TLastLines::Change(AktWK()->aktWKVerz, Command,
+        TLastLines::Change(AktWK()->aktWKVerz, TLastLines::EntryWindow,
                            [&](TLastLines& lines) { lines.Keep(team, its); });
-    } catch (const EFileError&) {
+    } catch (const EError&) {
         // Whoever is typed again has lost his ids.
     }
 }
@@ -136,7 +133,7 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiT
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const QString key = TRunnerSigns(teilnStDB).Key;
-    const TLastLines lines(AktWK()->aktWKVerz, Command);
+    const TLastLines lines(AktWK()->aktWKVerz, TLastLines::EntryWindow);
     std::vector<TFormer> formers;
     if (const auto its = lines.All().find(team); its != lines.All().end()) {
         for (const QString& line : its->second) formers.push_back(FormerOf(TImportLine(line)));

@@ -47,6 +47,7 @@ QString TMldStaffel::Name() const {
 TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
                        const QString& wkVerz) {
     unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
+    unknownClub_.ClubNr = noClub_.ClubNr = OhneClubNr; // 0 is that of vacant places
     ReadKats(katDB);
     ReadClubs(clubDB);
     ReadStaffeln(teilnDB, wkVerz);
@@ -104,8 +105,8 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
     using namespace Teiln;
-    std::optional<TLastLines> zahlungen;
-    if (!wkVerz.isEmpty()) zahlungen.emplace(ReadZahlungen(wkVerz));
+    std::map<int, TZahlung> zahlungen;
+    if (!wkVerz.isEmpty()) zahlungen = ReadZahlungen(wkVerz);
     QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
     for (const char* field : TeamExtraFields) fields += field;
     for (TRecords record(teilnDB, fields); record.Next();) {
@@ -120,7 +121,7 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
         staffel.AKKen = record[AKKen].toBool();
         staffel.Bezahlt = record[Bezahlt].toBool();
         staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
-        if (zahlungen) staffel.Zahlung = ZahlungOf(*zahlungen, staffel.IdNr);
+        staffel.Zahlung = zahlungen[staffel.IdNr];
         std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
                                [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;

@@ -33,10 +33,15 @@ struct TMldClub {
     QString NrText() const;
 };
 
-// Beside the mark of a team: rules/Zahlungen.h.
+// See rules/Zahlungen.h.
 struct TZahlung {
-    TCents Portal = 0;             // as the last list had it; it says the same again each day
-    std::optional<TCents> Gezahlt; // in all; none: as the mark says
+    bool Bezahlt = false; // the team's mark with which it was stored
+    TCents Gezahlt = 0;
+    TCents Portal = 0; // of it, as the last list had it; that one says the same again each day
+
+    // Of a team that has this mark now, and owes that. Whoever sets the mark means all of it;
+    // without it stays what the portal has said, if that was only a part.
+    TCents Of(bool bezahlt, TCents startgeld, TCents summe) const;
 };
 
 struct TMldStaffel {

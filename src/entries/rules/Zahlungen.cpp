@@ -1,16 +1,18 @@
 #include "entries/rules/Zahlungen.h"
 
 #include "data/competition/OLWKDaten.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/rules/Rechnung.h"
 #include "platform/files/Files.h"
 #include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+#include "tables/engine/SharedFiles.h"
 
 // --- What teams owe and have paid ---
 
-// Without the folder by the marks alone.
-static TStaffelSummen Read(const TOLWKDaten& wk, int idNr, const QString& wkVerz) {
+TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
@@ -20,30 +22,26 @@ static TStaffelSummen Read(const TOLWKDaten& wk, int idNr, const QString& wkVerz
         for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
     }
     for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
-    const TMeldungen meldungen(kats, clubs, teams, &runners, wkVerz);
+    const TMeldungen meldungen(kats, clubs, teams, &runners, wk.aktWKVerz);
     TStaffelSummen summen;
     for (const auto& [team, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
         QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
         name.removeAll(QString());
         const TRechnung rechnung = StaffelRechnung(staffel, wk);
+        const TZahlung& stored = staffel.Zahlung;
+        const bool hasLeft = staffel.Club->ClubNr == VakantClubNr; // and has taken it along
+        const bool isKept = !hasLeft || (stored.Gezahlt == 0 && stored.Portal == 0);
         summen[team] = {.Name = name.join("  "),
                         .ClubNr = staffel.Club->ClubNr,
                         .Startgeld = staffel.IstStartgeld,
                         .Summe = rechnung.Summe(),
                         .Bezahlt = staffel.Bezahlt,
-                        .Gezahlt = rechnung.Bezahlt,
-                        .Portal = staffel.Zahlung.Portal};
+                        .IsNoted = isKept && staffel.Bezahlt == stored.Bezahlt,
+                        .Gezahlt = hasLeft ? 0 : rechnung.Bezahlt,
+                        .Portal = hasLeft ? 0 : stored.Portal};
     }
     return summen;
-}
-
-TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr) {
-    return Read(wk, idNr, {});
-}
-
-TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
-    return Read(wk, idNr, wk.aktWKVerz);
 }
 
 int AnzZahlungen(const TOLWKDaten& wk) {
@@ -51,92 +49,82 @@ int AnzZahlungen(const TOLWKDaten& wk) {
         ReadKonten(wk), [](const auto& team) { return team.second.Gezahlt != 0; }));
 }
 
-// --- Where they are known ---
-
-constexpr int Command = 1; // that of no window
-
-TLastLines ReadZahlungen(const QString& wkVerz) {
-    return {wkVerz, Command};
-}
-
-// "3600;3000", or "3600;" where the mark says all.
-TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr) {
-    const auto lines = zahlungen.All().find(idNr);
-    if (lines == zahlungen.All().end()) return {};
-    const QStringList fields = lines->second.front().split(';');
-    TZahlung zahlung{.Portal = fields[0].toLongLong()};
-    if (!fields.value(1).isEmpty()) zahlung.Gezahlt = fields[1].toLongLong();
-    return zahlung;
-}
-
-void KeepZahlung(TLastLines& zahlungen, int idNr, const TStaffelSumme& team) {
-    const bool isMarkEnough = team.Gezahlt == (team.Bezahlt ? team.Summe : 0);
-    if (team.Portal == 0 && isMarkEnough) return zahlungen.Forget(idNr);
-    const QString gezahlt = isMarkEnough ? QString() : QString::number(team.Gezahlt);
-    zahlungen.Keep(idNr, {QString::number(team.Portal) + ';' + gezahlt});
-}
-
-static void ChangeZahlungen(const TOLWKDaten& wk,
-                            const std::function<void(TLastLines& zahlungen)>& change) try {
-    TLastLines::Change(wk.aktWKVerz, Command, change);
-} catch (const EFileError& error) {
-    qWarning().noquote() << error.what();
-}
-
-// --- What changes them ---
-
-void TStaffelSumme::FolgeZahlung(const TStaffelSumme& before) {
-    Portal = before.Portal;
-    if (Bezahlt == before.Bezahlt) {
-        Gezahlt = before.Gezahlt;
-    } else if (Bezahlt) {
-        Gezahlt = std::max(Summe, Portal);
-    } else {
-        Gezahlt = Portal < Startgeld ? Portal : 0;
+TStaffelSummen NewlyOpen(const TStaffelSummen& before, const TStaffelSummen& now) {
+    TStaffelSummen open;
+    for (const auto& [idNr, team] : now) {
+        const auto was = before.find(idNr);
+        const bool isAsked = was != before.end() && was->second.Bezahlt && team.Bezahlt &&
+                             team.Summe != was->second.Summe;
+        if (isAsked && team.Gezahlt != team.Summe) open[idNr] = team;
     }
+    return open;
 }
 
-TStaffelSummen FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
-                              const TStaffelSummen& after) {
-    TStaffelSummen offen;
-    for (auto [idNr, was] : before) {
-        const auto found = after.find(idNr);
-        if (found == after.end() || found->second.ClubNr == VakantClubNr) {
-            zahlungen.Forget(idNr);
-            continue;
-        }
-        TStaffelSumme now = found->second;
-        if (now == was) continue;
-        const TZahlung zahlung = ZahlungOf(zahlungen, idNr);
-        was.Portal = zahlung.Portal;
-        was.Gezahlt = zahlung.Gezahlt.value_or(was.Gezahlt);
-        now.FolgeZahlung(was);
-        KeepZahlung(zahlungen, idNr, now);
-        const bool isAsked = was.Bezahlt && now.Bezahlt && now.Summe != was.Summe;
-        if (isAsked && now.Gezahlt != now.Summe) offen[idNr] = now;
+// --- Storing it ---
+
+TStaffelSummen NoteMarks(const TOLWKDaten& wk, int idNr) {
+    const TStaffelSummen teams = ReadKonten(wk, idNr);
+    TStaffelSummen news = teams;
+    std::erase_if(news, [](const auto& team) { return team.second.IsNoted; });
+    try {
+        StoreZahlungen(wk, news);
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << error.what();
     }
-    return offen;
+    return teams;
 }
 
-TStaffelSummen FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
-    TStaffelSummen offen;
-    if (before.empty()) return offen;
-    const TStaffelSummen after = ReadSummen(wk, idNr);
-    if (after == before) return offen; // as mostly: then nothing waits for the file
-    ChangeZahlungen(
-        wk, [&](TLastLines& zahlungen) { offen = FolgeZahlungen(zahlungen, before, after); });
-    return offen;
+// The change itself is stored by now.
+TStaffelSummen NewlyOpen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
+    return before.empty() ? before : NewlyOpen(before, NoteMarks(wk, idNr));
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
     return {};
 }
 
-void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams) {
-    ChangeZahlungen(wk, [&](TLastLines& zahlungen) {
-        for (auto [idNr, team] : teams) {
-            team.Portal = ZahlungOf(zahlungen, idNr).Portal;
-            team.Gezahlt = team.Summe;
-            KeepZahlung(zahlungen, idNr, team);
-        }
-    });
+void BezahleRest(const TOLWKDaten& wk, TStaffelSummen teams) {
+    std::erase_if(teams, [](const auto& team) { return !team.second.Bezahlt; });
+    for (auto& [idNr, team] : teams) team.Gezahlt = team.Summe;
+    StoreZahlungen(wk, teams);
+}
+
+// --- The table ---
+
+// Of two PCs one makes it, and the other one waits for that.
+void MakeZahlungDB(const QString& wkVerz) {
+    const auto isThere = [&] { return TKarteiTable(wkVerz, Zahlung::Table).Exists(); };
+    if (isThere()) return;
+    constexpr int longest = 5000; // milliseconds
+    const TFileLock alone(FindPath(WithSlash(wkVerz) + "Zahlung.lck"), longest);
+    if (!isThere()) CreateZahlungDB(wkVerz, Zahlung::Table);
+}
+
+std::map<int, TZahlung> ReadZahlungen(const QString& wkVerz) {
+    std::map<int, TZahlung> zahlungen;
+    TKarteiTable table(wkVerz, Zahlung::Table);
+    if (!table.Exists()) return zahlungen;
+    table.Open();
+    const QStringList fields{Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal};
+    for (TRecordReader record(table, fields); record.Next();) {
+        zahlungen[record.Value(0).toInt()] = {record.Value(1).toBool(),
+                                              ToCents(record.Value(2).toDouble()),
+                                              ToCents(record.Value(3).toDouble())};
+    }
+    return zahlungen;
+}
+
+void StoreZahlungen(const TOLWKDaten& wk, const TStaffelSummen& teams) {
+    if (teams.empty()) return;
+    MakeZahlungDB(wk.aktWKVerz);
+    TOwnTable table(wk.CreateWKTable(Zahlung::Table));
+    TTableTransaction transaction({&table});
+    table.Refresh();
+    const std::vector<TField*> fields =
+        table.FieldList(Keys(Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal));
+    for (const auto& [idNr, team] : teams) {
+        if (!table.Locate(Zahlung::StIdNr, idNr)) table.Append();
+        table.SetValues(fields,
+                        {idNr, team.Bezahlt, FromCents(team.Gezahlt), FromCents(team.Portal)});
+    }
+    transaction.Commit();
 }

@@ -1,15 +1,17 @@
-// What has been paid for teams. The mark of a team says: all that it owes. Only where that isn't so
-// the sum itself is known too: of a part that a portal has, or of what was paid before the team got
-// a dearer class. Nothing of it is booked anywhere; bills work out the rest. What a club has paid
-// beside its teams is what people type there.
+// What has been paid for teams. Whoever sets a team's mark pays all that it owes then, and a list
+// says its own sum; that is stored in a table, which is made with the first payment. A bill is what
+// is owed less that. So nothing has to follow when a class, a price, a runner or a card changes;
+// people are only asked whether the difference is paid too:
 //
-//     const TStaffelSummen before = ReadSummen(wk);
+//     const TStaffelSummen before = NoteMarks(wk);
 //     … change teams, classes, runners or prices
-//     FrageBezahlt(this, FolgeZahlungen(wk, before));
+//     FrageBezahlt(this, NewlyOpen(wk, before));
+//
+// A mark that another program has set or taken has no sum yet, and means all that the team owes.
+// What a club has paid beside its teams is what people type there.
 #pragma once
 
 #include "entries/rules/Meldungen.h"
-#include "imports/LastLines.h"
 
 class TOLWKDaten;
 
@@ -19,32 +21,28 @@ struct TStaffelSumme {
     TCents Startgeld = 0;
     TCents Summe = 0;     // with extra runners and rented chips
     bool Bezahlt = false; // the mark
+    bool IsNoted = true;  // what it says is stored
     TCents Gezahlt = 0;
     TCents Portal = 0; // see TZahlung
-    bool operator==(const TStaffelSumme&) const = default;
-
-    // After the team, or what it owes, has changed: what was paid stays so. Whoever sets the mark
-    // means all that is owed then; without it stays what the portal has said, if that was only a
-    // part.
-    void FolgeZahlung(const TStaffelSumme& before);
 };
 using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 
 // As all PCs have stored them, with the prices that wk has. With an IdNr only that team.
-TStaffelSummen ReadSummen(const TOLWKDaten& wk, int idNr = 0); // paid is what their marks say
-TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0); // what was paid indeed
-int AnzZahlungen(const TOLWKDaten& wk);                        // that go with all teams; also parts
+TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0);
+int AnzZahlungen(const TOLWKDaten& wk); // that go with all teams; also parts
 
-// What their marks don't say lies in the competition's folder with the lines of the lists.
-TLastLines ReadZahlungen(const QString& wkVerz);
-TZahlung ZahlungOf(const TLastLines& zahlungen, int idNr);
-void KeepZahlung(TLastLines& zahlungen, int idNr, const TStaffelSumme& team);
+// The same, and marks that were set or taken since get the sums that they mean now. A failure is no
+// more than logged: the next one does it.
+TStaffelSummen NoteMarks(const TOLWKDaten& wk, int idNr = 0);
+// Marked teams that owe another sum than before, and than was paid.
+TStaffelSummen NewlyOpen(const TStaffelSummen& before, const TStaffelSummen& now);
+TStaffelSummen NewlyOpen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr = 0);
+// All that those of them owe that are marked is paid by now.
+void BezahleRest(const TOLWKDaten& wk, TStaffelSummen teams);
 
-// The payment of a team that leaves goes with it. Returns the marked teams that owe another sum
-// than before, and than was paid.
-TStaffelSummen FolgeZahlungen(TLastLines& zahlungen, const TStaffelSummen& before,
-                              const TStaffelSummen& after);
-// The same at once. A failure is no more than logged: the change itself is stored.
-TStaffelSummen FolgeZahlungen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr = 0);
-// All that these marked teams owe is paid by now.
-void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams);
+// --- The table ---
+
+void MakeZahlungDB(const QString& wkVerz); // where there is none yet
+std::map<int, TZahlung> ReadZahlungen(const QString& wkVerz);
+// Raises, and then has stored none of them.
+void StoreZahlungen(const TOLWKDaten& wk, const TStaffelSummen& teams);

@@ -7,7 +7,8 @@
 
 // It is asked for beside a save, which must not fail by it.
 static TStaffelSummen ReadTeam(int team) try {
-    return ReadSummen(*AktWK(), team);
+    AktWK()->FetchWKCfg(); // another PC may have changed the prices
+    return NoteMarks(*AktWK(), team);
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
     return {};
@@ -28,16 +29,14 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const int team = idNr.AsInteger();
     const TStaffelSummen before = ReadTeam(team);
     store();
-    if (!FolgeZahlungen(*AktWK(), before, team).empty()) unbezahlt_ = {team, false};
+    if (!NewlyOpen(*AktWK(), before, team).empty()) unbezahlt_ = {team, false};
 }
 
 void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
                                        const std::function<void(TStaffelTables&)>& remove) {
-    const TStaffelSummen before = ReadTeam(team.toInt());
     ChangePlaetze([&](TStaffelTables& staffeln) {
         if (staffeln.LocateSeen(team, seen)) remove(staffeln);
     });
-    FolgeZahlungen(*AktWK(), before, team.toInt());
 }
 
 void TQVMldTeilnehmerForm::LeaveBezahlt() {
@@ -51,13 +50,13 @@ void TQVMldTeilnehmerForm::LeaveBezahlt() {
 
 void TQVMldTeilnehmerForm::AskBezahlt() {
     const auto left = std::exchange(unbezahlt_, {});
-    if (left.Team == 0 || left.IstNeu || !AktWK()) return;
-    TStaffelSummen team = ReadKonten(*AktWK(), left.Team);
+    if (left.Team == 0 || !AktWK()) return;
+    TStaffelSummen team = ReadTeam(left.Team);
     // Somebody may have set the mark anew, or taken it.
     std::erase_if(team, [](const auto& each) {
         return !each.second.Bezahlt || each.second.Gezahlt == each.second.Summe;
     });
-    FrageBezahlt(this, team);
+    left.IstNeu ? BezahleRest(*AktWK(), team) : FrageBezahlt(this, team);
     bezahlt_.reset(); // the view of the clubs may have been drawn behind the question
     tvClubDB->RefreshTexts();
 }

@@ -34,7 +34,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
-    const TStaffelSummen before = ReadSummen(*AktWK());
+    const TStaffelSummen before = NoteMarks(*AktWK());
     const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
     const TKatStartChange cards(WorkDB, teams);
     ChangePlaetze([&](TStaffelTables& staffeln) {
@@ -42,7 +42,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
-    const TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), before);
+    const TStaffelSummen unpaid = NewlyOpen(*AktWK(), before);
     if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
     CheckKatWechsel(cards, KatDB, teams);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");

@@ -147,7 +147,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
     summenVorher_.clear();
     const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
     const bool isOther = changesLaeufer || !fees.empty();
-    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadSummen(*AktWK());
+    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = NoteMarks(*AktWK());
     if (!isOther) return;
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);
@@ -190,7 +190,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (&table == &KlKatDB) FrageBezahlt(this, FolgeZahlungen(*AktWK(), summenVorher_));
+    if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), summenVorher_));
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
@@ -218,8 +218,12 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         });
     };
     try {
-        // A mark that has just been set means them too.
         alt.Bezahlt ? StoreBezahlt(adjust) : adjust();
+        // A mark that has just been set means them too.
+        const bool isMarked = !alt.Bezahlt && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
+        if (isMarked && former != -1) {
+            BezahleRest(*AktWK(), ReadKonten(*AktWK(), WorkDB.Fields(0).AsInteger()));
+        }
     } catch (const EAbort&) {
         // The team itself is stored.
     }

@@ -88,7 +88,7 @@ void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
     const double preis = wk.MietChipPreis;
-    const TStaffelSummen before = ReadSummen(wk);
+    const TStaffelSummen before = NoteMarks(wk);
     wk.MietChipPreis = fld_MietChipPreis->Value().toDouble();
     for (std::size_t k = 0; k < 5; ++k) {
         wk.SondergeldName[k] = fld_SGName[k]->text();
@@ -96,5 +96,5 @@ void TOLMldStgCfgForm::SaveData() {
     }
     wk.KeepOthers(shown_);
     wk.WriteWKCfg(HelpContext);
-    if (wk.MietChipPreis != preis) FrageBezahlt(this, FolgeZahlungen(wk, before));
+    if (wk.MietChipPreis != preis) FrageBezahlt(this, NewlyOpen(wk, before));
 }

@@ -6,7 +6,9 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiEngine.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QThread>
 
 #include <functional>
 #include <vector>
@@ -45,9 +47,14 @@ void FlushFiles(const QStringList& fileNames) {
     Check(SysFlushFolder(folder.toStdString()), folder);
 }
 
-TFileLock::TFileLock(const QString& fileName)
+TFileLock::TFileLock(const QString& fileName, int longestWait)
     : fileName_(fileName), file_(SysCreateFile(fileName.toStdString())) {
-    Check(file_ != InvalidSysFile, fileName);
+    constexpr int pause = 5; // milliseconds
+    for (const QDeadlineTimer end(longestWait); file_ == InvalidSysFile;) {
+        Check(!end.hasExpired(), fileName);
+        QThread::msleep(pause);
+        file_ = SysCreateFile(fileName.toStdString());
+    }
 }
 
 TFileLock::~TFileLock() {

@@ -14,7 +14,8 @@ void FlushFiles(const QStringList& fileNames); // of one folder side by side, an
 // its holder.
 class TFileLock {
 public:
-    explicit TFileLock(const QString& fileName); // raises EKarteiEngineError while it is taken
+    // Raises EKarteiEngineError when it is still taken after that many milliseconds.
+    explicit TFileLock(const QString& fileName, int longestWait = 0);
     ~TFileLock();
     TFileLock(const TFileLock&) = delete;
 

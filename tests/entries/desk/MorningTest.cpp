@@ -51,10 +51,11 @@ protected:
         const TRechnung bill = ClubRechnung(*meldungen.FindClub(clubNr), *AktWK());
         return QString("%1 %2").arg(FromCents(bill.Summe())).arg(FromCents(bill.Bezahlt));
     }
-    void KeepZahlung(int team, const char* line) {
-        TLastLines zahlungen = ReadZahlungen(AktWK()->aktWKVerz);
-        zahlungen.Keep(team, {line});
-        zahlungen.Save();
+    // A portal has that of it.
+    void Pay(int team, TCents cents) {
+        const bool isMarked = wk.Value("Teiln", team, "Bezahlt").toBool();
+        StoreZahlungen(*AktWK(),
+                       {{team, {.Bezahlt = isMarked, .Gezahlt = cents, .Portal = cents}}});
     }
     void TypeRunner(const QString& column, const char* keys) {
         Type(*window->tvTeilnSt, column, keys, "Enter");
@@ -224,9 +225,10 @@ TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
     EXPECT_EQ(Account(2), "40 0");
 }
 
-// He asks there, and would have it booked twice.
+// He asks there, and would have it booked twice. Cards that change hands at the finish ask nobody.
 TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     const int team = AddTeam(36, true);
+    NoteMarks(*AktWK());
     Open();
     View().FocusRow(1);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
@@ -234,11 +236,25 @@ TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     View().FocusRow(0);
     Settle();
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_EQ(Account(2), "38 36");
+}
+
+TEST_F(Morning, AMarkPaysThePriceThatAnotherDeskHasJustChanged) {
+    wk.Set("TeilnSt", 2 * AddTeam(36, false), {{"MietChip", true}});
+    Open();
+    TKarteiTable settings = wk.Table("WKCfg");
+    settings.Open();
+    settings.Edit();
+    settings.FieldByName("WKMietChipPreis").SetValue(5.0);
+    settings.Post();
+    View().FocusRow(1);
+    Type("Bezahlt", "Space", "Enter");
+    EXPECT_EQ(Account(2), "41 41");
 }
 
 // A portal has a part of the fee. The rest is paid here.
 TEST_F(Morning, AMarkPaysTheRestOfWhatAListHasBrought) {
-    KeepZahlung(AddTeam(36, false), "1000;1000");
+    Pay(AddTeam(36, false), 1000);
     Open();
     View().FocusRow(1);
     EXPECT_EQ(Account(2), "36 10");
@@ -257,7 +273,7 @@ TEST_F(Morning, AMarkPaysTheRestOfWhatAListHasBrought) {
 
 // A portal has all of the fee, and here the team gets a dearer class.
 TEST_F(Morning, WhoSetsAMarkAgainHasGotTheRest) {
-    KeepZahlung(AddTeam(36, true), "3600;");
+    Pay(AddTeam(36, true), 3600);
     Open();
     View().FocusRow(1);
     Type("KatNr", "D", "Enter");
@@ -273,7 +289,7 @@ TEST_F(Morning, WhoSetsAMarkAgainHasGotTheRest) {
 // A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
 // gets the place, and pays for itself.
 TEST_F(Morning, ATeamThatLeavesOwesNothing) {
-    for (const bool isMarked : {true, false, true}) KeepZahlung(AddTeam(36, isMarked), "3000;3000");
+    for (const bool isMarked : {true, false, true}) Pay(AddTeam(36, isMarked), 3000);
     Open();
     View().FocusRow(3);
     AnswerNextBox("Ja");

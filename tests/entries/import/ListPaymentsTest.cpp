@@ -70,9 +70,8 @@ protected:
         Run<TQVRptMldImportForm>(settings);
     }
     void ClickPaid(int team) {
-        const TStaffelSummen before = ReadSummen(WK.Daten(), team);
-        WK.Set("Teiln", team, {{"Bezahlt", !before.at(team).Bezahlt}});
-        FolgeZahlungen(WK.Daten(), before, team);
+        WK.Set("Teiln", team, {{"Bezahlt", !WK.Value("Teiln", team, "Bezahlt").toBool()}});
+        NoteMarks(WK.Daten(), team);
     }
     QString Account(int clubNr) {
         TKarteiTable kats = WK.Table("Kat"), clubs = WK.Table("Club"), teams = WK.Table("Teiln");
@@ -180,14 +179,38 @@ TEST_F(ListPayments, ThePortalHearsOfADifferenceLater) {
     for (const bool isPaid : {true, false}) {
         Import(Entry(1, "D21", 30), iaNeu);
         const int team = WK.Find("Teiln", "EntryIdNr", 1);
-        const TStaffelSummen before = ReadSummen(WK.Daten(), team);
+        const TStaffelSummen before = NoteMarks(WK.Daten(), team);
         WK.Set("Teiln", team, {{"KatNr", WK.Find("Kat", "KatKurz", "H21")}, {"IstStartgeld", 36}});
-        const TStaffelSummen unpaid = FolgeZahlungen(WK.Daten(), before, team);
+        const TStaffelSummen unpaid = NewlyOpen(WK.Daten(), before, team);
         if (isPaid) BezahleRest(WK.Daten(), unpaid);
         EXPECT_EQ(Account(1), isPaid ? "36 36 X" : "36 30 X");
         Import(Entry(1, "H21", 36));
         EXPECT_EQ(Account(1), "36 36 X");
     }
+}
+
+// Two desks: one imports, and the other one is just asked.
+TEST_F(ListPayments, WhatIsTakenDuringAnImportIsPaid) {
+    struct TQuiet : IImportProtokoll {
+        void WriteErrorLine(const QString&, const QString&) override {}
+        void TellLoss(const QString&, const QString&) override {}
+        void TellRenaming(const QString&, const QString&, const QString&) override {}
+        void TellChange(const QString&, const char*, const QString&) override {}
+    } protocol;
+    Import(Entry(1, "D21", 30));
+    const TStaffelSummen before = NoteMarks(WK.Daten());
+    WK.Set("Teiln", 1, {{"IstStartgeld", 36}});
+    const TStaffelSummen unpaid = NewlyOpen(WK.Daten(), before);
+    TImportBezahlt import;
+    import.Begin(WK.Daten());
+    import.AddTeam(1, 1);
+    import.SayAmount(1, 30);
+    EXPECT_EQ(Account(1), "36 30 X");
+    BezahleRest(WK.Daten(), unpaid);
+    TKarteiTable teams = WK.Table("Teiln");
+    teams.Open();
+    import.Book(WK.Daten(), teams, protocol);
+    EXPECT_EQ(Account(1), "36 36 X");
 }
 
 TEST_F(ListPayments, TheFirstFeesAreThoseOfTheClassThatATeamHasHere) {
@@ -236,7 +259,7 @@ TEST_F(ListPayments, WhoHasWithdrawnTakesItAlong) {
         ImportOwn("D21", "0", action, "0", "Vakant");
         Import(Entry(1, "H21", 10));
         EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList("0"));
-        EXPECT_TRUE(ReadZahlungen(WK.Daten().aktWKVerz).All().empty());
+        EXPECT_EQ(AnzZahlungen(WK.Daten()), 0);
     }
 }
 
@@ -278,6 +301,7 @@ TEST_F(ListPayments, TeamsThatAreMadeAnewHavePaidOnce) {
     import(iaAddUpdate);
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 30) + Entry(3, "D21", 36), iaNeu);
     EXPECT_EQ(Account(1) + ", " + Account(2) + ", " + Account(3), "36 10, 36 30, 30 36 X");
+    EXPECT_EQ(WK.Count("Zahlung"), 3);
     ImportOwn("H21", "0", iaNeu);
     EXPECT_EQ(Account(1), "36 10");
     Import(Entry(1, "H21", 10));

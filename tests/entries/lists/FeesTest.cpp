@@ -118,9 +118,7 @@ TEST_F(Fees, TeamsOweTheRest) {
 
 // The first team is marked, but owes more by now. Of the last one a portal has a part.
 TEST_F(Fees, AMarkIsOnlyShownWhereItSaysAll) {
-    TLastLines zahlungen = ReadZahlungen(AktWK()->aktWKVerz);
-    for (const int team : {1, 3}) zahlungen.Keep(team, {"0;2000"});
-    zahlungen.Save();
+    StoreZahlungen(*AktWK(), {{1, {.Bezahlt = true, .Gezahlt = 2000}}, {3, {.Gezahlt = 2000}}});
     Open<TQVRptMldStartgeldTeilnehmerForm>();
     EXPECT_THAT(Lines({63}).first(3), ElementsAre("20,00", "", "20,00"));
     EXPECT_THAT(Label(1), testing::Contains("63=20,00"));

@@ -1,4 +1,5 @@
 #include "FilledCompetition.h"
+#include "data/schema/FieldNames.h"
 #include "platform/files/Mounts.h"
 #include "support/engine/DiskLimit.h"
 
@@ -114,16 +115,21 @@ TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Name"), "Maier");
 }
 
-// Those of other teams would take the news of a list for old.
-TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
+// Those of other teams would take the news of a list for old, and have paid.
+TEST_F(Copy, PaymentsAndWhatImportsHaveReadGoWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
+    CreateZahlungDB(Verz, Zahlung::Table);
     CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
+    const auto hasPayments = [this] { return Wk.Table(Zahlung::Table).Exists(); };
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
+    EXPECT_TRUE(hasPayments());
     CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Datum = {2025, 5, 11}});
     EXPECT_FALSE(QFile::exists(copy)); // next year's lists are news
+    EXPECT_FALSE(hasPayments());
     CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H"});
     QFile::remove(Verz + "/Importe.txt");
+    TKarteiTable(Verz, Zahlung::Table).DeleteTable();
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
             .Bez = "H",
@@ -132,6 +138,7 @@ TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
             .Kat = true,
             .Teiln = true});
     EXPECT_FALSE(QFile::exists(copy));
+    EXPECT_FALSE(hasPayments());
 }
 
 TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {

@@ -30,11 +30,13 @@ protected:
 };
 
 TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
+    CreateZahlungDB(Verz, Zahlung::Table); // not every competition has it
+    Wk.Add(Zahlung::Table, {{Zahlung::Gezahlt, 20}});
     const QStringList before = Contents(Verz);
     for (const char* file : {"/TeilnSt.idx", "/WKCfg.idx"}) {
         RestartAfter([&] {
             ReplaceFile(Verz + file, QByteArray(5000, 'x'));
-            QFile::remove(Verz + "/Kat.idx");
+            for (const char* lost : {"/Kat.idx", "/Zahlung.idx"}) QFile::remove(Verz + lost);
             ReplaceFile(Verz + "/Teiln~12.dat", "x");
         });
         auto* form = Open();

@@ -104,7 +104,7 @@ void TRun::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
-    summenVorher_ = ReadSummen(*AktWK());
+    summenVorher_ = NoteMarks(*AktWK());
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
@@ -212,19 +212,19 @@ void TRun::RefreshReport() {
     summenVorher_.clear();
     neueStartgelder_.clear();
     TOLRptImportKatBaseForm::RefreshReport();
-    TStaffelSummen unpaid = FolgeZahlungen(*AktWK(), summenVorher_);
+    TStaffelSummen unpaid = NewlyOpen(*AktWK(), summenVorher_);
     // The classes have their fees already, so no later import would ask again.
     while (FrageStartgelder(this, neueStartgelder_) && !StoreStartgelder(unpaid)) {}
     FrageBezahlt(this, unpaid);
 }
 
 bool TRun::StoreStartgelder(TStaffelSummen& unpaid) try {
-    const TStaffelSummen before = ReadSummen(*AktWK());
+    const TStaffelSummen before = NoteMarks(*AktWK());
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
     SetStartgelder(staffeln.Teiln, neueStartgelder_);
     transaction.Commit();
-    TStaffelSummen more = FolgeZahlungen(*AktWK(), before);
+    TStaffelSummen more = NewlyOpen(*AktWK(), before);
     more.merge(unpaid);
     unpaid = std::move(more);
     return true;

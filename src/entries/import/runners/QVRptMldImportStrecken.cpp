@@ -54,6 +54,11 @@ void TRun::InitImportOptions() {
     AsksReplaced = IsOwnList();
 }
 
+void TRun::OpenTables() {
+    MakeZahlungDB(Daten().aktWKVerz);
+    TOLRptImportBaseForm::OpenTables();
+}
+
 void TRun::CloseTables() {
     staffeln_.reset();
     TOLRptImportBaseForm::CloseTables();
@@ -251,7 +256,6 @@ void TRun::AfterImport() {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
         bezahlt_.Book(*AktWK(), TeilnDB, *this);
     });
-    SaveLastLines(bezahlt_.Zahlungen());
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -18,6 +18,7 @@ public:
     static constexpr int Command = 2150001;
     explicit TQVRptMldImportStreckenForm(QWidget* owner);
 
+    void OpenTables() override;
     void CloseTables() override;
 
 protected:
@@ -60,6 +61,7 @@ private:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
+    TKarteiTable& ZahlungDB = Tables.Add(Zahlung::Table, tuShared);
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
