@@ -42,7 +42,7 @@ void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& proto
             if (cents != 0) money += MLText(what) + ' ' + FeeText(FromCents(cents));
         }
         if (money.isEmpty()) return;
-        protokoll.TellChange("Vereine", "Keine Staffel mehr, das Geld steht in keiner Rechnung",
+        protokoll.TellChange("Vereine", "Keine Staffel mehr, das Geld steht in der Rechnung",
                              FormatClubAbkOrt(club.Ort, club.Abk) + ": " + money.join(", "));
     });
 }

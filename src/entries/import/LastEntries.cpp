@@ -77,6 +77,7 @@ static std::vector<TImportLine> RunnerLines(const TImportLine& team, int first) 
 QString TLastEntries::WithRunners(const TImportLine& team, const std::vector<TImportLine>& runners,
                                   int idNr) const {
     QStringList fields = team.Texts(1, firstRunner_ - 1);
+    fields[GoneField - 1].clear(); // it is there again
     for (const TImportLine& runner :
          WithFormer(runners, RunnerLines(team, firstRunner_), 1, idNr, teilnStDB_)) {
         fields += runner.Texts(1, TRunnerFields::Count);
@@ -107,6 +108,11 @@ void TLastEntries::TellTeam(const TTeamFinder& finder, int place, int idNr, cons
 }
 
 const TLastLines& TLastEntries::Finish(const TTeamFinder& finder) {
+    for (const TLastTeam team : finder.MissingTeams()) {
+        QStringList lines = All().at(team);
+        if (!HasGone(team)) lines.front().prepend('-');
+        Keep(team, lines);
+    }
     for (const auto& [team, lines] : TTeams(All())) {
         const bool isTold = told_.contains(team);
         if (!isTold && !now_.contains(team)) continue;

@@ -18,6 +18,8 @@ public:
     static constexpr int XMLCommand = 2010015;
 
     TImportLine Team(TLastTeam team) const { return TImportLine(All().at(team).front()); }
+    // The last list didn't have it any more. With its place given up, it is new when it comes back.
+    bool HasGone(TLastTeam team) const { return !Team(team).Text(GoneField).isEmpty(); }
 
     // Comes after the team was written, whose line is the one with that place in the list. All()
     // stays as it was until Finish, so that neither the order of the teams matters nor where the
@@ -42,6 +44,8 @@ private:
     QString KeyOf(const TImportLine& club) const;
     void AddRenamed(TClubs& clubs, const TTeamFinder& finder, const std::vector<TImportLine>& lines,
                     TDataSet& clubDB) const;
+
+    static constexpr int GoneField = 1; // no list uses it
 
     const bool isXML_;
     const int firstRunner_; // its field

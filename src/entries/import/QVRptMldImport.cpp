@@ -257,6 +257,7 @@ std::map<TLastTeam, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
     if (!lastLines_) return signs;
     for (const auto& [team, lines] : lastLines_->All()) {
         signs[team] = SignsOf(TImportLine(lines.front()));
+        signs[team].HasGone = lastLines_->HasGone(team);
     }
     return signs;
 }
@@ -470,6 +471,9 @@ void TQVRptMldImportForm::TellTeamChanges() {
         if (finder_.LastOf(ImportAnz - 1).IdNr > 0) {
             TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
         }
+        if (finder_.HasStartNrs() && TeilnDB.FieldByName(Teiln::StartNr).AsInteger() < 1) {
+            TellChange("Staffeln", "neu, noch ohne Startnummer", TeamText());
+        }
         return;
     }
     const auto tell = [&](const char* name, const char* what, const auto& textOf) {
@@ -634,8 +638,8 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::TellMissing() {
-    for (const int team : finder_.MissingTeams()) {
-        if (!TeilnDB.Locate(Teiln::IdNr, team)) continue;
+    for (const TLastTeam team : finder_.MissingTeams()) {
+        if (finder_.HasWithdrawn(team) || !TeilnDB.Locate(Teiln::IdNr, team.IdNr)) continue;
         TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
     }
 }

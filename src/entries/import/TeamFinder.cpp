@@ -310,7 +310,7 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
                 return its.ClubNr == signs.ClubNr &&
                        2 * CommonRunners(signs, its) > std::ssize(signs.Runners);
             });
-            teams_.push_back({key, {}, signs, !isBack, isBack});
+            teams_.push_back({key, {}, signs, !isBack && !signs.HasGone, isBack});
         } else if (isSame) {
             teams_[place->second].Former = signs;
         }
@@ -389,20 +389,21 @@ bool TTeamFinder::HasWithdrawn(TLastTeam team) const {
         teams_, [team](const TTeam& its) { return its.IsWithdrawn && its.Key == team; });
 }
 
-std::vector<int> TTeamFinder::MissingTeams() const {
+std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
     QSet<int> kats;
     for (const std::optional<TTeamSigns>& line : lines_) {
         if (!line) return {};
         kats += line->KatNr.toInt();
     }
     int known = 0;
-    std::vector<int> missing;
+    std::vector<TLastTeam> missing;
     for (const TTeam& team : teams_) {
-        if (!team.Here || !team.Former || !kats.contains(team.Former->KatNr.toInt())) continue;
+        const bool isKnown = team.Former && (team.Here || team.IsWithdrawn);
+        if (!isKnown || !kats.contains(team.Former->KatNr.toInt())) continue;
         ++known;
-        if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key.IdNr);
+        if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key);
     }
-    return 2 * std::ssize(missing) > known ? std::vector<int>() : missing;
+    return 2 * std::ssize(missing) > known ? std::vector<TLastTeam>() : missing;
 }
 
 QString TTeamFinder::Ident() const {

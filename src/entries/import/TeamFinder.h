@@ -9,7 +9,7 @@
 //
 // Who has withdrawn, and whose place is vacant since or another club's, isn't there any more. As
 // long as his list has him he is known by what it has said of him before, and stays away, unless
-// the desk has entered him anew.
+// the desk has entered him anew. Once it hasn't had him he is a new team there.
 //
 // All lines are weighed before the first one is written: a team goes to the line that fits it best,
 // and to no second one. Where two teams fit a line equally well it changes neither, and is refused.
@@ -52,14 +52,15 @@ public:
     // What it has told of a team that is here. Null for one that is new, also after a withdrawal.
     const TTeamSigns* FormerOf(int line) const;
     std::map<int, TLastTeam> TeamsWithFormer() const; // by IdNr, whether this file has them or not
-    // Those among them that have gone from the list. None when it may be a part of it: the entries
-    // of some days or classes, or the late ones.
-    std::vector<int> MissingTeams() const;
+    // Those among them and among the withdrawn ones that have gone from the list. None when it may
+    // be a part of it: the entries of some days or classes, or the late ones.
+    std::vector<TLastTeam> MissingTeams() const;
     bool HasWithdrawn(TLastTeam team) const;
 
     // For a team that doesn't have that start number yet. False when another one has it, and keeps
     // it in this run.
     bool TakeStartNr(int startNr);
+    bool HasStartNrs() const { return !startNrs_.isEmpty(); } // in any team
 
 private:
     struct TTeam {

@@ -15,6 +15,7 @@ struct TTeamSigns {
     // Of a line only:
     bool IsOwn = false;       // of the program's own lists
     bool HasStartNrs = false; // that the team has no number is said as well
+    bool HasGone = false;     // of a former one: the list hasn't had it since
 
     void AddRunner(const TRunnerSigns& runner) {
         if (!runner.IsNobody()) Runners.push_back(runner);

@@ -60,7 +60,10 @@ void TStatements::BeforeWrite() {
 void TStatements::WriteRecord(int clubNr, TGridRecord) {
     constexpr int TeamsKept = 5, LinesOfHeader = 2;
     const TMldClub* const club = Meldungen().FindClub(clubNr);
-    if (!club || club->Staffeln.empty()) return;
+    if (!club) return;
+    // Whoever has paid and withdrawn gets it back.
+    const TRechnung rechnung = ClubRechnung(*club, *AktWK());
+    if (club->Staffeln.empty() && rechnung.Summe() == 0 && rechnung.Bezahlt == 0) return;
     const int count = static_cast<int>(club->Staffeln.size());
     ReportWriter.WriteCondFF(std::min(count, TeamsKept) + LinesOfHeader);
     MakeClubHeader(*club).WriteList(clubNr);
@@ -69,7 +72,6 @@ void TStatements::WriteRecord(int clubNr, TGridRecord) {
     for (const TMldStaffel* staffel : club->Staffeln) WriteStaffel(*staffel, ++lfdNr);
     ReportWriter.WriteLeer();
 
-    const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     ReportWriter.WriteCondFF(CountRechnungLines(rechnung));
     WriteRechnung(ReportWriter, rechnung);
     for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();

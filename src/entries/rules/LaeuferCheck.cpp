@@ -18,21 +18,6 @@ constexpr int LastJgg = 2100;
 
 const char* const Geaendert = "Die Chipnummer wird geaendert.";
 
-// "Hans Meier, 12  OLG Altdorf 1"; the table stands on him.
-QString WhoIs(const TKarteiTable& runners) {
-    QString text = (runners.FieldByName(TeilnSt::Vorname).AsString() + ' ' +
-                    runners.FieldByName(TeilnSt::Name).AsString())
-                       .trimmed();
-    const auto open = [&](const char* table) {
-        return TOwnTable(TKarteiTable(runners.DatabaseName(), table));
-    };
-    TOwnTable teams(open(Teiln::Table)), clubs(open(Club::Table));
-    if (teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
-        text += ", " + GetStaffelText(teams, clubs);
-    }
-    return text;
-}
-
 bool IsInReserve(const TDataSet& teilnDB) {
     return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
 }
@@ -129,8 +114,12 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     }
     check.CheckFehler();
 
-    if (!lesung.OrgChipNr.isNull() && chipNr == lesung.LetzteChipNr &&
-        !check.Frage({}, Geaendert, false)) {
+    const auto mayReplace = [&] {
+        return check.FrageNein({}, MLText(Geaendert) + '\n' + WhoIs(teilnStDB) + ": " +
+                                       lesung.OrgChipNr.toString() + " -> " +
+                                       QString::number(chipNr));
+    };
+    if (!lesung.OrgChipNr.isNull() && chipNr == lesung.LetzteChipNr && !mayReplace()) {
         field.SetValue(lesung.OrgChipNr);
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
@@ -175,6 +164,20 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
 }
 
 } // namespace
+
+QString WhoIs(const TKarteiTable& runners) {
+    QString text = (runners.FieldByName(TeilnSt::Vorname).AsString() + ' ' +
+                    runners.FieldByName(TeilnSt::Name).AsString())
+                       .trimmed();
+    const auto open = [&](const char* table) {
+        return TOwnTable(TKarteiTable(runners.DatabaseName(), table));
+    };
+    TOwnTable teams(open(Teiln::Table)), clubs(open(Club::Table));
+    if (teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
+        text += ", " + GetStaffelText(teams, clubs);
+    }
+    return text;
+}
 
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     if (teilnStDB.FieldByName(TeilnSt::Name).AsString().isEmpty()) {

@@ -26,6 +26,8 @@ enum TKartenFolge : quint8 {
     kfChipNr,   // it follows the new chip number
 };
 
+// "Hans Meier, 12  OLG Altdorf 1"; the table stands on him.
+QString WhoIs(const TKarteiTable& runners);
 // Name, sex and year of birth; also of a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.

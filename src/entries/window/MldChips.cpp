@@ -157,7 +157,9 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
+    const QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
     if (platz.IsComplete) GoToNextLaeufer();
+    WriteHint(who); // the list shows the next one by now
 }
 
 // Which saves this one. The next card is for whom the list has shown there.

@@ -158,6 +158,14 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
+    // Where people lend cards, whoever gets one has rented it.
+    TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
+        const bool isChipNr = field && field->FieldName() == TeilnSt::ChipNr;
+        if (!isChipNr || !fld_SetArchivGemietet->isChecked()) return;
+        TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
+        const bool isHis = field->Value() == field->OldValue();
+        mietChip.SetValue(isHis ? mietChip.OldValue() : !field->IsNull());
+    };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
     TeilnStDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] { StoreTeilnSt(store); });
@@ -210,6 +218,7 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // The runner, his read card and his address: all of them or none. On a leg with extra runners he
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
+    const QScopedValueRollback gets(TeilnStSrc.Enabled, false); // who is back has his own
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
     const QStringList names = QStringList{TeilnSt::DBIdNr, TeilnSt::IOFIdNr} + BesideName;
     const std::vector<TField*> his = TeilnStDB.FieldList(names.join(';'));

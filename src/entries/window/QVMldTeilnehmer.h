@@ -372,4 +372,5 @@ private:
     TDataSource TeilnSrc{&WorkDB};
     TDataSource ClubSrc{&ClClubDB};
     TDataSource KatSrc{&KlKatDB};
+    TDataSource TeilnStSrc{&TeilnStDB};
 };

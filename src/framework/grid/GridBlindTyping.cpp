@@ -127,6 +127,12 @@ void TBlindTyping::ShownAnew() {
     shownAnew_.start();
 }
 
+bool TBlindTyping::RefusesAnew() {
+    if (shownAnew_.isValid() && Enter()) return false;
+    ShownAnew();
+    return true;
+}
+
 void TBlindTyping::SeenAnew() {
     shownAnew_.invalidate();
 }

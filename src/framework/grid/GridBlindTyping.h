@@ -33,7 +33,8 @@ public:
     void WentToRecord(); // another one, by whatever
 
     // --- Rows that others have changed. Who types on means what had stood there ---
-    void ShownAnew(); // or a key was refused because of that
+    void ShownAnew();
+    bool RefusesAnew(); // a key, unless they have looked since, or since the last one
     void SeenAnew();
     bool Enter(); // as that of the view, with keys; false when nobody has looked yet
 

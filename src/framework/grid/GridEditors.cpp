@@ -65,6 +65,10 @@ protected:
         TGridEdit::MouseReleaseEvent(e);
         if (Placeholders.contains(text())) selectAll();
     }
+    // To the letter that is wrong.
+    void MouseDoubleClickEvent(QMouseEvent* e) override {
+        IsAllMarked() ? TZNTextEdit::MousePressEvent(e) : TGridEdit::MouseDoubleClickEvent(e);
+    }
     void ShowEditValue(const QVariant& value) override { ShowValueText(ValueAsText(value)); }
 };
 

@@ -461,8 +461,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         return true;
     }
     // It was meant for what stood there before: searching would take the next letters elsewhere.
-    if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
-        Typing.ShownAnew();
+    if (typed && view_.IsReplaced() && view_.editing_->IsEditable() && Typing.RefusesAnew()) {
         SystemBeep();
         return true;
     }

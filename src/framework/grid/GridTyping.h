@@ -48,7 +48,7 @@ public:
 
     // Left and Right go to the next cell from the ends of the text, and when all of it is marked.
     bool WantsKey(const QKeyEvent& key) const override {
-        const bool isAll = this->selectedText() == this->text();
+        const bool isAll = IsAllMarked();
         const bool marks = key.modifiers() & Qt::ShiftModifier;
         switch (key.key()) {
         case Qt::Key_Left:
@@ -98,4 +98,19 @@ protected:
         if (!changes) return Edit::KeyPressEvent(e);
         Change([&] { Edit::KeyPressEvent(e); });
     }
+
+    // A click leaves the text marked, as in a spreadsheet: what is typed replaces it. Whoever wants
+    // only a part of it draws over that.
+    void MousePressEvent(QMouseEvent* e) override {
+        keepsMark_ = e->button() == Qt::LeftButton && IsAllMarked();
+        Edit::MousePressEvent(e);
+    }
+    void MouseReleaseEvent(QMouseEvent* e) override {
+        Edit::MouseReleaseEvent(e);
+        if (std::exchange(keepsMark_, false) && !this->hasSelectedText()) this->selectAll();
+    }
+    bool IsAllMarked() const { return this->selectedText() == this->text(); }
+
+private:
+    bool keepsMark_ = false;
 };

@@ -212,7 +212,7 @@ void TQVStlErstellenKatForm::StartDrag(QString& text) {
 void TQVStlErstellenKatForm::DragOver(const TGridDragPlace& at, bool& accept) {
     const TStartRow* row = RowOf(at.Hit.Record);
     if (row) tvKat->FocusRow(at.Hit.Row);
-    accept = row && row->StartNrOK && at.Hit.Row != DragRow;
+    accept = row && !MoveStartRow(rows_, DragRow, at.Hit.Row).empty();
 }
 
 void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {

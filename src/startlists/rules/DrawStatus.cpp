@@ -19,7 +19,8 @@ bool IsFaulty(const TStartKat& kat, const TKatCheck& check) {
 std::optional<int> NearestFreeRow(const std::vector<TStartRow>& rows, int to) {
     std::optional<int> nearest;
     for (int i = 0; i < std::ssize(rows); ++i) {
-        if (!rows[i].Team && (!nearest || std::abs(i - to) <= std::abs(*nearest - to))) nearest = i;
+        const bool isFree = !rows[i].Team && rows[i].StartNrOK;
+        if (isFree && (!nearest || std::abs(i - to) <= std::abs(*nearest - to))) nearest = i;
     }
     return nearest;
 }
@@ -75,7 +76,7 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
     int expected = kat.FirstNr();
     const auto addFreeBelow = [&](int nr) {
         for (; byClass && expected < nr && expected <= last; ++expected) {
-            rows.push_back({std::nullopt, expected, true});
+            rows.push_back({std::nullopt, expected, !ofOthers.contains(expected)});
         }
     };
     for (const TStartTeam& team : teams) {
@@ -93,9 +94,11 @@ std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int fr
     const TStartRow& dragged = rows.at(from);
     const TStartRow& target = rows.at(to);
     if (from == to || !dragged.Team || !target.StartNr) return {};
+    const bool takesPlace = target.Team && target.Team->IsVakant() && !dragged.StartNrOK;
+    if (!target.StartNrOK && !takesPlace) return {};
     std::vector<TNewStartNr> changes{{dragged.Team->IdNr, dragged.StartNr, *target.StartNr}};
     if (!target.Team) return changes;
-    if (target.Team->IsVakant() && !dragged.StartNrOK) {
+    if (takesPlace) {
         changes.push_back({target.Team->IdNr, target.StartNr, 0});
         return changes;
     }
@@ -104,6 +107,7 @@ std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int fr
     const int step = to < *gap ? 1 : -1;
     for (int i = to; i != *gap; i += step) {
         const TStartRow& row = rows[i];
+        if (!row.Team && !row.StartNrOK) return {}; // another class has that number
         if (row.Team && row.StartNr) {
             changes.push_back({row.Team->IdNr, row.StartNr, *row.StartNr + step});
         }

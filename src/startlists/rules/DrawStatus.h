@@ -42,8 +42,9 @@ struct TStartRow {
 std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
                                    const std::set<int>& ofOthers = {});
 
-// The team of one row takes the number of another. If that was a team's, those in between close up.
-// A team without a number leaves no gap: the others move to the nearest free number of the class,
-// and without one nothing changes. One whose number isn't OK takes a vacant place for its own:
-// moved on, that would have the first number of the next class.
+// The team of one row takes the number of another; empty when it can't. If that was a team's, those
+// in between close up. A team without a number leaves no gap: the others move to the nearest free
+// number of the class, and without one nothing changes. One whose number isn't OK takes a vacant
+// place for its own, also one that has come with another class: moved on, that would have the first
+// number of the next class.
 std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);

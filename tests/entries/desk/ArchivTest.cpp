@@ -235,6 +235,7 @@ TEST_F(DeskArchive, OnlyANewClubIsInserted) {
 }
 
 TEST_F(DeskArchive, RentalChipIsAskedFor) {
+    AppCfg().SetArchivGemietet = false;
     OpenArchive();
     AnswerNextBox("Ja");
     Type(*window->tvTeilnSt, "ChipNr", "33", "Enter");

@@ -27,8 +27,23 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
     for (const int chipNr : {11, 12, 13}) Read(chipNr);
     EXPECT_EQ(ChipNrs(), "11, 12, 13, ");
     EXPECT_EQ(FocusedRunner(), 4);
+    EXPECT_EQ(window->stf_Hint->Caption(), "13: N.N., 2  OLG Bern");
     EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "ChipNr");
     EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
+    wk.Set("TeilnSt", 3, {{"ChipNr", 5}});
+    AppCfg().SetArchivGemietet = true;
+    Open();
+    Read(11);
+    Press(window, "12", "Enter");
+    View().FocusRow(1);
+    AnswerNextBox("Enter"); // no
+    Read(13);
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
+    AppCfg().SetArchivGemietet = false;
 }
 
 TEST_F(Chips, FirstCardOfAChosenTeamCounts) {
@@ -107,7 +122,8 @@ TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
         box->SetModalResult(mrNo);
     });
     Read(11);
-    EXPECT_THAT(ShownBoxes(), ElementsAre("Die Chipnummer wird geaendert."));
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("Die Chipnummer wird geaendert.\nN.N., 1  OLG Altdorf: 5 -> 11"));
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 5);
     AnswerNextBox("Ja");
     Read(12);

@@ -572,6 +572,16 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
+TEST_F(ListAndDesk, ALateTeamThatNeedsANumberIsNamed) {
+    const TEntry bern{.Id = 2, .Club = "Bern"}, cham{.Id = 3, .Club = "Cham"};
+    const QString needs = "Staffeln: neu, noch ohne Startnummer|1||";
+    Import({bern});
+    EXPECT_THAT(Protokoll(), testing::Not(Contains(needs)));
+    WK.Set("Teiln", 1, {{"StartNr", 12}});
+    Import({bern, cham});
+    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({needs, "     Cham"}));
+}
+
 TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
     const QString gone = "Laeufers: nicht mehr in der Liste, bleibt";
     const TPerson willi = Runners[0], petra = Runners[1];
@@ -620,6 +630,25 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
         Import({first, late});
         EXPECT_EQ(Team(), "Gil, Han, Ida");
         EXPECT_EQ(WK.Count("Teiln"), 1);
+    }
+}
+
+TEST_F(ListAndDesk, WhoHasWithdrawnFromTheListTooIsNewWhenItHasHimAgain) {
+    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}},
+        cham{.Id = 3, .Club = "Cham", .Runners = {{"Hof", "Han"}}};
+    for (const bool isDeskFirst : {false, true}) {
+        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+        Import({{.Runners = Runners}, bern, cham}, iaNeu);
+        const int team = WK.Find("Teiln", "EntryIdNr", 45);
+        if (isDeskFirst) Withdraw(team);
+        Import({bern, cham});
+        if (!isDeskFirst) Withdraw(team);
+        for (int day = 0; day < 2; ++day) {
+            Import({{.Runners = Runners}, bern, cham});
+            EXPECT_EQ(WK.Count("Teiln"), 4);
+            EXPECT_EQ(Team(team), "N.N., N.N., N.N.");
+            EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
+        }
     }
 }
 
@@ -768,6 +797,6 @@ TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
     EXPECT_FALSE(Protokoll().join("").contains("Keine Staffel mehr"));
     Import(list("Cham", "Cham"));
     EXPECT_THAT(Protokoll(),
-                Contains("Vereine: Keine Staffel mehr, das Geld steht in keiner Rechnung|1||"));
+                Contains("Vereine: Keine Staffel mehr, das Geld steht in der Rechnung|1||"));
     EXPECT_THAT(Protokoll(), Contains("     OLG Uri: Bezahlt 92,00"));
 }

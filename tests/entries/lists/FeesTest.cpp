@@ -95,6 +95,12 @@ TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
                               "17=55,65", "18=92,25", "63=39,65", "73=52,60"}));
 }
 
+TEST_F(Fees, AClubThatHasPaidAndWithdrawnGetsItBack) {
+    WK.Set("Club", 3, {{"SG1", 87}});
+    Open<TQVRptMldStartgeldClubsForm>();
+    EXPECT_THAT(Amounts({82, 17}), IsSupersetOf({"Bezahlt|87,00", "Offener Betrag|-87,00"}));
+}
+
 TEST_F(Fees, ReceiptsAreOfTheClubsThatAreChosenNow) {
     auto* form = Open<TQVRptMldStartgeldClubsForm>();
     ClickRow(0); // not that one

@@ -71,6 +71,20 @@ TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
     EXPECT_EQ(Value(0, "Name"), "Neumann");
 }
 
+TEST_F(Cells, WhatIsTypedReplacesItAfterAnotherClick) {
+    for (const int clicks : {1, 2}) {
+        ClickCell(2, "Startgeld");
+        ClickAt(Edit(), Edit()->rect().center(), Qt::LeftButton, clicks);
+        Press(&Window, "50", "Enter");
+        EXPECT_EQ(Value(2, "Startgeld"), 50) << clicks;
+        Type(2, "Startgeld", "0");
+    }
+    ClickCell(0, "Name");
+    DoubleClick(Edit()); // behind the name
+    Press(&Window, "s", "Enter");
+    EXPECT_EQ(Value(0, "Name"), "Meiers");
+}
+
 TEST_F(Cells, ALookupOffersWhatItsListLacks) {
     auto& clubs = Of<TGridLookupProperties>("ClubNr");
     clubs.FindOther = [](const QString& text) { return text == "OLA Altdorf" ? 3 : QVariant(); };

@@ -140,7 +140,7 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
         EXPECT_EQ(View->FocusedValue("Name"), "Anna");
         Press(&Window, "Berta", "Enter");
         EXPECT_EQ(Teams.State(), dsBrowse);
-        click(50);
+        unsaved.isEmpty() ? click(50) : QThread::msleep(2100); // they have looked
         Press(&Window, "Berta", "Enter");
         Teams.Post();
         EXPECT_EQ(Stored(50), "Berta");

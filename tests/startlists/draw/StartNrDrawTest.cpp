@@ -473,6 +473,15 @@ TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
     }
 }
 
+// The class that follows has 12, and its own places have come with another one.
+TEST_F(Status, ALateTeamOfMergedClassesTakesTheirPlacesAlone) {
+    const int kat = Add("11 - 40v");
+    const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {12});
+    for (const int to : {1, 2}) EXPECT_THAT(MoveStartRow(rows, 0, to), testing::IsEmpty());
+    EXPECT_TRUE(Make().Umnummerieren(MoveStartRow(rows, 0, 4)));
+    EXPECT_EQ(Numbers(kat), "11 40");
+}
+
 TEST_F(Status, MoveIsRefusedWhenAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
     const auto changes = MoveStartRow(StartRowsOf(*Read().Find(kat), true), 0, 2);
