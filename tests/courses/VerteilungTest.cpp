@@ -56,6 +56,20 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
     EXPECT_EQ(Kombis(), ", , , , A 5, ");
 }
 
+// Course setters sort them as texts, too: 1, 10, 2.
+TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
+    for (const auto& [teil, name] : {std::pair("2A", "10"), {"5A", "2"}, {"7A", "AB"}}) {
+        SetTeil(2, teil, {50}, {{"ImportVar", name}});
+    }
+    AddTeam({"AB", "#1", "BA"});
+    Open<TQVBahnVerteilungForm>();
+    for (const auto& [typed, tbNr] :
+         {std::pair("2", 5), {"#2", 2}, {"10", 2}, {"3", 3}, {"ab", 7}}) {
+        Type("Var2", typed, "Enter");
+        EXPECT_EQ(Kombis(), QString("AB, A %1, BA").arg(tbNr)) << typed;
+    }
+}
+
 TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {
     AddTeam({"", "", ""});
     Open<TQVBahnVerteilungForm>();

@@ -1,5 +1,6 @@
 #include "courses/import/BahnImport.h"
 
+#include "data/rules/TableChanges.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/BahnTeile.h"
 #include "data/schema/OLTables.h"
@@ -180,6 +181,53 @@ void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const T
 
 void TBahnImport::NoteVariante(int tbNr) {
     gelesen_.insert({AktBahnNr(), tbNr, VarName(1)});
+}
+
+void TBahnImport::KeepNummern(const TBahnStand& before) {
+    const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
+    if (std::ranges::none_of(before.Kombis, hasNummer)) return;
+    std::set<int> neue;
+    for (const TKatBahnen& kat : ReadKatBahnen(DBs.KatDB)) {
+        for (const int leg : kat.Legs()) {
+            const int bahnNr = kat.BahnNr(leg);
+            const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
+            if (before.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;
+            if (former.SimpleModus && neue.insert(bahnNr).second) TakeOver(bahnNr, former.BahnNr);
+        }
+    }
+}
+
+void TBahnImport::TakeOver(int bahnNr, int former) {
+    TKarteiTable& bahn = DBs.BahnenDB;
+    if (!bahn.Locate(Bahnen::BahnNr, bahnNr) || !bahn.FieldByName(Bahnen::SimpleModus).AsBoolean())
+        return;
+    TOwnTable teile(DBs.BahnTeilDB);
+    TVarianten varianten(teile);
+    QList<int> numbers = varianten.Find(former, varianten.Of(bahnNr));
+    if (numbers.size() < 2 || numbers.count(0) == numbers.size()) return;
+
+    auto anzVar = static_cast<int>(varianten.Of(former).size());
+    std::erase_if(gelesen_, [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
+    FilterBahnTeile(teile, bahnNr);
+    teile.First();
+    for (int& tbNr : numbers) {
+        if (tbNr == 0) tbNr = ++anzVar;
+        teile.SetValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
+        gelesen_.insert(KeyOf(teile));
+        teile.Next();
+    }
+    teile.SetFiltered(false);
+    for (const TVariante& variante : varianten.Of(former)) {
+        if (numbers.contains(variante.TbNr)) continue;
+        LocateBahnTeil(teile, former, variante.TbNr, VarName(1));
+        teile.AppendCopy();
+        teile.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
+        PostNumbered(teile);
+    }
+    bahn.Edit();
+    bahn.FieldByName(Bahnen::AnzVar).SetValue(anzVar);
+    bahn.Post();
+    DBs.BahnTeilDB.Refresh();
 }
 
 void TBahnImport::ClearFormerNames() {

@@ -44,7 +44,11 @@ public:
     virtual void NoteRecord(const TRecord&) {} // of all, before the first one is imported
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
-    // After the last one. Variants that the file lacks stay, but not under a name that another one
+    // After the last one; before is what the first one has found. Runners hold the numbers of
+    // variants, and a new course may only be another name for the one that their leg had. So the
+    // variants of that one keep their numbers in it, and those that it lacks come along.
+    void KeepNummern(const TBahnStand& before);
+    // Behind that. Variants that the file lacks stay, but not under a name that another one
     // has there: distributions know them by it.
     void ClearFormerNames();
 
@@ -97,6 +101,8 @@ protected:
     TVarianten Varianten;
 
 private:
+    void TakeOver(int bahnNr, int former); // the variants of that course
+
     QSet<int> posten_;
     TBahnTeile gelesen_;
     // The legs of the classes, as they were before or as the file states them.

@@ -107,7 +107,10 @@ void TRun::ImportRecords() {
     for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
     RunSteps(static_cast<int>(records.size()),
              [&](int index) { import->ImportRecord(records[index]); });
-    RunSteps(1, [&](int) { import->ClearFormerNames(); });
+    RunSteps(1, [&](int) {
+        if (IsXMLImport()) import->KeepNummern(*before_);
+        import->ClearFormerNames();
+    });
     gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
@@ -178,6 +181,13 @@ void TRun::WriteWarnings() {
     WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
                  static_cast<int>(alteKombis_.size()), alteKombis_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
-    if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+    if (!IsOCADTxt()) {
+        WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+        const auto hasKombi = [](const TKombi& kombi) { return kombi != TKombi(); };
+        if (DeletesVerteilung() && std::ranges::any_of(before_->Kombis, hasKombi)) {
+            WriteBold(
+                "Gedruckte Karten gelten dann nur, wenn jeder wieder dieselbe Kombination hat.");
+        }
+    }
     WriteChipsDa();
 }

@@ -39,7 +39,11 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
       staffeln_(dbs),
-      varianten_(dbs.BahnTeilDB) {}
+      varianten_(dbs.BahnTeilDB) {
+    for (const TLaeuferKombis& staffel : ReadKartenLaeufer(dbs.TeilnDB, dbs.TeilnStDB)) {
+        for (const TLaeuferKombi& runner : staffel) mitKarte_ += runner.IdNr;
+    }
+}
 
 // --- The lines ---
 
@@ -50,7 +54,8 @@ void TVerteilungImport::Note(const TImportLine& line) {
     }
     TryImport({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
-        const int bahnNr = staffeln_.KatOf(staffel).BahnNr(line.Int(VerteilungFeld::Leg));
+        const int leg = line.Int(VerteilungFeld::Leg);
+        const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
         const QString text = line.Text(VerteilungFeld::Kombi);
         if (form_ == kfNumber) {
             nummern_[bahnNr].Add(ReadNummer(text), posten);
@@ -58,6 +63,7 @@ void TVerteilungImport::Note(const TImportLine& line) {
             const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
             const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
             namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
+            if (line.Int(VerteilungFeld::LegOrder) <= 1) abEins_.emplace(staffel.StartNr, leg);
         }
     });
 }
@@ -74,9 +80,25 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
     const int leg = line.Int(VerteilungFeld::Leg);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
-    const int xtraNr = std::max(line.Int(VerteilungFeld::LegOrder), 1) - 1;
-    if (xtraNr > 0 && (!kat.Xtras[leg - 1] || xtraNr >= LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
-    ImportKombi(staffel, xtraNr > 0 ? XtraLNr(leg, xtraNr) : leg, text, family);
+    const int order = std::max(line.Int(VerteilungFeld::LegOrder), 1);
+    if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
+    const int lNr = FindLNr(staffel, leg, order);
+    // The leg's own place has one, too, until somebody stands there.
+    if (order == 1 && lNr != leg) ImportKombi(staffel, leg, text, family);
+    ImportKombi(staffel, lNr, text, family);
+}
+
+int TVerteilungImport::FindLNr(const TStaffel& staffel, int leg, int order) const {
+    std::set<std::pair<bool, int>> places; // first those where somebody is entered
+    for (const TLaeuferKombi& runner : staffel.Laeufer) {
+        if (runner.Leg() == leg) places.emplace(!mitKarte_.contains(runner.IdNr), runner.LNr);
+    }
+    const bool isOwnEmpty = !places.empty() && places.begin()->second != leg;
+    const int first = isOwnEmpty && !abEins_.contains({staffel.StartNr, leg}) ? 2 : 1;
+    if (form_ == kfNumber || order - first >= std::ssize(places)) {
+        return order > 1 ? XtraLNr(leg, order - 1) : leg;
+    }
+    return std::next(places.begin(), order - first)->second;
 }
 
 void TVerteilungImport::ImportStaffel(const TImportLine& line) {

@@ -38,6 +38,10 @@ public:
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
+    // The program's own lists number the places of a leg. IOF XML numbers those who run it, and
+    // entries from there leave its own place empty when there are several. Then the program's start
+    // lists begin with 2, so files that follow them may do it too.
+    int FindLNr(const TStaffel& staffel, int leg, int order) const;
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
@@ -55,4 +59,6 @@ private:
     TVarianten varianten_;
     std::map<int, TListNummern> nummern_;    // by course
     std::map<int, std::set<QString>> namen_; // the same, in upper case
+    QSet<int> mitKarte_;                     // runners for whom maps are printed
+    std::set<std::pair<int, int>> abEins_;   // start numbers and legs that the file numbers from 1
 };

@@ -1,6 +1,7 @@
 #include "courses/windows/QVBahnVerteilung.h"
 
 #include "base/Abort.h"
+#include "courses/import/Varianten.h"
 #include "courses/rules/Kombis.h"
 #include "courses/rules/Verteilung.h"
 #include "courses/windows/QVKombiAuto.h"
@@ -218,7 +219,14 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     }
     const QList<TBahnDef> legs = KatOf(row).Bahnen(bahnen_);
     QStringList texts = TypedKombis(KatOf(row).AnzL());
+    TVarianten varianten(BahnTeilDB);
     for (int i = 0; i < texts.size(); ++i) {
+        // Maps show names: "2" may be that of the tenth variant, and "#2" is the second one.
+        const QString name = texts[i].trimmed();
+        if (legs[i].SimpleModus && !name.isEmpty()) {
+            const QList<int> named = varianten.Named(legs[i].BahnNr, name);
+            if (named.size() == 1) texts[i].setNum(named.first());
+        }
         texts[i] = NormalizeKombi(texts[i], legs[i]);
         LegColumn(i + 1).SetVisible(true);
         tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);

@@ -144,6 +144,22 @@ TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
     }
 }
 
+// Also without one of them.
+TEST_F(CorrectedCourses, ARenamedCourseGoesOnWithItsForks) {
+    AddKat("M", {0, 0, 0});
+    AddStaffel(1, {"#1", "#2", "#3"});
+    for (const TFormat format : {V2, V3}) {
+        for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
+        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32, CC 33"}}));
+        ImportBahnen(Datei(format, {{"Neu", "CC 43, DD 34, AB 41"}}));
+        EXPECT_EQ(Posten(), "41, 32, 43");
+        EXPECT_THAT(Genannt("Kombinationen, die"), ElementsAre("Neu #2 BA: 1/2"));
+        ImportBahnen(Datei(format, {{"Neu", "DD 34, CC 43, BA 42, AB 41"}}));
+        EXPECT_EQ(Posten(), "41, 42, 43");
+        EXPECT_EQ(Karten(), "Neu #2 BA: 1/2");
+    }
+}
+
 // A number is only the place in the file, and a missing fork moves all others.
 TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
     AddKat("M", {0, 0, 0});

@@ -232,6 +232,39 @@ TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {
         [&](const QByteArray& teams) { ImportVerteilung(RaceXML(teams)); });
 }
 
+// Its entry lists leave places empty: the leg's own one, or that of the first extra runner.
+TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
+    AddTeam();
+    AddLaeufer(1, 203, "", "X203");
+    const struct {
+        int Empty; // the record where nobody is entered
+        QByteArray Orders;
+        const char* Kombis;
+    } cases[]{
+        {0, "1=k12 2=5 3=Nord", "- #1 - #3 #2 #1"},
+        {2, "1=k12 2=5 3=Nord", "- #1 - #1 #3 #2"},
+        {2, "2=k12 3=5 4=Nord", "- - - #1 #3 #2"}, // as the program's own start lists
+        {4, "3=Nord 1=k12 2=5", "- #1 - #1 #3 #2"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Orders.toStdString());
+        ClearKombis();
+        for (const int runner : {2, 4}) {
+            const QString name = runner == c.Empty ? "N.N." : QString("L%1").arg(runner);
+            WK.Set("TeilnSt", runner, {{"Name", name}});
+        }
+        QByteArray members;
+        for (const QByteArray& order : c.Orders.split(' ')) {
+            members += "<TeamMemberCourseAssignment><Leg>2</Leg><LegOrder>" + order.left(1) +
+                       "</LegOrder><CourseName>" + order.mid(2) +
+                       "</CourseName></TeamMemberCourseAssignment>";
+        }
+        ImportVerteilung(RaceXML("<TeamCourseAssignment><BibNumber>1</BibNumber>" + members +
+                                 "</TeamCourseAssignment>"));
+        EXPECT_EQ(Kombis(), c.Kombis);
+    }
+}
+
 TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
     const QString examples =
         qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/CourseData_Relay_";
