@@ -2,6 +2,7 @@
 // and in English. With QV_PICTURES=folder the pages are there as PDF files. The layouts of
 // protocols and labels, which need a run first, get lines of the test's own.
 #include "chips/card/ChipSatz.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/export/FeldIds.h"
 #include "framework/config/QVAppCfg.h"
 #include "reports/model/ZNLabelLayout.h"
@@ -235,8 +236,11 @@ protected:
     }
 };
 
-// Names of 40 letters, four-digit start numbers, times beyond an hour; courses, cards and bills.
+// Names of 40 letters, four-digit start numbers, times beyond an hour in tenths; courses, cards and
+// bills.
 void ListPages::FillWithLongNames() const {
+    AktWK()->ChipOptions.WKCalcZeitFormat = SSMMSSZ;
+    AktWK()->WriteWKCfg(0);
     AddRace(Wk, R"(
         Damen-145-AB AnzL=3 KatLang=Damen_145_offen_ABCD Startgeld=130 BahnNr1=1 BahnNr2=1 BahnNr3=2 KatTx=Start_am_Bahnhof
             A  130    258   395
@@ -321,9 +325,9 @@ protected:
             {Feld::LNr, "3"},
             {Feld::ChipNr, "8500101"},
             {Feld::Startzeit, "12:10:36"},
-            {Feld::Zielzeit, "14:25:48"},
-            {Feld::Zeit, "2:15:12"},
-            {Feld::Gesamtzeit, "12:15:12"},
+            {Feld::Zielzeit, "14:25:48,2"},
+            {Feld::Zeit, "2:15:12,8"},
+            {Feld::Gesamtzeit, "12:15:12,8"},
             {Feld::Stempel, "12:10:36"},
             {Feld::Lesezeit, "12:10:36"},
             {Feld::Posten, "131"},

@@ -161,6 +161,7 @@ TEST_F(PunchUpdate, TheStartIsThatOfThisCompetition) {
         Window->Close();
         Settle();
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(days);
+        Wk.Daten().WriteWKCfg(0);
         Window = Open<TQVSpPunchUpdateForm>();
         EXPECT_EQ(Window->fld_UpdateChipsZeitVon->Wert(), start);
     }

@@ -20,6 +20,7 @@ TVerteilungListForm::TVerteilungListForm(QWidget* owner, const char* name, const
                                          int reportId)
     : TListForm(owner, name, {.Title = title, .ReportId = reportId, .Help = 3080}) {
     gb_ZeitFormat->show();
+    HasPlannedTimes = true;
     MemAuswahl({{Teiln::IdNr, ftInteger},
                 {Teiln::StartNr, ftInteger},
                 {VereinField, ftString, TextSize},

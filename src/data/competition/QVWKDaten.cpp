@@ -23,6 +23,7 @@ public:
     void ReadWKCfg() override { aktWK->ReadWKCfg(); }
     int WKCfgMark() override { return aktWK->WKCfgMark(); }
     int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
+    TWKZeitFormat GetCalcZeitFormat() const override { return aktWK->ChipOptions.WKCalcZeitFormat; }
 };
 
 } // namespace

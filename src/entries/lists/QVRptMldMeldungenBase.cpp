@@ -50,6 +50,7 @@ TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldLi
     ReportMainTable = &TeilnDB;
     xmlListenTyp = "EntryList";
     gb_ZeitFormat->show();
+    HasPlannedTimes = true;
     gb_RptSubIndex->SetCaption("Staffeln sortiert nach");
 
     gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");

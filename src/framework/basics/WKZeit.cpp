@@ -3,6 +3,7 @@
 #include "framework/basics/Wertung.h"
 
 #include <QLocale>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <limits>
@@ -115,10 +116,13 @@ QString CompletedTime(QString text, TWKZeitFormat format) {
     return HasWKZeitFraction(format) && format <= SSMMSSZ ? text + '0' : text;
 }
 
+qsizetype CountSeparators(const QString& typed) {
+    return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
+}
+
 // "9:30", or in a format without seconds "9".
 bool HasTwoParts(const QString& typed, TWKZeitFormat format) {
-    const auto separators = std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
-    return separators + (format == MMM || format == SSMM ? 1 : 0) == 1;
+    return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
 
 // Nobody types a colon there: 1:05:12 is an hour, five minutes and twelve seconds.
@@ -270,8 +274,14 @@ bool TWKZeit::StrToZeit(const QString& text) {
 }
 
 bool TWKZeit::CheckFormat(const QString& text) {
+    const QScopedValueRollback format(WKZeitFormat);
+    // Fewer decimals will do, or none: the third part of a clock time is its seconds, as in 11,30,47.
+    const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
+    while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
+        WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));
+    }
     if (!StrToZeit(text)) return false;
-    if (HasWKZeitFraction(WKZeitFormat) || !WKZeitAbs || Wert >= Zeit::Keine) return true;
+    if (!WKZeitAbs || Wert >= Zeit::Keine) return true;
 
     std::int64_t clock = std::int64_t(Wert) + Nullzeit;
     if (clock < Zeit::Stunde && HasTwoParts(text, WKZeitFormat)) {

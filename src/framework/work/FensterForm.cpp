@@ -48,6 +48,7 @@ void TFensterForm::Create() {
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
     RunQuietly(this, [this] { ReadFormPlacement(this, IniDateiName()); });
+    if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     RunQuietly(this, [this] { FormSettings.Read(IniDateiName()); });
     RunQuietly(this, [this] { ReadSettings(); });
     ReadLayouts();
@@ -58,7 +59,6 @@ void TFensterForm::Create() {
     FormTitleText->setText(FormCaption); // isn't translated once more
     TranslateForm();
 
-    if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     OpenData();
     OnTablesClosed(this, [this] { ReopenTables(); });
     Creating = false;
@@ -180,6 +180,11 @@ void TFensterForm::FormActivate() {
     if (Closing) return;
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
+    if (miFormate->isHidden() || Exactness() == exactness_) return;
+    // The competition's settings have been changed.
+    RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
+    RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
+    ZeitFormatChanged();
 }
 
 void TFensterForm::FormDeactivate() {
@@ -246,9 +251,19 @@ void TFensterForm::SortByNames(TZNGridView& view) {
 
 // --- Value formats ---
 
+TWKZeitFormat TFensterForm::Exactness() const {
+    return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
+}
+
+// What people choose counts for competitions that are timed as exactly.
+static QString ZeitFormatKey(TWKZeitFormat exactness) {
+    return exactness == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(exactness);
+}
+
 void TFensterForm::ReadSettings() {
     const IniFile ini(IniDateiName());
-    const int format = ini.ReadInteger(SettingsSection, "TimeFormat", SSMMSS);
+    exactness_ = Exactness();
+    const int format = ini.ReadInteger(SettingsSection, ZeitFormatKey(exactness_), exactness_);
     const TFormate own{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
                        .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                        .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
@@ -264,7 +279,8 @@ void TFensterForm::WriteSettings() {
     IniFile ini(IniDateiName());
     if (!gb_ZeitFormat->isHidden()) {
         ini.WriteBool(SettingsSection, "TimeAbs", fld_ZeitAbs->WKZeitAbs());
-        ini.WriteInteger(SettingsSection, "TimeFormat", fld_ZeitFormat->WKZeitFormat());
+        ini.WriteInteger(SettingsSection, ZeitFormatKey(exactness_),
+                         fld_ZeitFormat->WKZeitFormat());
     }
     if (!gb_NameLayout->isHidden()) {
         ini.WriteInteger(SettingsSection, "NameLayout", fld_NameLayout->NameLayout());

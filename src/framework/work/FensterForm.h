@@ -119,6 +119,7 @@ protected:
     TZNGridColumn* NameCol = nullptr;    // a click on the head of the first sorts by both
     TZNGridColumn* VornameCol = nullptr;
     bool CanCloseQuery = true; // CloseQuery is asked; no more once it has agreed
+    bool HasPlannedTimes = false; // starts: whole seconds do, whatever the finish is timed in
 
     // --- What the window knows of itself ---
     bool Creating = true; // what controls tell is not the user's doing
@@ -191,6 +192,7 @@ private:
     virtual std::optional<TFormate> GetStdFormate() const = 0; // if the user wants them
 
     void Create();
+    TWKZeitFormat Exactness() const; // of the times that the window shows
     void btn_MinFormClick();
     void fld_EtappeChange();
 
@@ -199,6 +201,7 @@ private:
     TZNStatusLine* statusLine_;
     TZNGroupbox* ansicht_;
     std::vector<TZNGrid*> grids_;
+    TWKZeitFormat exactness_ = SSMMSS; // for which fld_ZeitFormat was chosen
     bool orgSaved_ = false;
     bool shown_ = false;
 };

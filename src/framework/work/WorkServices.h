@@ -2,7 +2,7 @@
 // stand above the framework; tests put simple ones in their place.
 #pragma once
 
-#include <QString>
+#include "framework/basics/WKZeit.h"
 
 class QWidget;
 class TKarteiTable;
@@ -32,6 +32,7 @@ public:
     // exactness of times are others: see TQVWKDaten::WKCfgMark.
     virtual int WKCfgMark() = 0;
     virtual int GetAktNullzeit(int etappe) const = 0; // hundredths of a second since midnight
+    virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // as exact as times are taken
 
 protected:
     ~IWKDaten() = default;

@@ -34,8 +34,9 @@ void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPain
     // First away from the edge on which the column stands.
     const auto grow = [&](std::size_t i) {
         TLineText& text = *order[i];
-        const double begin = i == 0 ? 0 : EndOf(*order[i - 1]) + gap;
-        const double end = i + 1 == order.size() ? rightEdge : BeginOf(*order[i + 1]) - gap;
+        const double least = text.Format == 2 ? gap / 2 : gap; // numbers rather stand close together
+        const double begin = i == 0 ? 0 : EndOf(*order[i - 1]) + least;
+        const double end = i + 1 == order.size() ? rightEdge : BeginOf(*order[i + 1]) - least;
         const double freeLeft = std::max(0.0, text.Left - begin);
         const double freeRight = std::max(0.0, end - text.Left - text.Width);
         const double missing = MissingOf(text);

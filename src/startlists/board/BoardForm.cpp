@@ -24,6 +24,7 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
       info_(info),
       listWidth_(info.ListWidth) {
     setWindowTitle(info.Title);
+    HasPlannedTimes = true;
     WorkDB.SetTableName(Kat::Table);
     UseTable(KatDB, Kat::Table);
     for (QWidget* unused :

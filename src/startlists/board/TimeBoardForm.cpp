@@ -386,7 +386,9 @@ void TTimeBoardForm::AskFollowing(TBoardKey key, int from, int to) {
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
-    const int answer = ZNMsgDlg(this, mdtFrageAbbruch, windowTitle(), question);
+    // Once people have finished it corrects what has been, and isn't a later start for all.
+    const auto kind = CountErgebnisse(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
+    const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();
     if (answer == mrYes) Following = TFollowingStarts::Move;
 }

@@ -14,6 +14,7 @@ TStartPlanListForm::TStartPlanListForm(QWidget* owner, const char* name, const T
     miExport->hide();
     gb_NameLayout->hide();
     gb_ZeitFormat->show();
+    HasPlannedTimes = true;
     mp_KatTyp->show();
     Auswahl(Kat::Table,
             {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::StartZ1, Kat::KatNr}},

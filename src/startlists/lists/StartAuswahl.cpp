@@ -12,6 +12,7 @@ static constexpr auto KatTypName = "KatTypName";
 TStartAuswahlForm::TStartAuswahlForm(QWidget* owner, const char* name, const TListInfo& info)
     : TListForm(owner, name, info) {
     gb_ZeitFormat->show();
+    HasPlannedTimes = true;
 }
 
 TZNGridColumn* TStartAuswahlForm::GetZeitColumn() {

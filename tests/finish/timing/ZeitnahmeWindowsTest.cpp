@@ -587,6 +587,13 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     EXPECT_FALSE(isLastVisible());
     Station->Punch(8000021, SimTime("10:50:01"), Sunday);
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}).contains("B1") && isLastVisible(); }));
+
+    // But not away from under the mouse.
+    view.MakeVisible(0);
+    ClickCell(0, "StartNr");
+    Station->Punch(0, SimTime("10:51"), Sunday);
+    ASSERT_TRUE(HasRows(Rows + 1));
+    EXPECT_FALSE(isLastVisible());
 }
 
 // The reader is another window's.

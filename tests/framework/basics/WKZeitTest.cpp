@@ -162,9 +162,15 @@ TEST(WKZeit, ReadsTypedClockTimes) {
         {Clock(0, SSMM, Ten), "11", true, Zeit::Stunde},
         {Clock(0, SSMMSS, Ten), "09:00:00", true, 23 * Zeit::Stunde},
         {Clock(0, SSMMSS, Ten), "9:30", true, 23 * Zeit::Stunde + 30 * Zeit::Minute},
-        {Clock(0, SSMMSSZ, Ten), "09:00:00,0", true, -Zeit::Stunde},
+        {Clock(0, SSMMSSZ, Ten), "11:02:03,4", true, 372340},
+        {Clock(0, SSMMSSZ, Ten), "11:02:03", true, 372300},
+        {Clock(0, SSMMSSHH, Ten), "11:02:03,4", true, 372340},
+        {Clock(0, SSMMSSHH, Ten), "11,02,03", true, 372300}, // on the numeric keypad
+        {Clock(0, SSMMSSZ, Ten), "9:30", true, 23 * Zeit::Stunde + 30 * Zeit::Minute},
+        {Clock(0, SSMMSSZ, Ten), "09:00:00,5", true, 23 * Zeit::Stunde + 50},
         {Clock(0, SSMMSS, Ten), "", true, Zeit::Keine},
         {Running(0, SSMMSS), "10:30", true, 63000},
+        {Running(0, SSMMSSZ), "10:30", true, 63000},
     };
     for (auto row : rows) {
         EXPECT_EQ(row.Time.CheckFormat(row.Text), row.Accepted) << row.Text;

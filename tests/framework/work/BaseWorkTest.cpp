@@ -123,6 +123,25 @@ TEST_F(BaseWork, SettingsComeBack) {
     EXPECT_EQ(window->spWorkLeft->OpenedSize(), 260);
 }
 
+// Until somebody chooses another format, for races that are timed like this one.
+TEST_F(BaseWork, TimesAreShownAsExactlyAsTheyAreTaken) {
+    Open();
+    EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSS);
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    WKDaten.Exactness = SSMMSSZ; // set there
+    window->activateWindow();
+    Settle();
+    EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSZ);
+    window->fld_ZeitFormat->SetWKZeitFormat(MMMSS);
+    ReOpen();
+    EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), MMMSS);
+    WKDaten.Exactness = SSMMSSHH;
+    ReOpen();
+    EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSHH);
+}
+
 // One format for all work windows: theirs are kept, but not used.
 TEST_F(BaseWork, CommonFormatComesFirst) {
     Open();

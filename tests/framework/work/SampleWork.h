@@ -51,8 +51,10 @@ public:
     void ReadWKCfg() override { ++CfgReads; }
     int WKCfgMark() override { return Mark; }
     int GetAktNullzeit(int etappe) const override { return (9 + etappe) * Zeit::Stunde; }
+    TWKZeitFormat GetCalcZeitFormat() const override { return Exactness; }
     int CfgReads = 0;
     int Mark = 0;
+    TWKZeitFormat Exactness = SSMMSS;
 
 private:
     QString folder_;

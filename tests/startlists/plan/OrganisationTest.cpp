@@ -95,6 +95,14 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
+
+    // Once people have run, only when they say so.
+    AddTeams(H21, "z");
+    AnswerNextBox("Ja"); // results change
+    AnswerNextBox("Enter");
+    Type(window->fld_StartZ1, "10:05:00", "Enter");
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), 5 * Zeit::Minute);
+    EXPECT_EQ(massStart(), 50 * Zeit::Minute);
 }
 
 TEST_F(Organisation, TypedTimeStaysOnTheSecondDay) {

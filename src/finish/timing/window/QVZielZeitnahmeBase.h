@@ -243,6 +243,7 @@ private:
     int shownMark_ = -1;
     bool isCorrecting_ = false;
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
+    QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

@@ -58,6 +58,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         lbl_ClockDifference->setVisible(ahead != 0);
     };
 
+    tvFinishLog->OnMouse = [this](QMouseEvent*, const TGridHit&, bool&) { mouseUsed_.start(); };
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
     tvFinishLog->OnFocusedRecordChanged = [this] {

@@ -143,10 +143,13 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool isBusy = Geaendert() || xtraRow_ || QApplication::activeModalWidget(); // with a row
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && !isBusy) {
-        if (keepsFocus || isRetry) {
-            tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
-        } else {
+        // Whoever is about to click into a row would hit another one.
+        constexpr qint64 aimingTime = 10000; // ms
+        const bool isAiming = mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
+        if (!keepsFocus && !isRetry) {
             FocusLogRow(last);
+        } else if (!isAiming) {
+            tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
         }
     }
 
