@@ -3,7 +3,9 @@
 #include "finish/ZielImages.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/readout/CardLines.h"
+#include "finish/timing/log/FinishLog.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
+#include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "reports/window/WithoutLabels.h"
 
@@ -160,6 +162,12 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
     tables_.Run([&](TCardTables& db) {
         const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
         WriteCardLines(ReportWriter, stored, db, Style());
+    });
+    // The time that was taken follows the run, also when nobody takes times any more.
+    Guarded([] {
+        TFinishLog log(*AktWK());
+        log.Reload();
+        log.CatchUp();
     });
     ShowNewest();
     Fill();

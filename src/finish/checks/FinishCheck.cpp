@@ -226,11 +226,30 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !punches_.IsZielOfOtherDay(laeufer);
 }
 
-// What somebody has taken or typed for him is his. A punch may be from when he tried his card.
+// A punch may be from when he tried his card, and whose time is a guess may only have passed the
+// finish on his way.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
-    return laeufer.Leg() == 1 || !punches_.IsOnlyPunched(laeufer) ||
-           laeufer.Ziel > SentOffBy(laeufer) || IsRead(laeufer);
+    const TSaidBy saidBy = punches_.SaidBy(laeufer);
+    if (saidBy == TSaidBy::Person || IsRead(laeufer)) return true;
+    return saidBy == TSaidBy::Device && (laeufer.Leg() == 1 || laeufer.Ziel > SentOffBy(laeufer));
+}
+
+// He came in some seconds before that time, or until he punched. It matters only if another one of
+// his class and leg did so too.
+bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
+    constexpr int near = 10 * Zeit::Sekunde;
+    const bool counts = laeufer.Ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
+    if (!counts || punches_.SaidBy(laeufer) != TSaidBy::Guess) return false;
+    const std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
+    const int latest = std::max(laeufer.Ziel + near, punch ? punch->WKZeit : 0);
+    return std::ranges::any_of(stand_.Staffeln(), [&](const TZielStaffel& other) {
+        const bool isRival = other.KatNr == laeufer.Staffel->KatNr && &other != laeufer.Staffel;
+        return isRival && std::ranges::any_of(other.Laeufer, [&](const TZielLaeufer& rival) {
+                   return rival.Leg() == laeufer.Leg() && rival.Ziel >= laeufer.Ziel - near &&
+                          rival.Ziel <= latest;
+               });
+    });
 }
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.
@@ -324,7 +343,8 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsRead(laeufer)) {
         if (!hasStart) return TZielMangel::OhneStartzeit;
-        return laeufer.Einzel == TRaceZeit() ? TZielMangel::OhneZielzeit : TZielMangel::Keiner;
+        if (laeufer.Einzel == TRaceZeit()) return TZielMangel::OhneZielzeit;
+        return IsPlaceGuessed(laeufer) ? TZielMangel::Vermutet : TZielMangel::Keiner;
     }
     if (IsFinished(laeufer)) return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;
     if (ncKen == Wertung::Aufgegeben) return TZielMangel::OhneChip;

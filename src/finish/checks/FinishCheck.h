@@ -19,6 +19,7 @@ enum class TZielMangel {
     NichtGestartet, // as far as is known: he waits for his start or for a runner who may be out
     OhneStartzeit,
     OhneZielzeit,
+    Vermutet, // his finish is a mere guess, and it may be about a place
     OhneChip,
 };
 
@@ -81,6 +82,7 @@ private:
     bool MayBeSentOff(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
+    bool IsPlaceGuessed(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 
     const TQVWKDaten& wk_;

@@ -104,7 +104,7 @@ void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
         if (row.HasZeit()) {
             finishLog_.insert({CutZeit(row.Zeit, wk.ChipOptions.WKCalcZeitFormat), row});
         }
-        const bool isOpen = !row.HasZeit() || row.FCode == LogFehler::XtraOpen;
+        const bool isOpen = row.SaidBy() <= TSaidBy::Guess || row.FCode == LogFehler::XtraOpen;
         if (isOpen && row.ChipStempel < Zeit::Keine) {
             untimed_[row.ChipNr].push_back(
                 {.opTyp = OpTyp::Finish,
@@ -137,16 +137,17 @@ bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
     });
 }
 
-bool TSeenPunches::IsOnlyPunched(const TZielLaeufer& laeufer) const {
+TSaidBy TSeenPunches::SaidBy(const TZielLaeufer& laeufer) const {
     const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
     if (!ziele.empty()) {
-        return std::ranges::none_of(ziele, [](const TLogRow& z) { return z.IsTaken(); });
+        return std::ranges::max(ziele, {}, &TLogRow::SaidBy).SaidBy();
     }
     const auto isZiel = [&](int zeit) { return std::abs(zeit - laeufer.Ziel) < Zeit::Minute; };
-    if (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) return true;
-    return std::ranges::any_of(PunchesOf(laeufer), [&](const TSeenPunch& punch) {
-        return punch.opTyp == OpTyp::Finish && isZiel(punch.WKZeit);
-    });
+    const bool isPunched = (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) ||
+                           std::ranges::any_of(PunchesOf(laeufer), [&](const TSeenPunch& punch) {
+                               return punch.opTyp == OpTyp::Finish && isZiel(punch.WKZeit);
+                           });
+    return isPunched ? TSaidBy::Device : TSaidBy::Person;
 }
 
 int TSeenPunches::CountAtStations(int opTyp) const {

@@ -59,8 +59,8 @@ public:
     std::optional<int> SubstituteStart(const TZielLaeufer& laeufer) const;
     // His first finish punch behind that start: one before it is of a team mate with the same chip.
     std::optional<int> SubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // The last punch of the finish log without a time, or whose time waits until somebody chooses
-    // between the runners of the leg.
+    // The last punch of the finish log without a time or with a guess, or whose time waits until
+    // somebody chooses between the runners of the leg.
     std::optional<TSeenPunch> UntimedZiel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
@@ -69,8 +69,8 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latest_); }
     // The finish log has his finish, and only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // Nobody has taken or typed his finish: it is from his card, from a station or by radio.
-    bool IsOnlyPunched(const TZielLaeufer& laeufer) const;
+    // Who says his finish. Device also where it is from his card, from a station or by radio.
+    TSaidBy SaidBy(const TZielLaeufer& laeufer) const;
 
 private:
     void ReadStations(const TQVWKDaten& wk);

@@ -8,6 +8,7 @@ static constexpr std::pair<TZielMangel, const char*> Sections[] = {
     {TZielMangel::NichtGestartet, "Noch nicht gestartet, soweit bekannt"},
     {TZielMangel::OhneStartzeit, "Teilnehmer im Ziel ohne Startzeit"},
     {TZielMangel::OhneZielzeit, "Teilnehmer im Ziel ohne Zielzeit"},
+    {TZielMangel::Vermutet, "Teilnehmer, deren Zielzeit nur vermutet ist"},
     {TZielMangel::OhneChip, "Teilnehmer im Ziel ohne Chip"},
 };
 
@@ -71,6 +72,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     }
     for (const auto& [mangel, title] : Sections) {
         const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
+        if (mangel == TZielMangel::Vermutet && runners.empty()) continue;
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
         if (mangel == TZielMangel::Fehlt) WriteUnknownCards();
         for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);

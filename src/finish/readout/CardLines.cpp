@@ -65,7 +65,7 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
                          MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
                                 "auch wenn dort schon jemand steht.")};
         doubts.Short = MLText("Zielzeit fehlt!");
-    } else if (const auto row = TakenTime(db, times.Ziel); row && row->ChipCnt & LogFlag::Guessed) {
+    } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
         if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }

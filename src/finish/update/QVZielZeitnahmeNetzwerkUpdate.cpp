@@ -199,7 +199,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(QLocale::system().toString(row.Lesezeit, QLocale::ShortFormat), Feld::Lesezeit);
     const TStateText& state = StateTexts.at(imported.State);
     QString fehler = GetZeitnahmeFehlerTextQV(row.FCode);
-    if (row.ChipCnt & LogFlag::Guessed && row.FCode == LogFehler::None && !*state.Reason) {
+    if (row.SaidBy() == TSaidBy::Guess && row.FCode == LogFehler::None && !*state.Reason) {
         fehler = "*** " + MLText("Nur vermutet: ist es seine Zeit?");
     }
     zeile.WriteFeld(fehler.isEmpty() ? MLText(state.Reason) : fehler, Feld::Text);

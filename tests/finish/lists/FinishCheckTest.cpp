@@ -3,6 +3,7 @@
 #include "finish/lists/QVRptZielReportsProtokoll.h"
 #include "finish/lists/QVRptZielReportsPruefen.h"
 #include "finish/lists/QVRptZielReportsXtra.h"
+#include "finish/timing/log/LogRow.h"
 #include "framework/work/ChosenAgain.h"
 
 namespace {
@@ -273,6 +274,30 @@ TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
     ReadAt("A1", 61);
     ReadAt("A2", 101);
     EXPECT_EQ(Missing(), "A3 B1");
+}
+
+// Until their cards are read they may only have passed the finish. Then it is about a place.
+TEST_F(MissingRunners, AGuessTakesNobodyOffAndIsNamedWhereItMatters) {
+    const auto set = [&](int team, int zeit) {
+        Wk.Set("Teiln", team, {{"StartNr", team}, {"Ziel1", zeit}, {"Start2", zeit}});
+        return Wk.Add("FinishLog", {{"ZTyp", 9},
+                                    {"StartNr", team},
+                                    {"LNr", 1},
+                                    {"Zeit", zeit},
+                                    {"ChipCnt", LogFlag::Device | LogFlag::Guessed},
+                                    {"ChipLesezeit", Begin.addSecs(3600)}});
+    };
+    const std::string named = "Teilnehmer, deren Zielzeit nur vermutet ist: 2 von 6";
+    set(A, 60 * Zeit::Minute);
+    const int other = set(B, 60 * Zeit::Minute + 200);
+    EXPECT_EQ(Missing(), "A1 A2 B1 B2");
+    for (const char* runner : {"A1", "B1"}) ReadAt(runner, 61);
+    EXPECT_EQ(Missing(), "A2 B2");
+    EXPECT_THAT(Lines(Window), Contains(named));
+    Wk.Set("Teiln", B, {{"Ziel1", 62 * Zeit::Minute}, {"Start2", 62 * Zeit::Minute}});
+    Wk.Set("FinishLog", other, {{"Zeit", 62 * Zeit::Minute}});
+    Refresh(Window);
+    EXPECT_THAT(Lines(Window), testing::Not(Contains(named)));
 }
 
 TEST_F(MissingRunners, LateEntriesAreListedWithTheirSigns) {

@@ -312,12 +312,13 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     Punch(99, 31);
     EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
     Punch(21, 32); // once more
-    Punch(21, 40); // and much later: nobody else has the chip
-    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
+    Punch(21, 40); // and much later, without crossing the line
+    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, ~ 2/1 @40");
+    EXPECT_EQ(Times(), "- 30 -");
     Take(41, 3, 1);
     Punch(31, 41);
     Punch(11, 42); // the free time lies before an assigned one
-    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, 41 3/1 @41, ~ 1/1 @42");
+    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, ~ 2/1 @40, 41 3/1 @41, ~ 1/1 @42");
     EXPECT_EQ(Times(), "~ 30 41");
 }
 
@@ -444,6 +445,58 @@ TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
     Punch(11, 30);
     EXPECT_EQ(Rows(), "30 1/1 @30");
     EXPECT_EQ(Times(), "30 - -");
+}
+
+// He passes the finish on his way. The second leg's tries his card there, and goes in the mass
+// start.
+TEST_F(FinishLogRules, WhoPunchesBeforeHeIsBackGetsHisTimeAllTheSame) {
+    for (int minutes : {30, 60}) {
+        for (const int chipNr : {11, 22}) {
+            Take(minutes);
+            Punch(chipNr, minutes++);
+        }
+        if (minutes < 60) Wk.Set("Kat", 1, {{"NotStartZ12", 40 * Min}});
+    }
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "60 - -, - 61 -");
+    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
+    Take(70);
+    Punch(21, 70);
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "60 70 -, - 61 -");
+}
+
+// Nobody notices that the beam is down.
+TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
+    for (const int minutes : {10, 11}) {
+        Take(minutes);
+        Punch(100 + minutes, minutes);
+    }
+    const int runners = int(TPunchTimes::Rows) + 5;
+    for (int runner = 0; runner < runners; ++runner) Punch(200 + runner, 20 + runner);
+    for (const auto& [idNr, row] : Log.Rows()) EXPECT_TRUE(row.HasZeit()) << row.ChipNr;
+}
+
+// The next punch may say that the first time was his.
+TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
+    for (const bool isAbsent : {true, false}) {
+        const int minute = isAbsent ? 100 : 179;
+        const auto at = [&](double second) { return Moment(minute + second / 60); };
+        const auto punch = [&](int chipNr, int second) {
+            const int clock = (600 + minute) * Min + second * 100;
+            Log.MergeChipPunch({chipNr, 10, 0, clock, false, at(second)});
+        };
+        const int chipNr = isAbsent ? 11 : 31, team = isAbsent ? 1 : 3;
+        for (const int second : {0, 2}) {
+            Log.AppendFinishLog({minute * Min + second * 100, LogFlag::Device, -1, -1, at(second)});
+        }
+        punch(chipNr, 6);
+        EXPECT_LT(Wk.Value("Teiln", team, "Ziel1").toInt(), Zeit::Keine);
+        isAbsent ? Wk.Set("Teiln", team, {{"NCKen1", 1}, {"Start2", Zeit::Keine}})
+                 : Wk.Set("Teiln", team, {{"Ziel1", Zeit::Keine}, {"Start2", Zeit::Keine}});
+        punch(99, 5);
+        punch(98, 8);
+        EXPECT_EQ(Wk.Value("Teiln", team, "NCKen1"), isAbsent);
+        EXPECT_EQ(Wk.Value("Teiln", team, "Start2"), Zeit::Keine);
+    }
 }
 
 TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {

@@ -132,7 +132,8 @@ void TFinishLog::TakeIn() {
         changed_.insert(row.IdNr);
         if (known && known->IsSameAs(row)) continue;
         turn_.setRemainingTime(0);
-        if (known || !row.IsByHand()) moved_.emplace(row.IdNr, known ? *known : TLogRow());
+        if (known || row.SaidBy() != TSaidBy::Person)
+            moved_.emplace(row.IdNr, known ? *known : TLogRow());
     }
     for (const auto& [idNr, row] : rows_) {
         if (rows.contains(idNr)) continue;
@@ -224,7 +225,7 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
     bool hasFinish = team && team->ZielOf(lNr) < Zeit::Keine;
     for (const auto& [idNr, row] : rows_) {
         if (row.StartNr != startNr || row.LNr != lNr || !row.HasZeit() || !IsOfRace(row)) continue;
-        if (row.ChipCnt & LogFlag::Guessed) return false;
+        if (row.SaidBy() == TSaidBy::Guess) return false;
         hasFinish = true;
     }
     return hasFinish;
@@ -298,7 +299,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (row.ChipCnt & LogFlag::Guessed && MatchesLegFinish(row)) {
+        if (row.SaidBy() == TSaidBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
@@ -308,7 +309,12 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (CountsByPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
-    if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
+    if (LacksTime(row)) {
+        const bool noneFits = row.ChipCnt & LogFlag::NoneFits;
+        return "*** " + MLText(noneFits ? "Die Uhren der PCs gehen verschieden: tippen Sie die "
+                                          "Nummer zu seiner Zeit"
+                                        : "Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
+    }
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {
@@ -390,12 +396,16 @@ void TFinishLog::ApplyPending() noexcept {
 }
 
 void TFinishLog::SetSent(int idNr, bool sent) noexcept {
+    SetFlag(idNr, LogFlag::Sent, sent);
+}
+
+void TFinishLog::SetFlag(int idNr, int flag, bool isSet) noexcept {
     TryChanges(logDB_, [&] {
         std::optional<TLogRow> row;
         InTransaction([&] {
             if (const TLogRow* const stored = Row(idNr)) row = *stored;
-            if (!row || bool(row->ChipCnt & LogFlag::Sent) == sent) return;
-            row->ChipCnt ^= LogFlag::Sent;
+            if (!row || bool(row->ChipCnt & flag) == isSet) return;
+            row->ChipCnt ^= flag;
             WriteRow(*row);
         });
         if (row) Remember(*row);

@@ -15,7 +15,8 @@
 // - No result code that people have decided is changed, but "N Ang" gives way to a finish.
 // - A finish from elsewhere stays.
 // - A guess is no decision: whose a time of the last minute is may change with each new time and
-//   punch (PunchTimes.h). What a person has said stays.
+//   punch (PunchTimes.h). What a person has said stays, also elsewhere: a finish that he deletes,
+//   or "N Ang".
 // - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
 //   the newest of the others does. A time before his start is no finish, whichever of the two
 //   becomes known first.
@@ -171,6 +172,7 @@ private:
     void ReadSettings(); // as other PCs have set them; within the transaction that goes by them
     void InTransaction(const std::function<void()>& work);
     bool TryTeams(const std::function<void()>& work) noexcept;
+    void SetFlag(int idNr, int flag, bool isSet) noexcept;
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
@@ -199,11 +201,12 @@ private:
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    TPunchTimes LastTimes(const QDateTime& now = {}) const;
+    TPunchTimes LastTimes(const QDateTime& now = {}, bool isPast = false) const;
     int ZeitOf(const TLogRow& row) const;
     int WayOf(const TLogRow& pair) const;
     void TellClockDifference(int way, int ahead);
-    void GiveTimes(const QDateTime& now = {}) noexcept;
+    void GiveTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
+    bool IsOverruled(const TLogRow& row);
     bool Give(const std::vector<TRowChange>& given) noexcept;
     TStored WithTimes(TStored stored) noexcept;
     void FindRunners();

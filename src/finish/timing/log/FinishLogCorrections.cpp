@@ -247,8 +247,8 @@ const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
         const TLogRow& row = entry.second;
         const bool isHis = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
                            row.IsOfRunner(time) && IsOfRace(row);
-        return isHis && (!row.IsTaken() ||
-                         (!row.IsByHand() && std::abs(row.Zeit - time.Zeit) < Zeit::Minute));
+        return isHis && (!row.IsTaken() || (row.SaidBy() != TSaidBy::Person &&
+                                            std::abs(row.Zeit - time.Zeit) < Zeit::Minute));
     });
     return punch == rows_.end() ? nullptr : &punch->second;
 }
@@ -292,8 +292,15 @@ void TFinishLog::MovePunches(TChanges& changes) const {
 
 // It may also make clear whose the times beside it are.
 bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
-    const bool isDone = Change(plan);
+    QDateTime came;
+    const bool isDone = Change([&] {
+        TChanges changes = plan();
+        if (!changes.empty()) came = changes.front().Before.Lesezeit;
+        return changes;
+    });
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
+    // Cards are read minutes later: those who came with him are looked at as they were then.
+    if (came.isValid()) GiveTimes(came.addSecs(TPunchTimes::StaysOpen / 2), true);
     GiveTimes(QDateTime::currentDateTime());
     return isDone;
 }
@@ -302,8 +309,8 @@ bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Correct([&]() -> TChanges {
         const TLogRow* const row = Row(seen.IdNr);
-        const bool isGuess = row && row->IsTaken() && !row->IsByHand() && row->Zeit == seen.Zeit;
-        if (!isGuess && !AsSeen(seen)) return {};
+        const bool isSame = row && row->IsTaken() && row->Zeit == seen.Zeit;
+        if (!(isSame && row->SaidBy() != TSaidBy::Person) && !AsSeen(seen)) return {};
         TLogRow after = Reassigned(*row, *row);
         after.StartNr = startNr;
         after.LNr = lNr;

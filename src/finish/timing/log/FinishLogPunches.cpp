@@ -41,12 +41,18 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
     return OwnerAt(owners, zeit);
 }
 
-TPunchTimes TFinishLog::LastTimes(const QDateTime& now) const {
+TPunchTimes TFinishLog::LastTimes(const QDateTime& now, bool isPast) const {
+    constexpr int fewTimes = 5; // tell clock and way while the beam is down
     std::vector<TLogRow> last;
+    int times = 0;
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
-        if (last.size() == TPunchTimes::Rows) break;
-        if (row.ZTyp == LogTyp::Ziel && race.IsOfRace(row.Lesezeit)) last.push_back(row);
+        const bool isFull = last.size() >= TPunchTimes::Rows;
+        if (isFull && times >= fewTimes) break;
+        if ((isFull && !row.IsTaken()) || row.ZTyp != LogTyp::Ziel) continue;
+        if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
+        last.push_back(row);
+        times += row.IsTaken();
     }
     return {std::move(last), wk_.NullZeit, now};
 }
@@ -95,6 +101,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         ahead = LastTimes().ClockAhead(row).value_or(0);
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
+            // Minutes later he has come once more, and only now he may be back.
+            const bool isSaid = own.SaidBy() == TSaidBy::Person;
+            if (own.IsTaken() && !isSaid && !CanBePunchOf(own, punch)) return false;
             if (owner && own.StartNr > 0) return owner->Has(own);
             // While it may be either of two, a number that was typed says nothing about the card.
             return CanBePunchOf(own, punch) && (own.StartNr <= 0 || owners.empty());
@@ -108,7 +117,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             Put(punch, row);
         }
         if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
-        if (isOwn && row.IsByHand()) {
+        if (isOwn && row.SaidBy() == TSaidBy::Person) {
             // It comes for the number, and that may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::Late);
             const int way = row.HasZeit() ? WayOf(row) : 0;
@@ -166,8 +175,8 @@ std::vector<TGroup> Groups(const std::vector<TRowChange>& changes) {
 
 // Each new time and punch may say something about those of the last minute, and so does the time
 // that passes without any. A team that is locked gets its own later, and holds up nobody else.
-void TFinishLog::GiveTimes(const QDateTime& now) noexcept {
-    const std::vector<TRowChange> changes = LastTimes(now).Changes();
+void TFinishLog::GiveTimes(const QDateTime& now, bool isPast) noexcept {
+    const std::vector<TRowChange> changes = LastTimes(now, isPast).Changes();
     areTimesGiven_ = changes.empty() || Give(changes);
     if (areTimesGiven_) return;
     pendingPause_.setRemainingTime(PendingPause);
@@ -175,24 +184,37 @@ void TFinishLog::GiveTimes(const QDateTime& now) noexcept {
     for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i) Give(groups[i].Changes);
 }
 
-// False when something is locked. What another PC has changed meanwhile is looked at anew later.
+// Since he got it people have said that he hasn't started, or has another time or none.
+bool TFinishLog::IsOverruled(const TLogRow& row) {
+    const bool wasHis = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
+    if (!wasHis || isNotfall_) return false;
+    Teams.Read(row.StartNr);
+    return LegFinish(row) >= Zeit::Keine || HasOtherFinish(row);
+}
+
+// False when something is locked. What another PC has changed meanwhile is looked at anew later,
+// and so is all that was to change for somebody of whom people have said something: that holds.
 bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
     using namespace std::chrono_literals;
+    std::set<int> said;
     const auto plan = [&] {
         TChanges changes;
         for (const auto& [before, after] : given) {
             const TLogRow* const row = Row(before.IdNr);
             if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
+            if (row && IsOverruled(*row)) said.insert(row->IdNr);
             const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
             changes.push_back({.Before = before,
                                .After = after,
                                .CountsAgain = !isSame,
                                .IsRecheck = isSame && after->FCode == LogFehler::None});
         }
-        return changes;
+        return said.empty() ? changes : TChanges();
     };
     const auto wait = pendingPause_.hasExpired() ? LockWait : 0ms;
-    return bool(RunUnattended(wait, [&] { Change(plan); }));
+    const bool isDone = bool(RunUnattended(wait, [&] { Change(plan); }));
+    for (const int idNr : said) SetFlag(idNr, LogFlag::Corrected, true);
+    return isDone;
 }
 
 // What has changed by it has been told to the receiver. A punch may be in the row of its time then.

@@ -46,6 +46,12 @@ std::vector<TLogRow> TLogRow::AllOf(TDataSet& finishLogDB) {
     return rows;
 }
 
+TSaidBy TLogRow::SaidBy() const {
+    if (!HasZeit()) return TSaidBy::Nobody;
+    if (ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) return TSaidBy::Person;
+    return ChipCnt & LogFlag::Guessed ? TSaidBy::Guess : TSaidBy::Device;
+}
+
 bool TLogRow::IsSameAs(const TLogRow& other) const {
     return Zeit == other.Zeit && ZTyp == other.ZTyp && StartNr == other.StartNr &&
            LNr == other.LNr && ChipNr == other.ChipNr;

@@ -22,6 +22,7 @@ constexpr int Sent = 0x400;       // as it is now, to the receiver PC
 constexpr int Late = 0x800;       // the typed number's runner punched too late for that time
 constexpr int WasAbsent = 0x1000; // its runner was "N Ang" until he got it
 constexpr int Guessed = 0x2000;   // time and punch are likely to belong together, and no more
+constexpr int NoneFits = 0x4000;  // the clocks of the PCs differ, so no time could be found for it
 } // namespace LogFlag
 
 // FCode; the texts are those of GetZeitnahmeFehlerTextQV.
@@ -40,6 +41,10 @@ namespace LogTyp {
 constexpr int Start = 1;
 constexpr int Ziel = 9;
 } // namespace LogTyp
+
+// Who says whose a time is; the later ones know better. Whoever reads the log asks this first. What
+// people have said holds, and a guess doesn't mean that somebody is back.
+enum class TSaidBy { Nobody, Guess, Device, Person };
 
 // Who it was: what corrections move from one time to another. Numbers are -1 where there is none.
 struct TLogAssignment {
@@ -72,10 +77,7 @@ struct TLogRow : TLogAssignment {
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     // Else it was worked out from the punch.
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
-    // People have said whose time it is, or that it is nobody's.
-    bool IsByHand() const {
-        return HasZeit() && ChipCnt & (LogFlag::Numbered | LogFlag::Corrected);
-    }
+    TSaidBy SaidBy() const; // Person also for a time that is nobody's
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {
