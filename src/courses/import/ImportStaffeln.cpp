@@ -1,6 +1,7 @@
 #include "courses/import/ImportStaffeln.h"
 
 #include "courses/rules/Verteilung.h"
+#include "data/rules/Strecken.h"
 #include "data/schema/OLTables.h"
 #include "imports/ImportLine.h"
 #include "tables/dataset/RecordReader.h"
@@ -22,6 +23,33 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         }
         staffeln_.append(TStaffel{startNr, katNr, staffel});
     }
+    ReadPersons();
+}
+
+void TImportStaffeln::ReadPersons() {
+    struct TPlatz {
+        int IdNr;
+        TLaeufer Laeufer;
+    };
+    std::map<std::pair<int, int>, TPlatz> plaetze; // by team and LNr
+    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::IdNr,
+                                                 TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
+    while (runner.Next()) {
+        const TLaeufer laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
+                               runner.Value(5).toInt());
+        const int idNr = runner.Value(2).toInt();
+        if (laeufer.IsLeer()) leere_ += idNr;
+        plaetze.emplace(std::pair(runner.Value(0).toInt(), runner.Value(1).toInt()),
+                        TPlatz{idNr, laeufer});
+    }
+    for (const auto& [platz, xtra] : plaetze) {
+        const auto [leg, xtraNr] = SplitLNr(platz.second);
+        const auto own = plaetze.find({platz.first, leg});
+        if (xtraNr == 0 || xtra.Laeufer.IsLeer() || own == plaetze.end()) continue;
+        if (andere_.contains(own->second.IdNr) || !(own->second.Laeufer == xtra.Laeufer)) continue;
+        andere_[own->second.IdNr] = xtra.IdNr;
+        andere_[xtra.IdNr] = own->second.IdNr;
+    }
 }
 
 TImportStaffeln::TStaffel& TImportStaffeln::Staffel(int startNr) {
@@ -41,7 +69,7 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
 }
 
 void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
-    const int leg = SplitLNr(lNr).Leg;
+    const int leg = SplitLNr(lNr).Leg, idNr = Laeufer(staffel, lNr).IdNr;
     const auto keepsHis = [&](const TLaeuferKombi& runner) {
         return eigene_.contains(runner.IdNr);
     };
@@ -49,10 +77,13 @@ void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) 
     const bool isForMates = KatOf(staffel).Xtras.value(leg - 1) &&
                             (lNr == leg || own == staffel.Laeufer.end() || !keepsHis(*own));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
-        const bool isMate = runner.IsXtra() && runner.Leg() == leg && !keepsHis(runner);
-        if (runner.LNr != lNr && !(isForMates && isMate)) continue;
+        if (runner.Leg() != leg) continue;
+        const bool isHis = runner.IdNr == idNr || andere_.value(runner.IdNr) == idNr;
+        const bool isFree = !runner.IsXtra() && IsLeer(runner) && runner.Kombi == TKombi();
+        const bool isMate = runner.IsXtra() && !keepsHis(runner) && !HasTwo(runner);
+        if (!isHis && !isFree && !(isForMates && isMate)) continue;
         WriteKombi(teilnStDB_, runner, kombi);
         runner.Kombi = kombi;
-        if (runner.LNr == lNr) eigene_ += runner.IdNr;
+        if (isHis) eigene_ += runner.IdNr;
     }
 }

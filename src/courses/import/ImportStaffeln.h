@@ -24,16 +24,25 @@ public:
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
 
-    // Also for the extra runners of that leg, where the class allows them, but for those who were
-    // named here or have one of their own. What the leg's runner gets counts before what one of
-    // them gets.
+    // In both records of who has two. Also for the extra runners of that leg, where the class
+    // allows them, but for those who were named here or have one of their own. What the leg's
+    // runner gets counts before what one of them gets. A leg's own place where nobody is entered
+    // has the first one that comes.
     void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
+
+    bool IsLeer(const TLaeuferKombi& runner) const { return leere_.contains(runner.IdNr); }
+    // He is also in another record of his leg: a card has been read there (Strecken.h).
+    bool HasTwo(const TLaeuferKombi& runner) const { return andere_.contains(runner.IdNr); }
 
     TKatBahnenListe Kats; // who changes the course of a leg changes it here too
 
 private:
+    void ReadPersons();
+
     TDataSet& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
-    QSet<int> eigene_; // runners who don't get what another one of the leg gets
+    QSet<int> eigene_;       // runners who don't get what another one of the leg gets
+    QSet<int> leere_;        // records where nobody is entered
+    QHash<int, int> andere_; // the two records of one runner, from either to the other
 };

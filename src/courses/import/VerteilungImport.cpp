@@ -39,11 +39,7 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
       staffeln_(dbs),
-      varianten_(dbs.BahnTeilDB) {
-    for (const TLaeuferKombis& staffel : ReadKartenLaeufer(dbs.TeilnDB, dbs.TeilnStDB)) {
-        for (const TLaeuferKombi& runner : staffel) mitKarte_ += runner.IdNr;
-    }
-}
+      varianten_(dbs.BahnTeilDB) {}
 
 // --- The lines ---
 
@@ -63,7 +59,7 @@ void TVerteilungImport::Note(const TImportLine& line) {
             const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
             const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
             namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
-            if (line.Int(VerteilungFeld::LegOrder) <= 1) abEins_.emplace(staffel.StartNr, leg);
+            zeilen_[{staffel.StartNr, leg}] += line;
         }
     });
 }
@@ -72,33 +68,69 @@ QString TVerteilungImport::FamilyOf(const TImportLine& line) const {
     return form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
 }
 
+QString TVerteilungImport::TextOf(const TImportLine& line) const {
+    return GetVariantenName(line.Text(VerteilungFeld::Kombi), FamilyOf(line));
+}
+
+static int OrderOf(const TImportLine& line) {
+    return std::max(line.Int(VerteilungFeld::LegOrder), 1);
+}
+
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
-    const QString family = FamilyOf(line);
-    const QString text = GetVariantenName(line.Text(VerteilungFeld::Kombi), family);
+    const QString text = TextOf(line);
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
-    const int leg = line.Int(VerteilungFeld::Leg);
+    const int leg = line.Int(VerteilungFeld::Leg), order = OrderOf(line);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
-    const int order = std::max(line.Int(VerteilungFeld::LegOrder), 1);
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
-    const int lNr = FindLNr(staffel, leg, order);
-    // The leg's own place has one, too, until somebody stands there.
-    if (order == 1 && lNr != leg) ImportKombi(staffel, leg, text, family);
-    ImportKombi(staffel, lNr, text, family);
+    ImportKombi(staffel, FindLNr(staffel, leg, order), text, FamilyOf(line));
 }
 
-int TVerteilungImport::FindLNr(const TStaffel& staffel, int leg, int order) const {
-    std::set<std::pair<bool, int>> places; // first those where somebody is entered
+int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
+    const int place = order > 1 ? XtraLNr(leg, order - 1) : leg;
+    if (form_ == kfNumber) return place;
+    const auto [entry, isNew] = lNrs_.try_emplace({staffel.StartNr, leg});
+    if (isNew) entry->second = FindLNrs(staffel, leg);
+    return entry->second.value(order - 1, place);
+}
+
+// Entries from there leave a leg's own place empty when several run it. Then the program's start
+// lists begin with 2, and files that follow them do it too.
+QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
+    QList<int> lNrs, leere;
+    bool isRead = false; // a card
     for (const TLaeuferKombi& runner : staffel.Laeufer) {
-        if (runner.Leg() == leg) places.emplace(!mitKarte_.contains(runner.IdNr), runner.LNr);
+        if (runner.Leg() != leg) continue;
+        const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
+        isRead |= isRepeated;
+        if (!isRepeated) (staffeln_.IsLeer(runner) ? leere : lNrs) += runner.LNr;
     }
-    const bool isOwnEmpty = !places.empty() && places.begin()->second != leg;
-    const int first = isOwnEmpty && !abEins_.contains({staffel.StartNr, leg}) ? 2 : 1;
-    if (form_ == kfNumber || order - first >= std::ssize(places)) {
-        return order > 1 ? XtraLNr(leg, order - 1) : leg;
+    std::ranges::sort(lNrs);
+    std::ranges::sort(leere);
+    const auto isFirst = [](const TImportLine& line) { return OrderOf(line) == 1; };
+    if (std::ranges::none_of(zeilen_[{staffel.StartNr, leg}], isFirst)) {
+        if (lNrs.value(0) != leg) lNrs.prepend(leg);
+    } else if (isRead) {
+        // Whoever was entered on the own place, as number 1, has been moved behind the others. Only
+        // the combinations tell whether somebody was.
+        QList<int> moved = lNrs;
+        std::ranges::rotate(moved, moved.end() - 1);
+        if (CountNeue(staffel, leg, moved) < CountNeue(staffel, leg, lNrs)) lNrs = moved;
     }
-    return std::next(places.begin(), order - first)->second;
+    return lNrs + leere;
+}
+
+int TVerteilungImport::CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs) {
+    int count = 0;
+    for (const TImportLine& line : zeilen_[{staffel.StartNr, leg}]) {
+        TryImport({}, [&] {
+            const TKombi kombi = FindKombi(staffel, leg, TextOf(line), FamilyOf(line));
+            const int lNr = lNrs.value(OrderOf(line) - 1);
+            count += TImportStaffeln::Laeufer(staffel, lNr).Kombi != kombi;
+        });
+    }
+    return count;
 }
 
 void TVerteilungImport::ImportStaffel(const TImportLine& line) {
@@ -122,14 +154,18 @@ bool TVerteilungImport::HasFormerNumbers() const {
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
+    staffeln_.SetKombi(staffel, lNr, FindKombi(staffel, leg, text, family));
+}
+
+TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QString& text,
+                                    const QString& family) {
     const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
     if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
     const TBahnDef& bahn = bahnen_[bahnNr];
     CheckFamily(family, bahn);
     const bool hasNoFamily = form_ == kfXMLV3 && family.isEmpty() && !HasKombi(text, bahn);
-    const QString kombi = hasNoFamily ? GetVariantenName(text, bahn.Bez) : text;
-    staffeln_.SetKombi(staffel, lNr, ReadKombi(kombi, bahn));
+    return ReadKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
 // One that no course is called may be the course of the leg under a former name.

@@ -38,11 +38,16 @@ public:
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
-    // The program's own lists number the places of a leg. IOF XML numbers those who run it, and
-    // entries from there leave its own place empty when there are several. Then the program's start
-    // lists begin with 2, so files that follow them may do it too.
-    int FindLNr(const TStaffel& staffel, int leg, int order) const;
+    using TStrecke = std::pair<int, int>; // of which start number
+    // The program's own lists number the places of a leg; IOF XML numbers who runs it.
+    int FindLNr(TStaffel& staffel, int leg, int order);
+    // Who has which number there, from 1 on.
+    QList<int> FindLNrs(TStaffel& staffel, int leg);
+    // How many get another combination, if these have the numbers from 1 on.
+    int CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
+    TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
+    QString TextOf(const TImportLine& line) const; // without the family
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
     bool HasKombi(const QString& text, const TBahnDef& bahn);
@@ -57,8 +62,8 @@ private:
     const TBahnDefs bahnen_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
-    std::map<int, TListNummern> nummern_;    // by course
-    std::map<int, std::set<QString>> namen_; // the same, in upper case
-    QSet<int> mitKarte_;                     // runners for whom maps are printed
-    std::set<std::pair<int, int>> abEins_;   // start numbers and legs that the file numbers from 1
+    std::map<int, TListNummern> nummern_;           // by course
+    std::map<int, std::set<QString>> namen_;        // the same, in upper case
+    std::map<TStrecke, QList<TImportLine>> zeilen_; // of XML
+    std::map<TStrecke, QList<int>> lNrs_;           // see FindLNrs
 };

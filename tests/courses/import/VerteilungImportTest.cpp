@@ -1,5 +1,7 @@
 #include "courses/import/CourseImports.h"
 #include "courses/lists/QVRptBahnVerteilung.h"
+#include "data/rules/XtraWertung.h"
+#include "framework/basics/Wertung.h"
 #include "support/reports/ExportList.h"
 
 class VerteilungImport : public CourseImports {
@@ -21,6 +23,17 @@ protected:
             WK.Set("TeilnSt", idNr, {{"Var", QVariant()}, {"TbNr", QVariant()}});
         }
     }
+    // Before all who are back.
+    void Finish(int team, const QString& name) {
+        TKarteiTable teams = WK.Table("Teiln"), runners = WK.Table("TeilnSt"),
+                     cards = WK.Table("Chip"), kats = WK.Table("Kat");
+        for (TKarteiTable* table : {&teams, &runners, &cards, &kats}) table->Open();
+        ASSERT_TRUE(teams.Locate("IdNr", team));
+        ASSERT_TRUE(runners.Locate("StIdNr;Name", QVariantList{team, name}));
+        StoreRunnerResult(teams, runners, cards, kats, {ziel_ -= Zeit::Minute, Wertung::OK});
+    }
+    int ziel_ = Zeit::Stunde;
+
     struct TCase {
         QByteArray Input;
         const char* Reason;
@@ -243,7 +256,7 @@ TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
     } cases[]{
         {0, "1=k12 2=5 3=Nord", "- #1 - #3 #2 #1"},
         {2, "1=k12 2=5 3=Nord", "- #1 - #1 #3 #2"},
-        {2, "2=k12 3=5 4=Nord", "- - - #1 #3 #2"}, // as the program's own start lists
+        {2, "2=k12 3=5 4=Nord", "- #1 - #1 #3 #2"}, // as the program's own start lists
         {4, "3=Nord 1=k12 2=5", "- #1 - #1 #3 #2"},
     };
     for (const auto& c : cases) {
@@ -263,6 +276,56 @@ TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
                                  "</TeamCourseAssignment>"));
         EXPECT_EQ(Kombis(), c.Kombis);
     }
+}
+
+// He then has the leg's own record, too. Who was typed in stood there before, and comes behind the
+// others; entries in IOF XML leave it empty.
+TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
+    AddTeam();
+    const auto addTeam = [&](const QMap<int, QString>& names) {
+        const int team = AddStaffel(1, {""});
+        for (const auto& [lNr, name] : names.asKeyValueRange()) AddLaeufer(team, lNr, "", name);
+        return team;
+    };
+    const int imported = addTeam({{2, "N.N."}, {201, "Abt"}, {202, "Bär"}, {203, "Cho"}});
+    const int typed = addTeam({{2, "Abt"}, {201, "Bär"}, {202, "Cho"}});
+    const auto import = [&](const QByteArrayList& kombis, int first = 1) {
+        QByteArray teams;
+        for (const int team : {imported, typed}) {
+            if (first > 1 && team == typed) continue;
+            teams +=
+                "<TeamCourseAssignment><BibNumber>" + QByteArray::number(team) + "</BibNumber>";
+            for (int order = first; const QByteArray& kombi : kombis) {
+                teams += "<TeamMemberCourseAssignment><Leg>2</Leg><LegOrder>" +
+                         QByteArray::number(order++) + "</LegOrder><CourseName>" + kombi +
+                         "</CourseName></TeamMemberCourseAssignment>";
+            }
+            teams += "</TeamCourseAssignment>";
+        }
+        ImportVerteilung(RaceXML(teams));
+    };
+    const auto forks = [&](int team) { // all that somebody has
+        std::set<QString> texts;
+        for (const QString& runner : Records("TeilnSt", {"StIdNr", "LNr", "Name", "Var", "TbNr"})) {
+            const QStringList values = runner.split('|');
+            if (values[0].toInt() != team || values[1] == "1" || values[2] == "N.N.") continue;
+            texts.insert(values[2] + values[4]);
+        }
+        return QStringList(texts.begin(), texts.end()).join(' ');
+    };
+    import({"k12", "5", "Nord"});
+    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2");
+    for (const QString name : {"Bär", "Cho", "Abt"}) {
+        for (const int team : {imported, typed}) {
+            Finish(team, name);
+            for (const int first : {1, 2}) import({"k12", "5", "Nord"}, first);
+            EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
+        }
+    }
+    import({"k12", "5", "5"});
+    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho3");
+    ImportVerteilung(CSV("QV0020;\n;2;;;;;;X;2;3;;;;;;;#5")); // the second extra runner
+    EXPECT_EQ(forks(imported), "Abt1 Bär5 Cho3");
 }
 
 TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
