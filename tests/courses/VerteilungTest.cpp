@@ -68,6 +68,8 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
         Type("Var2", typed, "Enter");
         EXPECT_EQ(Kombis(), QString("AB, A %1, BA").arg(tbNr)) << typed;
     }
+    Type("Var2", "5", "Enter"); // no map shows it
+    EXPECT_THAT(Marks(), ElementsAre("Erlaubtes Format: #<Zahl>"));
 }
 
 TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {

@@ -210,6 +210,18 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
+// Maps show names: "2" may be that of the tenth variant, and "#2" is the second one. Where the maps
+// have numbers, one that is on none of them is refused: its mark asks for "#".
+QString TQVBahnVerteilungForm::ReadKombi(const QString& text, const TBahnDef& bahn) {
+    if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
+        return NormalizeKombi(text, bahn);
+    }
+    const QList<int> named = TVarianten(BahnTeilDB).Named(bahn.BahnNr, text);
+    if (named.size() == 1) return NormalizeKombi(QString::number(named.first()), bahn);
+    const bool isCalledOtherwise = teilNamen_.Of(bahn.BahnNr, text.toInt()).toInt() > 0;
+    return named.isEmpty() && !isCalledOtherwise ? NormalizeKombi(text, bahn) : text;
+}
+
 void TQVBahnVerteilungForm::ValidateRecord() {
     ReadBahnen(); // they may have been changed in the window beside
     const TGridRecord row = tvWorkGridDB->FocusedRecord();
@@ -219,15 +231,8 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     }
     const QList<TBahnDef> legs = KatOf(row).Bahnen(bahnen_);
     QStringList texts = TypedKombis(KatOf(row).AnzL());
-    TVarianten varianten(BahnTeilDB);
     for (int i = 0; i < texts.size(); ++i) {
-        // Maps show names: "2" may be that of the tenth variant, and "#2" is the second one.
-        const QString name = texts[i].trimmed();
-        if (legs[i].SimpleModus && !name.isEmpty()) {
-            const QList<int> named = varianten.Named(legs[i].BahnNr, name);
-            if (named.size() == 1) texts[i].setNum(named.first());
-        }
-        texts[i] = NormalizeKombi(texts[i], legs[i]);
+        texts[i] = ReadKombi(texts[i].trimmed(), legs[i]);
         LegColumn(i + 1).SetVisible(true);
         tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);
     }

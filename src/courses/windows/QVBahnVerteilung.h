@@ -42,6 +42,7 @@ private:
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
     void ShowBeispiel();
     QStringList TypedKombis(int legs) const;
+    QString ReadKombi(const QString& text, const TBahnDef& bahn); // one that was typed
     void StoreKombis(const std::function<void()>& store);
     void miKombiAutoClick();
 
