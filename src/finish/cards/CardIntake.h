@@ -28,6 +28,7 @@ struct TStoredCard {
     int FormerZiel = Zeit::Keine;
     int TypedZiel = Zeit::Keine; // before the card came, where its finish punch would count
     TTeilnStempelList Missing;
+    int MateIdNr = -1; // whose combination he has run, and not his own
     QString FormerRun; // when the punches were made that are of an earlier one; native
     TClockErrors Clocks;
     bool HasCourse = false;

@@ -102,6 +102,10 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
+    if (const QString mate = TextOf(card.MateIdNr, card, db, style); !mate.isEmpty()) {
+        report.WriteLog("     ----- " + MLText("Die Stempel passen zur Kombination von:") + ' ' +
+                        mate);
+    }
     const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
     if (hasBoth && card.TypedZiel == times.Ziel && card.TypedZiel != punched) {

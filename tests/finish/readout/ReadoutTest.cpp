@@ -11,6 +11,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -78,6 +79,16 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     Eventually([this] { return !LogEntries().contains("-2"); }); // the runner follows later
     EXPECT_EQ(LogEntries(),
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
+}
+
+TEST_F(Readout, TellsWhoseMapARunnerHad) {
+    OpenQuietly();
+    Insert("12 31 32 33 @60");
+    EXPECT_THAT(Lines().toStdString(),
+                HasSubstr("Fehlende Posten: 2(42)\n"
+                          "----- Die Stempel passen zur Kombination von: 1-1 A1 A"));
+    Insert("13 31 33 @90");
+    EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("passen")));
 }
 
 TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
