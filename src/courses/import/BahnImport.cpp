@@ -186,13 +186,18 @@ void TBahnImport::NoteVariante(int tbNr) {
 void TBahnImport::KeepNummern(const TBahnStand& before) {
     const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
     if (std::ranges::none_of(before.Kombis, hasNummer)) return;
+    const auto isOfFile = [&](int bahnNr) {
+        return std::ranges::any_of(gelesen_,
+                                   [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
+    };
     std::set<int> neue;
     for (const TKatBahnen& kat : ReadKatBahnen(DBs.KatDB)) {
         for (const int leg : kat.Legs()) {
             const int bahnNr = kat.BahnNr(leg);
             const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
             if (before.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;
-            if (former.SimpleModus && neue.insert(bahnNr).second) TakeOver(bahnNr, former.BahnNr);
+            if (!former.SimpleModus || isOfFile(former.BahnNr)) continue;
+            if (neue.insert(bahnNr).second) TakeOver(bahnNr, former.BahnNr);
         }
     }
 }

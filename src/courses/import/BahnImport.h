@@ -45,8 +45,9 @@ public:
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
     // After the last one; before is what the first one has found. Runners hold the numbers of
-    // variants, and a new course may only be another name for the one that their leg had. So the
-    // variants of that one keep their numbers in it, and those that it lacks come along.
+    // variants, and a new course may only be another name for the one that their leg had, when the
+    // file lacks that. So its variants keep their numbers in it, and those that it lacks come
+    // along.
     void KeepNummern(const TBahnStand& before);
     // Behind that. Variants that the file lacks stay, but not under a name that another one
     // has there: distributions know them by it.

@@ -157,6 +157,9 @@ TEST_F(CorrectedCourses, ARenamedCourseGoesOnWithItsForks) {
         ImportBahnen(Datei(format, {{"Neu", "DD 34, CC 43, BA 42, AB 41"}}));
         EXPECT_EQ(Posten(), "41, 42, 43");
         EXPECT_EQ(Karten(), "Neu #2 BA: 1/2");
+        // A new one beside it is no other name for it.
+        ImportBahnen(Datei(format, {{"Neu", "AB 41, BA 42, CC 43", {}}, {"Kurz", "CC 53, AB 51"}}));
+        EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 53, 2A 51");
     }
 }
 
