@@ -4,6 +4,7 @@
 #include "courses/import/BahnImportOCAD.h"
 #include "courses/import/BahnImportV3.h"
 #include "courses/import/XMLCondes.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 
 using TRun = TQVRptBahnImportForm;
@@ -93,6 +94,12 @@ void TRun::BeforeImport() {
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung(); // the file brings another one
 }
 
+bool TRun::LosesKombis() const {
+    return DeletesVerteilung() && std::ranges::any_of(before_->Kombis, [](const TKombi& kombi) {
+               return kombi != TKombi();
+           });
+}
+
 void TRun::ClearVerteilung() {
     Wartebox->WriteStatus(TeilnSt::Table);
     const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
@@ -132,6 +139,11 @@ void TRun::AfterImport() {
     if (DeletesVerteilung() && !IsOCADTxt()) {
         falscheKarten_ = FindAlteKarten(*before_, now);
         alteKombis_.clear();
+        if (LosesKombis()) {
+            TLastLines karten(AktWK()->aktWKVerz, KartenCommand);
+            KeepKarten(*before_, karten);
+            SaveLastLines(karten);
+        }
         ClearVerteilung();
     } else {
         falscheKarten_ = FindFalscheKarten(*before_, now);
@@ -183,8 +195,7 @@ void TRun::WriteWarnings() {
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) {
         WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
-        const auto hasKombi = [](const TKombi& kombi) { return kombi != TKombi(); };
-        if (DeletesVerteilung() && std::ranges::any_of(before_->Kombis, hasKombi)) {
+        if (LosesKombis()) {
             WriteBold(
                 "Gedruckte Karten gelten dann nur, wenn jeder wieder dieselbe Kombination hat.");
         }

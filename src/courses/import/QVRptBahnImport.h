@@ -37,6 +37,7 @@ private:
     bool DeletesVerteilung() const {
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
+    bool LosesKombis() const; // that somebody had
     void ClearVerteilung();
 
     const TBahnTables dbs_{{Tables}};

@@ -1,6 +1,7 @@
 #include "courses/import/QVRptBahnVerteilungImport.h"
 
 #include "courses/import/XMLCourseDistribution.h"
+#include "data/competition/QVWKDaten.h"
 
 using TRun = TQVRptBahnVerteilungImportForm;
 
@@ -44,6 +45,8 @@ void TRun::AfterImport() {
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
     neueKombis_ = FindNeueKombis(*before_, now);
+    falscheKarten_ =
+        FindFalscheKarten(TLastLines(AktWK()->aktWKVerz, KartenCommand), *before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
@@ -62,6 +65,8 @@ void TRun::WriteWarnings() {
     }
     WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
                  neueKombis_);
+    WriteLaeufer("Laeufer, deren gedruckte Karte andere Posten zeigt", CountLaeufer(falscheKarten_),
+                 falscheKarten_);
     WriteFindings(true);
     WriteChipsDa();
 }

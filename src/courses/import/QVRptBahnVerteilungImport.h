@@ -24,6 +24,6 @@ private:
     TVerteilungImportOptions options_;
     std::optional<TVerteilungImport> import_; // while a run works
     std::optional<TBahnStand> before_;
-    TLaeuferByKombi neueKombis_;
+    TLaeuferByKombi neueKombis_, falscheKarten_;
     bool hasFormerNumbers_ = false;
 };

@@ -24,7 +24,8 @@ struct TBahnStand {
     struct TKarte {
         int StartNr;
         int KatNr;
-        int IdNr; // his
+        int StIdNr; // of his team
+        int IdNr;   // his
         int LNr;
 
         int Leg() const { return SplitLNr(LNr).Leg; }

@@ -79,6 +79,37 @@ TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now) 
     });
 }
 
+// "201;31;32;100"
+static QString KartenLine(const TKarte& karte, const QList<int>& posten) {
+    QString line = QString::number(karte.LNr);
+    for (const int codeNr : posten) line += ';' + QString::number(codeNr);
+    return line;
+}
+
+void KeepKarten(const TBahnStand& before, TLastLines& karten) {
+    std::map<int, QStringList> lines;
+    for (const TKarte& karte : before.Karten) {
+        const QList<int> posten = PostenOf(karte, before);
+        if (!posten.isEmpty()) lines[karte.StIdNr] += KartenLine(karte, posten);
+    }
+    karten.Clear();
+    for (const auto& [stIdNr, its] : lines) karten.Keep(stIdNr, its);
+}
+
+TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
+                                  const TBahnStand& now) {
+    return FindLaeufer(now, [&](const TKarte& karte) {
+        const auto lines = karten.All().find(karte.StIdNr);
+        const QList<int> posten = PostenOf(karte, now);
+        if (lines == karten.All().end() || posten.isEmpty()) return false;
+        if (before.Kombis[karte.IdNr] != TKombi() || now.Kombis[karte.IdNr] == TKombi())
+            return false;
+        const QStringList his =
+            lines->second.filter(QRegularExpression(QString("^%1;").arg(karte.LNr)));
+        return !his.isEmpty() && his.first() != KartenLine(karte, posten);
+    });
+}
+
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
     const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
     if (falsch.empty()) return {};

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "courses/rules/BahnStand.h"
+#include "imports/LastLines.h"
 
 #include <QStringList>
 
@@ -18,6 +19,12 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now);
 // When the distribution goes too: whose printed map is none of his course any more.
 TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now);
+// The next distribution gives everybody who had a map a combination again, and has to find the
+// controls that it shows: so they are kept until then.
+void KeepKarten(const TBahnStand& before, TLastLines& karten);
+TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
+                                  const TBahnStand& now);
+constexpr int KartenCommand = 3110001; // of these lines: the import of distributions
 // The same as the first for a box: how many they are, and who. Empty without any.
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now);
 // Of the others: who runs a part that the file's course no longer has. It is still there, as it was
