@@ -313,12 +313,24 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
         }
         return QStringList(texts.begin(), texts.end()).join(' ');
     };
+    const auto importOwn = [&] { // a list of before
+        QByteArray lines;
+        for (const int team : {imported, typed}) {
+            for (int order = team == typed ? 1 : 2; const char* kombi : {"#1", "#3", "#2"}) {
+                lines += ';' + QByteArray::number(team) + ";;;;;;X;2;" +
+                         QByteArray::number(order++) + ";;;;;;;" + kombi + '\n';
+            }
+        }
+        ImportVerteilung(CSV("QV0020;\n" + lines));
+    };
     import({"k12", "5", "Nord"});
     for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2");
     for (const QString name : {"Bär", "Cho", "Abt"}) {
         for (const int team : {imported, typed}) {
             Finish(team, name);
             for (const int first : {1, 2}) import({"k12", "5", "Nord"}, first);
+            EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
+            importOwn();
             EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
         }
     }
