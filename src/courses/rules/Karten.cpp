@@ -2,6 +2,7 @@
 
 #include "courses/rules/Kombis.h"
 #include "framework/basics/ZNML.h"
+#include "imports/LastLines.h"
 
 #include <functional>
 
@@ -79,6 +80,17 @@ TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now) 
     });
 }
 
+QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
+    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
+    if (falsch.empty()) return {};
+    constexpr int MostLines = 10; // of a large class the legs say enough
+    QStringList lines = LaeuferLines(falsch);
+    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
+    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
+                      .arg(CountLaeufer(falsch)));
+    return lines.join('\n');
+}
+
 // "201;31;32;100"
 static QString KartenLine(const TKarte& karte, const QList<int>& posten) {
     QString line = QString::number(karte.LNr);
@@ -101,24 +113,14 @@ TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& be
     return FindLaeufer(now, [&](const TKarte& karte) {
         const auto lines = karten.All().find(karte.StIdNr);
         const QList<int> posten = PostenOf(karte, now);
-        if (lines == karten.All().end() || posten.isEmpty()) return false;
-        if (before.Kombis[karte.IdNr] != TKombi() || now.Kombis[karte.IdNr] == TKombi())
-            return false;
-        const QStringList his =
-            lines->second.filter(QRegularExpression(QString("^%1;").arg(karte.LNr)));
-        return !his.isEmpty() && his.first() != KartenLine(karte, posten);
+        const bool isNew =
+            before.Kombis[karte.IdNr] == TKombi() && now.Kombis[karte.IdNr] != TKombi();
+        if (!isNew || lines == karten.All().end() || posten.isEmpty()) return false;
+        const QString place = KartenLine(karte, {}) + ';';
+        return std::ranges::any_of(lines->second, [&](const QString& line) {
+            return line.startsWith(place) && line != KartenLine(karte, posten);
+        });
     });
-}
-
-QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
-    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
-    if (falsch.empty()) return {};
-    constexpr int MostLines = 10; // of a large class the legs say enough
-    QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
-    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
-                      .arg(CountLaeufer(falsch)));
-    return lines.join('\n');
 }
 
 TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,

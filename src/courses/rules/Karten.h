@@ -6,9 +6,10 @@
 #pragma once
 
 #include "courses/rules/BahnStand.h"
-#include "imports/LastLines.h"
 
 #include <QStringList>
+
+class TLastLines;
 
 using TLaeuferByKombi = std::map<QString, QStringList>; // "101/2" and "104/*2" of "Lang #2 B"
 int CountLaeufer(const TLaeuferByKombi& runners);
@@ -19,14 +20,17 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now);
 // When the distribution goes too: whose printed map is none of his course any more.
 TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now);
-// The next distribution gives everybody who had a map a combination again, and has to find the
-// controls that it shows: so they are kept until then.
-void KeepKarten(const TBahnStand& before, TLastLines& karten);
-TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
-                                  const TBahnStand& now);
-constexpr int KartenCommand = 3110001; // of these lines: the import of distributions
 // The same as the first for a box: how many they are, and who. Empty without any.
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now);
+
+// When courses were deleted with their distribution, the next one has to give everybody the
+// controls that his printed map shows. Until then they are kept in these lines of that import.
+constexpr int KartenCommand = 3110001;
+void KeepKarten(const TBahnStand& before, TLastLines& karten);
+// Who had no combination before, and has another map than for the one that he has now.
+TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
+                                  const TBahnStand& now);
+
 // Of the others: who runs a part that the file's course no longer has. It is still there, as it was
 // before. gelesen is what the file had.
 TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
