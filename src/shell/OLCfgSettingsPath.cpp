@@ -205,6 +205,7 @@ void TOLCfgSettingsPathForm::SaveData() {
         last.clear();
     };
     change(cfg.aktDatenVerz, cfg.LastWKVerz, fld_aktDatenVerz);
+    if (cfg.aktDatenVerz != shown[0]) cfg.KeepsLastWK = false;
     change(cfg.aktArchivDatenVerz, cfg.LastArchivVerz, fld_aktArchivDatenVerz);
     if (cfg.LastWKVerz.isEmpty()) CheckWKApp({}, "QV", true);
     cfg.CopySampleBackups();

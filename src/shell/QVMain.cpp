@@ -228,7 +228,10 @@ void TQVMainForm::OpenWK() {
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
     // None is open then, and everybody has to see it so.
-    auto failed = qScopeGuard([] { AppCfg().LastWKVerz.clear(); });
+    auto failed = qScopeGuard([] {
+        AppCfg().LastWKVerz.clear();
+        AppCfg().KeepsLastWK = true;
+    });
     try {
         auto wk = std::make_unique<TQVWKDaten>();
         wk->Create(folder);
@@ -238,6 +241,7 @@ void TQVMainForm::OpenWK() {
         throw;
     }
     failed.dismiss();
+    AppCfg().KeepsLastWK = false;
     MarkAsOpen(folder);
     Guarded([] { EndLateEntries(*AktWK()); });
     for (int i = 0; i < PortalCount; ++i) {

@@ -1,5 +1,5 @@
 // How the program starts and ends.
-#include "base/FolderAnswer.h"
+#include "data/competition/DamagedData.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/DefaultFolders.h"
@@ -19,6 +19,7 @@
 #include "shell/WKMain.h"
 #include "shell/WKMainFenster.h"
 
+#include <QScopeGuard>
 #include <QSessionManager>
 
 namespace {
@@ -125,33 +126,29 @@ bool TWKMainForm::IsNewBuild() const {
     return !last.isEmpty() && last != GetBuildDate().toString(Qt::ISODate);
 }
 
-// A competition that can't be opened again is told in one message, and none is open then.
+// An outage can look like anything, and can begin in the middle. What is wrong with a damaged
+// competition, or with one of another version, is told when it is opened.
 void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
     if (folder.isEmpty()) return;
-    while (!DoesFolderAnswer(WithSlash(folder).toStdString())) {
-        if (FrageJaNein(this, "Netzwerk-Ordner",
-                        MLText("Der Ordner des zuletzt bearbeiteten Wettkampfes antwortet nicht:") +
-                            '\n' + ForPeople(folder) + "\n\n" + MLText("Noch einmal versuchen?"))) {
-            continue;
+    do {
+        TWKInhalt inhalt = LookAtWKFolder(folder, "QV", true);
+        if (inhalt == wiOwn || inhalt == wiUnreadable) {
+            cfg.LastWKVerz = folder;
+            Guarded([this] { OpenWK(); });
+            if (!WKVerzToRepair().isEmpty()) return; // it is open, or damaged
+            inhalt = LookAtWKFolder(folder, "QV", true);
         }
-        cfg.LastWKVerz.clear();
-        return;
-    }
-    // What is wrong with a damaged one is told when it is opened.
-    const TWKInhalt inhalt = LookAtWKFolder(folder, "QV", true);
-    if (inhalt == wiOwn || inhalt == wiUnreadable) {
-        Guarded([this] { OpenWK(); });
-        return;
-    }
+        if (inhalt == wiOwn) return;
+    } while (FrageJaNein(this, GetAppVersionText(),
+                         MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
+                             ForPeople(folder) + "\n\n" + MLText("Noch einmal versuchen?")));
+
+    const auto keep = qScopeGuard([&] { cfg.KeepsLastWK = true; });
     cfg.LastWKVerz.clear();
     CheckWKApp({}, "QV", true); // forgets the folder
-    if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) {
-        ShowFehler(this, MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
-                             ForPeople(folder));
-        return;
-    }
+    if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) return;
     ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
                      "den lokalen Betrieb zurueckgesetzt.");
     if (!cfg.LastDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LastDatenVerzLokal;

@@ -23,44 +23,57 @@ TEST_F(MainStart, LastCompetitionIsOpenAgain) {
     EXPECT_FALSE(Main->lbl_Init->isVisible());
 }
 
-// One clear message each, and the program can be used.
-TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
+// People are asked whether to try again. If they don't, the program can be used, and the next start
+// tries it again.
+TEST_F(MainStart, LastCompetitionThatIsAway) {
     const QString archiv = QFileInfo(Verz).path() + "/Archiv";
     CreateNeuesArchiv(archiv);
     const struct {
         const char* Name;
-        QString Last, LastRemote, LastLocal;
-        QString Box, Open; // what the box begins with
+        QString Last, LastRemote, LastLocal, Open;
     } Cases[]{
-        {"local folder gone", Missing("local"), "", "",
-         "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n" + ForPeople(Missing("local")),
-         ""},
-        {"an archive lies there now", archiv, "", "",
-         "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n" + ForPeople(archiv), ""},
-        {"network gone", Missing("net"), Missing("net"), Verz,
-         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", Verz},
-        {"network gone, nothing local", Missing("net"), Missing("net"), "",
-         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", ""},
-        {"network and local folder gone", Missing("net"), Missing("net"), Missing("local"),
-         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", ""},
+        {"local folder gone", Missing("local"), "", "", ""},
+        {"an archive lies there now", archiv, "", "", ""},
+        {"network gone", Missing("net"), Missing("net"), Verz, Verz},
+        {"network gone, nothing local", Missing("net"), Missing("net"), "", ""},
+        {"network and local folder gone", Missing("net"), Missing("net"), Missing("local"), ""},
     };
     for (const auto& c : Cases) {
         SCOPED_TRACE(c.Name);
+        AppCfg().KeepsLastWK = false;
         AppCfg().LastWKVerz = c.Last;
         AppCfg().LastWKVerzRemote = c.LastRemote;
         AppCfg().LastWKVerzLokal = c.LastLocal;
-        AnswerNextBox("OK");
+        AnswerNextBox("Ja");
+        AnswerNextBox("Nein");
+        if (!c.LastRemote.isEmpty()) AnswerNextBox("OK");
         Start();
         const QStringList boxes = ShownBoxes();
-        ASSERT_EQ(boxes.size(), 1);
-        EXPECT_TRUE(boxes[0].startsWith(c.Box)) << boxes[0].toStdString();
+        ASSERT_EQ(boxes.size(), c.LastRemote.isEmpty() ? 2 : 3);
+        const QString question = "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n";
+        EXPECT_TRUE(boxes[0].startsWith(question + ForPeople(c.Last))) << boxes[0].toStdString();
+        EXPECT_EQ(boxes[1], boxes[0]);
         EXPECT_EQ(AppCfg().LastWKVerz, c.Open);
         EXPECT_EQ(Main->IsWKOpen(), !c.Open.isEmpty());
         EXPECT_EQ(Main->MenuItem("miMld")->isEnabled(), !c.Open.isEmpty());
         EXPECT_TRUE(Main->MenuItem("miWK")->isEnabled());
         FreeForm(Main);
         Settle();
+        FreeAppCfg();
+        EXPECT_EQ(AppCfg().LastWKVerz, c.Last);
     }
+}
+
+TEST_F(MainStart, LastCompetitionComesBackWhilePeopleAreAsked) {
+    const QString away = QFileInfo(Verz).path() + "/away";
+    ASSERT_TRUE(QDir().rename(Verz, away));
+    InNextDialog([&](TZNForm* box) {
+        ASSERT_TRUE(QDir().rename(away, Verz));
+        Press(box, "Enter");
+    });
+    Start();
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    EXPECT_FALSE(AppCfg().KeepsLastWK);
 }
 
 TEST_F(MainStart, CompetitionWhoseUpgradeWasCutOff) {

@@ -49,6 +49,7 @@ void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QStr
         cfg.*fields->DatenVerz = datenVerz;
         cfg.*fields->LastVerz = verz;
     }
+    if (!art.IsArchiv()) cfg.KeepsLastWK = false;
     cfg.WriteAppCfgWKVerz();
 }
 

@@ -275,7 +275,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // Fewer decimals will do, or none: the third part of a clock time is its seconds, as in 11,30,47.
+    // Fewer decimals will do, or none: the third part of a clock time is its seconds, as in
+    // 11,30,47.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));

@@ -68,13 +68,13 @@ TAppCfg::TAppCfg() {
         {"Files", "CSVDelim", &CSVDelimiter, sgGeneral, DefaultCSVDelimiter},
         {"Files", "CSVDelimChar", &CSVDelimiterChar, sgGeneral, "\\"},
         {"Files", "CSVStringDelim", &CSVStringDelimiter, sgGeneral},
-        {"Files", "DataFolder", &aktDatenVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "DataFolder", &aktDatenVerz, sgLastWK, {}, sfEnciphered},
         {"Files", "ArchiveDataFolder", &aktArchivDatenVerz, sgFolders, {}, sfEnciphered},
         {"Files", "LastLocalDataFolder", &LastDatenVerzLokal, sgFolders, {}, sfEnciphered},
         {"Files", "LastLocalArchiveDataFolder", &LastArchivDatenVerzLokal, sgFolders, {}, sfEnciphered},
         {"Files", "LastRemoteDataFolder", &LastDatenVerzRemote, sgFolders, {}, sfEnciphered},
         {"Files", "LastRemoteArchiveDataFolder", &LastArchivDatenVerzRemote, sgFolders, {}, sfEnciphered},
-        {"Files", "Event", &LastWKVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "Event", &LastWKVerz, sgLastWK, {}, sfEnciphered},
         {"Files", "Archive", &LastArchivVerz, sgFolders, {}, sfEnciphered},
         {"Files", "LastLocalEvent", &LastWKVerzLokal, sgFolders, {}, sfEnciphered},
         {"Files", "LastLocalArchive", &LastArchivVerzLokal, sgFolders, {}, sfEnciphered},
@@ -154,6 +154,7 @@ void TAppCfg::ReadAppCfg() {
 void TAppCfg::Write(std::initializer_list<TSettingGroup> groups) {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) {
+        if (KeepsLastWK && setting.Group == sgLastWK) continue;
         if (std::find(groups.begin(), groups.end(), setting.Group) != groups.end()) {
             WriteSetting(ini, setting);
         }
@@ -162,7 +163,7 @@ void TAppCfg::Write(std::initializer_list<TSettingGroup> groups) {
 }
 
 void TAppCfg::WriteAppCfg() {
-    Write({sgGeneral, sgFolders, sgDaze, sgLiveResults});
+    Write({sgGeneral, sgFolders, sgLastWK, sgDaze, sgLiveResults});
 }
 
 void TAppCfg::UpdateWKVerz(const QString& neuWKVerz) {

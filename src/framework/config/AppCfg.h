@@ -29,7 +29,7 @@ public:
     void ReadAppCfg(); // from the present settings folder
     void WriteAppCfg();
     void WriteAppCfgStdFormat() { Write({sgStdFormat}); }
-    void WriteAppCfgWKVerz() { Write({sgFolders}); }
+    void WriteAppCfgWKVerz() { Write({sgFolders, sgLastWK}); }
     void WriteAppCfgDaze() { Write({sgDaze}); }
     virtual void UpdateWKVerz(const QString& neuWKVerz); // the last event folder
     void WriteAppSettingsVerz();                         // into "Path.ini"
@@ -91,6 +91,9 @@ public:
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
+    // The last event couldn't be opened. The file keeps it and its root folder for the next start,
+    // until people choose another one.
+    bool KeepsLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 
     QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;

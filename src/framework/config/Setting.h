@@ -26,6 +26,7 @@ TEnumField EnumField(Enum& field, Enum last) {
 enum TSettingGroup {
     sgGeneral,
     sgFolders,
+    sgLastWK,
     sgStdFormat,
     sgDaze,
     sgLiveResults,

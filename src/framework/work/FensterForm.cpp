@@ -260,6 +260,12 @@ static QString ZeitFormatKey(TWKZeitFormat exactness) {
     return exactness == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(exactness);
 }
 
+// Of each two formats the second one has hours.
+static TWKZeitFormat AtLeastAsExact(TWKZeitFormat format, TWKZeitFormat exactness) {
+    if (!HasWKZeitFraction(exactness)) return format;
+    return std::max(format, TWKZeitFormat(exactness - exactness % 2 + format % 2));
+}
+
 void TFensterForm::ReadSettings() {
     const IniFile ini(IniDateiName());
     exactness_ = Exactness();
@@ -267,7 +273,12 @@ void TFensterForm::ReadSettings() {
     const TFormate own{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
                        .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                        .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
-    const TFormate shown = GetStdFormate().value_or(own);
+    TFormate shown = own;
+    // It is for all competitions, and says nothing of how exactly this one is timed.
+    if (const auto common = GetStdFormate()) {
+        shown = *common;
+        shown.ZeitFormat = AtLeastAsExact(shown.ZeitFormat, exactness_);
+    }
     if (!gb_ZeitFormat->isHidden()) {
         fld_ZeitFormat->SetWKZeitFormat(shown.ZeitFormat);
         fld_ZeitAbs->SetWKZeitAbs(shown.ZeitAbs);

@@ -154,6 +154,12 @@ TEST_F(BaseWork, CommonFormatComesFirst) {
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSZ);
     EXPECT_EQ(window->fld_NameLayout->NameLayout(), 1);
     EXPECT_EQ(IniFile(IniFileName()).ReadInteger("Settings", "TimeFormat", -1), MMMSS);
+
+    // It was chosen for other competitions, too.
+    AppCfg().WorkStdZeitFormat = MMMSS;
+    WKDaten.Exactness = SSMMSSZ;
+    ReOpen();
+    EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), MMMSSZ);
 }
 
 TEST_F(BaseWork, DamagedOrMissingSettingsFileDoesntKeepItClosed) {

@@ -163,6 +163,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     for (const auto& damage : damages) {
         RestartAfter(damage);
         Stop();
+        AppCfg().KeepsLastWK = false; // people have worked with another one since
         AppCfg().LastWKVerz.clear();
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
