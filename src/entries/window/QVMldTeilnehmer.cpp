@@ -50,6 +50,7 @@ std::vector<TKarteiTable*> TQVMldTeilnehmerForm::Tables() {
 void TQVMldTeilnehmerForm::LinkTables() {
     if (!AktWK()) return;
     for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
+    AktWK()->LinkDB(ZahlungDB);
     TeilnStDB.SetIndexName("StLNr");
     LinkArchiv();
 }
@@ -60,6 +61,7 @@ void TQVMldTeilnehmerForm::OpenTables() {
 
 void TQVMldTeilnehmerForm::CloseTables() {
     for (TKarteiTable* table : Tables()) CloseTable(*table);
+    CloseTable(ZahlungDB);
     CloseArchiv();
 }
 
