@@ -57,6 +57,8 @@ void TQVMldTeilnehmerForm::LinkTables() {
 
 void TQVMldTeilnehmerForm::OpenTables() {
     for (TKarteiTable* table : Tables()) OpenTable(*table);
+    // Cards may change hands at the finish, where nobody asks what a mark without a sum means.
+    if (AktWK() && !ZahlungDB.Exists()) NoteMarks(*AktWK());
 }
 
 void TQVMldTeilnehmerForm::CloseTables() {

@@ -227,7 +227,6 @@ TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
 // He asks there, and would have it booked twice. Cards that change hands at the finish ask nobody.
 TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     const int team = AddTeam(36, true);
-    NoteMarks(*AktWK());
     Open();
     View().FocusRow(1);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
