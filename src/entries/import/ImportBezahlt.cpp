@@ -56,8 +56,7 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         isKnown && !(isAnew && team.Portal) ? before->second : TStaffelSumme();
     if (isAnew) {
         now.Portal = was.Portal;
-        now.Gezahlt = TZahlung{was.Bezahlt, was.Gezahlt, was.Portal}.Of(now.Bezahlt, now.Startgeld,
-                                                                        now.Summe);
+        now.Gezahlt = was.Of(now.Bezahlt, now.Startgeld, now.Summe);
     }
     if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
     if (team.Portal) {
@@ -84,25 +83,18 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB,
                           IImportProtokoll& protokoll) {
-    const TStaffelSummen after = NoteMarks(wk);
-    TStaffelSummen others = before_, changed;
-    for (const auto& [idNr, team] : teams_) {
+    TStaffelSummen others = before_;
+    const TStaffelSummen after = ChangeZahlungen(wk, 0, [&](int idNr, TStaffelSumme& now) {
+        const auto team = teams_.find(idNr);
+        if (team == teams_.end()) return;
         others.erase(idNr);
-        const auto found = after.find(idNr);
-        if (found == after.end()) continue;
-        const TStaffelSumme& stored = found->second;
-        TStaffelSumme now = stored;
-        BookTeam(idNr, team, now, protokoll);
-        const bool isNewMark = now.Bezahlt != stored.Bezahlt;
-        if (isNewMark || now.Gezahlt != stored.Gezahlt || now.Portal != stored.Portal) {
-            changed[idNr] = now;
-        }
-        if (!isNewMark || !teilnDB.Locate(Teiln::IdNr, idNr)) continue;
+        const bool wasMarked = now.Bezahlt;
+        BookTeam(idNr, team->second, now, protokoll);
+        if (now.Bezahlt == wasMarked || !teilnDB.Locate(Teiln::IdNr, idNr)) return;
         teilnDB.Edit();
         teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
         teilnDB.Post();
-    }
-    StoreZahlungen(wk, changed);
+    });
     // They owe more or less by it too, as when it has another class.
     for (const auto& [idNr, team] : NewlyOpen(others, after)) TellOpen(team, protokoll);
 }

@@ -56,7 +56,7 @@ void TQVRptMldImportForm::LinkTables() {
 }
 
 void TQVRptMldImportForm::OpenTables() {
-    MakeZahlungDB(Daten().aktWKVerz);
+    MakeZahlungDB(*AktWK());
     if (MldMitArchiv) archivTables_.Open();
     TOLRptImportBaseForm::OpenTables();
 }

@@ -391,15 +391,20 @@ bool TTeamFinder::HasWithdrawn(TLastTeam team) const {
 
 std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
     QSet<int> kats;
+    bool isOwn = true;
     for (const std::optional<TTeamSigns>& line : lines_) {
         if (!line) return {};
         kats += line->KatNr.toInt();
+        isOwn = isOwn && line->IsOwn;
     }
     int known = 0;
     std::vector<TLastTeam> missing;
     for (const TTeam& team : teams_) {
-        const bool isKnown = team.Former && (team.Here || team.IsWithdrawn);
-        if (!isKnown || !kats.contains(team.Former->KatNr.toInt())) continue;
+        if (!team.Here && !team.IsWithdrawn) continue;
+        // Of the program's own lists nothing is remembered. They have all teams that are here.
+        const bool isInOwn = isOwn && team.Here && !team.Here->IsVakant;
+        const std::optional<TTeamSigns>& its = isInOwn ? team.Here : team.Former;
+        if (!its || !kats.contains(its->KatNr.toInt())) continue;
         ++known;
         if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key);
     }

@@ -5,9 +5,9 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "entries/rules/Zahlungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <QSet>
 
@@ -50,7 +50,8 @@ TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDa
     unknownClub_.ClubNr = noClub_.ClubNr = OhneClubNr; // 0 is that of vacant places
     ReadKats(katDB);
     ReadClubs(clubDB);
-    ReadStaffeln(teilnDB, wkVerz);
+    ReadStaffeln(teilnDB);
+    if (!wkVerz.isEmpty() && !staffeln_.empty()) ReadZahlungen(wkVerz);
     if (teilnStDB) ReadLaeufer(*teilnStDB);
 }
 
@@ -103,10 +104,8 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
     }
 }
 
-void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
+void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
-    std::map<int, TZahlung> zahlungen;
-    if (!wkVerz.isEmpty()) zahlungen = ReadZahlungen(wkVerz);
     QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
     for (const char* field : TeamExtraFields) fields += field;
     for (TRecords record(teilnDB, fields); record.Next();) {
@@ -121,11 +120,24 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz) {
         staffel.AKKen = record[AKKen].toBool();
         staffel.Bezahlt = record[Bezahlt].toBool();
         staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
-        staffel.Zahlung = zahlungen[staffel.IdNr];
         std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
                                [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;
         Join(staffel, record[KatNr], record[ClubNr]);
+    }
+}
+
+void TMeldungen::ReadZahlungen(const QString& wkVerz) {
+    using namespace Zahlung;
+    TKarteiTable zahlungDB(wkVerz, Table);
+    if (!zahlungDB.Exists()) return;
+    zahlungDB.Open();
+    zahlungDB.SetRange({staffeln_.begin()->first}, {staffeln_.rbegin()->first});
+    for (TRecords record(zahlungDB, {StIdNr, Bezahlt, Gezahlt, Portal}); record.Next();) {
+        TMldStaffel* const staffel = Find(staffeln_, record[StIdNr].toInt());
+        if (!staffel) continue;
+        staffel->Zahlung = {record[Bezahlt].toBool(), ToCents(record[Gezahlt].toDouble()),
+                            ToCents(record[Portal].toDouble())};
     }
 }
 

@@ -42,6 +42,7 @@ struct TZahlung {
     // Of a team that has this mark now, and owes that. Whoever sets the mark means all of it;
     // without it stays what the portal has said, if that was only a part.
     TCents Of(bool bezahlt, TCents startgeld, TCents summe) const;
+    bool operator==(const TZahlung&) const = default;
 };
 
 struct TMldStaffel {
@@ -81,7 +82,8 @@ public:
 private:
     void ReadKats(TDataSet& katDB);
     void ReadClubs(TDataSet& clubDB);
-    void ReadStaffeln(TDataSet& teilnDB, const QString& wkVerz);
+    void ReadStaffeln(TDataSet& teilnDB);
+    void ReadZahlungen(const QString& wkVerz);
     void ReadLaeufer(TDataSet& teilnStDB);
     void Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
 

@@ -7,7 +7,6 @@
 #include "entries/rules/Rechnung.h"
 #include "platform/files/Files.h"
 #include "tables/dataset/FilterText.h"
-#include "tables/dataset/RecordReader.h"
 #include "tables/engine/SharedFiles.h"
 
 // --- What teams owe and have paid ---
@@ -29,17 +28,15 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
         QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
         name.removeAll(QString());
         const TRechnung rechnung = StaffelRechnung(staffel, wk);
-        const TZahlung& stored = staffel.Zahlung;
-        const bool hasLeft = staffel.Club->ClubNr == VakantClubNr; // and has taken it along
-        const bool isKept = !hasLeft || (stored.Gezahlt == 0 && stored.Portal == 0);
-        summen[team] = {.Name = name.join("  "),
-                        .ClubNr = staffel.Club->ClubNr,
-                        .Startgeld = staffel.IstStartgeld,
-                        .Summe = rechnung.Summe(),
-                        .Bezahlt = staffel.Bezahlt,
-                        .IsNoted = isKept && staffel.Bezahlt == stored.Bezahlt,
-                        .Gezahlt = hasLeft ? 0 : rechnung.Bezahlt,
-                        .Portal = hasLeft ? 0 : stored.Portal};
+        TZahlung zahlung{staffel.Bezahlt, rechnung.Bezahlt, staffel.Zahlung.Portal};
+        // Who has left has taken it along.
+        if (staffel.Club->ClubNr == VakantClubNr) zahlung = {staffel.Bezahlt};
+        summen[team] = {zahlung,
+                        staffel.Zahlung,
+                        name.join("  "),
+                        staffel.Club->ClubNr,
+                        staffel.IstStartgeld,
+                        rechnung.Summe()};
     }
     return summen;
 }
@@ -48,6 +45,49 @@ int AnzZahlungen(const TOLWKDaten& wk) {
     return static_cast<int>(std::ranges::count_if(
         ReadKonten(wk), [](const auto& team) { return team.second.Gezahlt != 0; }));
 }
+
+// --- Storing it ---
+
+// Of two PCs one makes it, and the other one waits for that.
+void MakeZahlungDB(const TOLWKDaten& wk) {
+    const auto isThere = [&] { return wk.CreateWKTable(Zahlung::Table).Exists(); };
+    if (isThere()) return;
+    constexpr int longest = 5000; // milliseconds
+    const TFileLock alone(FindPath(WithSlash(wk.aktWKVerz) + "Zahlung.lck"), longest);
+    if (!isThere()) CreateZahlungDB(wk.aktWKVerz, Zahlung::Table);
+}
+
+TStaffelSummen ChangeZahlungen(const TOLWKDaten& wk, int idNr,
+                               const std::function<void(int idNr, TStaffelSumme& team)>& change) {
+    MakeZahlungDB(wk);
+    TOwnTable table(wk.CreateWKTable(Zahlung::Table));
+    TTableTransaction transaction({&table});
+    const std::vector<TField*> fields =
+        table.FieldList(Keys(Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal));
+    TStaffelSummen teams = ReadKonten(wk, idNr);
+    for (auto& [team, its] : teams) {
+        change(team, its);
+        if (its.IsStored()) continue;
+        if (!table.Locate(Zahlung::StIdNr, team)) table.Append();
+        table.SetValues(fields, {team, its.Bezahlt, FromCents(its.Gezahlt), FromCents(its.Portal)});
+    }
+    transaction.Commit();
+    return teams;
+}
+
+TStaffelSummen NoteMarks(const TOLWKDaten& wk, int idNr) {
+    TStaffelSummen teams = ReadKonten(wk, idNr);
+    const auto isStored = [](const auto& team) { return team.second.IsStored(); };
+    if (std::ranges::all_of(teams, isStored)) return teams; // as mostly
+    try {
+        return ChangeZahlungen(wk, idNr, [](int, const TStaffelSumme&) {});
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << error.what();
+        return teams;
+    }
+}
+
+// --- The question whether the difference is paid ---
 
 TStaffelSummen NewlyOpen(const TStaffelSummen& before, const TStaffelSummen& now) {
     TStaffelSummen open;
@@ -60,20 +100,6 @@ TStaffelSummen NewlyOpen(const TStaffelSummen& before, const TStaffelSummen& now
     return open;
 }
 
-// --- Storing it ---
-
-TStaffelSummen NoteMarks(const TOLWKDaten& wk, int idNr) {
-    const TStaffelSummen teams = ReadKonten(wk, idNr);
-    TStaffelSummen news = teams;
-    std::erase_if(news, [](const auto& team) { return team.second.IsNoted; });
-    try {
-        StoreZahlungen(wk, news);
-    } catch (const EDatabaseError& error) {
-        qWarning().noquote() << error.what();
-    }
-    return teams;
-}
-
 // The change itself is stored by now.
 TStaffelSummen NewlyOpen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr) try {
     return before.empty() ? before : NewlyOpen(before, NoteMarks(wk, idNr));
@@ -82,49 +108,14 @@ TStaffelSummen NewlyOpen(const TOLWKDaten& wk, const TStaffelSummen& before, int
     return {};
 }
 
-void BezahleRest(const TOLWKDaten& wk, TStaffelSummen teams) {
-    std::erase_if(teams, [](const auto& team) { return !team.second.Bezahlt; });
-    for (auto& [idNr, team] : teams) team.Gezahlt = team.Summe;
-    StoreZahlungen(wk, teams);
-}
-
-// --- The table ---
-
-// Of two PCs one makes it, and the other one waits for that.
-void MakeZahlungDB(const QString& wkVerz) {
-    const auto isThere = [&] { return TKarteiTable(wkVerz, Zahlung::Table).Exists(); };
-    if (isThere()) return;
-    constexpr int longest = 5000; // milliseconds
-    const TFileLock alone(FindPath(WithSlash(wkVerz) + "Zahlung.lck"), longest);
-    if (!isThere()) CreateZahlungDB(wkVerz, Zahlung::Table);
-}
-
-std::map<int, TZahlung> ReadZahlungen(const QString& wkVerz) {
-    std::map<int, TZahlung> zahlungen;
-    TKarteiTable table(wkVerz, Zahlung::Table);
-    if (!table.Exists()) return zahlungen;
-    table.Open();
-    const QStringList fields{Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal};
-    for (TRecordReader record(table, fields); record.Next();) {
-        zahlungen[record.Value(0).toInt()] = {record.Value(1).toBool(),
-                                              ToCents(record.Value(2).toDouble()),
-                                              ToCents(record.Value(3).toDouble())};
-    }
-    return zahlungen;
-}
-
-void StoreZahlungen(const TOLWKDaten& wk, const TStaffelSummen& teams) {
+void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams) {
     if (teams.empty()) return;
-    MakeZahlungDB(wk.aktWKVerz);
-    TOwnTable table(wk.CreateWKTable(Zahlung::Table));
-    TTableTransaction transaction({&table});
-    table.Refresh();
-    const std::vector<TField*> fields =
-        table.FieldList(Keys(Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal));
-    for (const auto& [idNr, team] : teams) {
-        if (!table.Locate(Zahlung::StIdNr, idNr)) table.Append();
-        table.SetValues(fields,
-                        {idNr, team.Bezahlt, FromCents(team.Gezahlt), FromCents(team.Portal)});
-    }
-    transaction.Commit();
+    ChangeZahlungen(
+        wk, teams.size() == 1 ? teams.begin()->first : 0, [&](int idNr, TStaffelSumme& team) {
+            const auto found = teams.find(idNr);
+            if (found == teams.end() || !team.Bezahlt) return;
+            const TStaffelSumme& asked = found->second;
+            team.Gezahlt = asked.Gezahlt < asked.Summe ? std::max(team.Gezahlt, asked.Summe)
+                                                       : std::min(team.Gezahlt, asked.Summe);
+        });
 }

@@ -13,17 +13,20 @@
 
 #include "entries/rules/Meldungen.h"
 
+#include <functional>
+
 class TOLWKDaten;
 
-struct TStaffelSumme {
+// What is paid by the team's present mark, and how that is stored: otherwise until the mark is
+// noted.
+struct TStaffelSumme : TZahlung {
+    TZahlung Stored;
     QString Name; // "12  OLG Altdorf 1  H21"
     int ClubNr = 0;
     TCents Startgeld = 0;
-    TCents Summe = 0;     // with extra runners and rented chips
-    bool Bezahlt = false; // the mark
-    bool IsNoted = true;  // what it says is stored
-    TCents Gezahlt = 0;
-    TCents Portal = 0; // see TZahlung
+    TCents Summe = 0; // with extra runners and rented chips
+
+    bool IsStored() const { return TZahlung::operator==(Stored); }
 };
 using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 
@@ -31,18 +34,16 @@ using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0);
 int AnzZahlungen(const TOLWKDaten& wk); // that go with all teams; also parts
 
-// The same, and marks that were set or taken since get the sums that they mean now. A failure is no
-// more than logged: the next one does it.
+void MakeZahlungDB(const TOLWKDaten& wk); // where there is none yet
+// Nobody else changes any between reading and storing them. Raises, and then has stored none.
+TStaffelSummen ChangeZahlungen(const TOLWKDaten& wk, int idNr,
+                               const std::function<void(int idNr, TStaffelSumme& team)>& change);
+
+// Marks that were set or taken since get the sums that they mean now. A failure is no more than
+// logged: the next one does it.
 TStaffelSummen NoteMarks(const TOLWKDaten& wk, int idNr = 0);
 // Marked teams that owe another sum than before, and than was paid.
 TStaffelSummen NewlyOpen(const TStaffelSummen& before, const TStaffelSummen& now);
 TStaffelSummen NewlyOpen(const TOLWKDaten& wk, const TStaffelSummen& before, int idNr = 0);
-// All that those of them owe that are marked is paid by now.
-void BezahleRest(const TOLWKDaten& wk, TStaffelSummen teams);
-
-// --- The table ---
-
-void MakeZahlungDB(const QString& wkVerz); // where there is none yet
-std::map<int, TZahlung> ReadZahlungen(const QString& wkVerz);
-// Raises, and then has stored none of them.
-void StoreZahlungen(const TOLWKDaten& wk, const TStaffelSummen& teams);
+// All that these owe is paid by now. So is what another desk has taken since they were read.
+void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams);

@@ -6,8 +6,10 @@
 #include "entries/window/QVMldTeilnehmer.h"
 
 // It is asked for beside a save, which must not fail by it.
-static TStaffelSummen ReadTeam(int team) try {
+TStaffelSummen TQVMldTeilnehmerForm::ReadBezahlt(int team) try {
     AktWK()->FetchWKCfg(); // another PC may have changed the prices
+    // Each opening would read the head of the table anew.
+    if (!ZahlungDB.Active() && ZahlungDB.Exists()) ZahlungDB.Open();
     return NoteMarks(*AktWK(), team);
 } catch (const EDatabaseError& error) {
     qWarning().noquote() << error.what();
@@ -27,7 +29,7 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     if (!mark.AsBoolean() && !mark.OldValue().toBool() && !isVakant) return store(); // as most
     const int team = idNr.AsInteger();
-    const TStaffelSummen before = ReadTeam(team);
+    const TStaffelSummen before = ReadBezahlt(team);
     store();
     if (!NewlyOpen(*AktWK(), before, team).empty()) unbezahlt_ = {team, false};
 }
@@ -51,7 +53,7 @@ void TQVMldTeilnehmerForm::LeaveBezahlt() {
 void TQVMldTeilnehmerForm::AskBezahlt() {
     const auto left = std::exchange(unbezahlt_, {});
     if (left.Team == 0 || !AktWK()) return;
-    TStaffelSummen team = ReadTeam(left.Team);
+    TStaffelSummen team = ReadBezahlt(left.Team);
     // Somebody may have set the mark anew, or taken it.
     std::erase_if(team, [](const auto& each) {
         return !each.second.Bezahlt || each.second.Gezahlt == each.second.Summe;

@@ -50,16 +50,20 @@ std::vector<TKarteiTable*> TQVMldTeilnehmerForm::Tables() {
 void TQVMldTeilnehmerForm::LinkTables() {
     if (!AktWK()) return;
     for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
+    AktWK()->LinkDB(ZahlungDB);
     TeilnStDB.SetIndexName("StLNr");
     LinkArchiv();
 }
 
 void TQVMldTeilnehmerForm::OpenTables() {
     for (TKarteiTable* table : Tables()) OpenTable(*table);
+    // Cards may change hands at the finish, where nobody asks what a mark without a sum means.
+    if (AktWK() && !ZahlungDB.Exists()) NoteMarks(*AktWK());
 }
 
 void TQVMldTeilnehmerForm::CloseTables() {
     for (TKarteiTable* table : Tables()) CloseTable(*table);
+    CloseTable(ZahlungDB);
     CloseArchiv();
 }
 

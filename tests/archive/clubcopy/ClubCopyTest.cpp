@@ -75,6 +75,22 @@ TEST_F(ClubCopy, AddsAndCompletesClubs) {
     EXPECT_EQ(Records("Club") + Records("Adress"), before);
 }
 
+// The archive may have the old one.
+TEST_F(ClubCopy, NamesTheClubsWhoseAddressChanges) {
+    const auto adresse = [](const char* street) -> Competition::TValues {
+        return {{"Name", "Meier"}, {"Strasse", street}};
+    };
+    WK.Set("Club", Former, {{"AdressIdNr1", WK.Add("Adress", adresse("Neugasse 1"))}});
+    Archiv.AddClub("Bern", "", {{"AdressIdNr1", Archiv.Add("ArAdress", adresse("Altgasse 9"))}});
+    Archiv.Set("ArClub", Altdorf, {{"AdressIdNr1", Archiv.Add("ArAdress", adresse("Dorf 2"))}});
+    Copy();
+    const QString changed = "Vereins-Adressen: Geaendert";
+    EXPECT_THAT(Told(), testing::IsSupersetOf<QString>({changed + "|1||", "     7 Bern"}));
+    AnswerNextBox("Ja");
+    Press(window, "F5");
+    EXPECT_THAT(Told().filter(changed), testing::IsEmpty());
+}
+
 TEST_F(ClubCopy, LeavesTheProgramsOwnClubsAlone) {
     WK.Add("Club", {{"ClubNr", VakantClubNr}, {"Ort", "Frei"}});
     Archiv.AddClub("Vereinslos", "", {{"ClubNr", 0}});

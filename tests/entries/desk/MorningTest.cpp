@@ -53,9 +53,8 @@ protected:
     }
     // A portal has that of it.
     void Pay(int team, TCents cents) {
-        const bool isMarked = wk.Value("Teiln", team, "Bezahlt").toBool();
-        StoreZahlungen(*AktWK(),
-                       {{team, {.Bezahlt = isMarked, .Gezahlt = cents, .Portal = cents}}});
+        ChangeZahlungen(*AktWK(), team,
+                        [=](int, TStaffelSumme& its) { its.Gezahlt = its.Portal = cents; });
     }
     void TypeRunner(const QString& column, const char* keys) {
         Type(*window->tvTeilnSt, column, keys, "Enter");
@@ -228,7 +227,6 @@ TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
 // He asks there, and would have it booked twice. Cards that change hands at the finish ask nobody.
 TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     const int team = AddTeam(36, true);
-    NoteMarks(*AktWK());
     Open();
     View().FocusRow(1);
     wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
@@ -237,6 +235,21 @@ TEST_F(Morning, AnotherDeskAsksForItsOwnChanges) {
     Settle();
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
     EXPECT_EQ(Account(2), "38 36");
+}
+
+// One has given it a dearer class, and the other one a card. Both questions name the whole sum.
+TEST_F(Morning, OfTwoDesksThatTakeTheRestOfATeamNoneIsForgotten) {
+    for (const bool isOlderFirst : {true, false}) {
+        const int team = AddTeam(36, true);
+        const TStaffelSummen before = NoteMarks(*AktWK(), team);
+        wk.Set("Teiln", team, {{"IstStartgeld", 40}});
+        const TStaffelSummen older = NewlyOpen(*AktWK(), before, team);
+        wk.Set("TeilnSt", 2 * team, {{"MietChip", true}});
+        const TStaffelSummen newer = NewlyOpen(*AktWK(), before, team);
+        BezahleRest(*AktWK(), isOlderFirst ? older : newer);
+        BezahleRest(*AktWK(), isOlderFirst ? newer : older);
+        EXPECT_EQ(Account(team), "42 42");
+    }
 }
 
 TEST_F(Morning, AMarkPaysThePriceThatAnotherDeskHasJustChanged) {

@@ -233,6 +233,9 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Gut");
     EXPECT_THAT(Reasons(), ElementsAre("Startnummer geaendert"));
+    EXPECT_THAT(Protokoll(),
+                testing::IsSupersetOf<QString>(
+                    {"Staffeln: nicht mehr in der Liste, bleibt|1||", "     11 Altdorf 2"}));
 
     // Nobody has no first name either.
     import(line("12", "Altdorf", "1", "N.N.;"));

@@ -124,7 +124,9 @@ TEST_F(Fees, TeamsOweTheRest) {
 
 // The first team is marked, but owes more by now. Of the last one a portal has a part.
 TEST_F(Fees, AMarkIsOnlyShownWhereItSaysAll) {
-    StoreZahlungen(*AktWK(), {{1, {.Bezahlt = true, .Gezahlt = 2000}}, {3, {.Gezahlt = 2000}}});
+    for (const int paid : {1, 3}) {
+        ChangeZahlungen(*AktWK(), paid, [](int, TStaffelSumme& team) { team.Gezahlt = 2000; });
+    }
     Open<TQVRptMldStartgeldTeilnehmerForm>();
     EXPECT_THAT(Lines({63}).first(3), ElementsAre("20,00", "", "20,00"));
     EXPECT_THAT(Label(1), testing::Contains("63=20,00"));

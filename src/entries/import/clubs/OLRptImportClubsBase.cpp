@@ -8,6 +8,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/import/clubs/ClubAdressen.h"
+#include "entries/rules/ClubDetails.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClub.h"
@@ -110,7 +111,18 @@ void TRun::ImportLine(const TImportLine& line) {
         if (formerNr && ClubText() != formerText) TellRenaming("Vereine", formerText, ClubText());
     });
     if (!isStored) return;
+    QStringList replaced = AdressRecords();
     ImportClubAdressen(line, ClubFeld::Adressen, ClubDB, AdressDB, ClubAdrCounts, *this);
+    for (const QString& kept : AdressRecords()) replaced.removeAll(kept);
+    if (!replaced.isEmpty()) TellChange("Vereins-Adressen", "Geaendert", ClubText());
+}
+
+QStringList TRun::AdressRecords() {
+    QStringList records;
+    for (const TField* link : AdressLinks(ClubDB)) {
+        if (AdressDB.Locate(Adress::IdNr, link->Value())) records += AdressDB.RecordHash();
+    }
+    return records;
 }
 
 // In the program's own lists the number is sign enough: people correct names there in a

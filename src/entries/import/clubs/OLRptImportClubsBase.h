@@ -64,7 +64,9 @@ private:
     int NumberFor(const TImportLine& line, int clubNr, std::optional<int> found);
     void KeepName(const TImportLine& line, TClubKey& club);
     void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);
-    QString ClubText(); // "12 Altdorf, OLG" of the club that ClubDB stands on
+    // Of the club that ClubDB stands on.
+    QString ClubText(); // "12 Altdorf, OLG"
+    QStringList AdressRecords();
 
     const TInitRecord initClub_;
 

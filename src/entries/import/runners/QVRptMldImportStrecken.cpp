@@ -55,7 +55,7 @@ void TRun::InitImportOptions() {
 }
 
 void TRun::OpenTables() {
-    MakeZahlungDB(Daten().aktWKVerz);
+    MakeZahlungDB(*AktWK());
     TOLRptImportBaseForm::OpenTables();
 }
 
