@@ -104,7 +104,6 @@ void KeepKarten(const TBahnStand& before, TLastLines& karten) {
         const QList<int> posten = PostenOf(karte, before);
         if (!posten.isEmpty()) lines[karte.StIdNr] += KartenLine(karte, posten);
     }
-    karten.Clear();
     for (const auto& [stIdNr, its] : lines) karten.Keep(stIdNr, its);
 }
 
