@@ -26,7 +26,8 @@ TKombiForm TRun::KombiForm() const {
 
 void TRun::BeforeImport() {
     before_.emplace(dbs_);
-    import_.emplace(dbs_, KombiForm());
+    karten_ = ReadKarten(TLastLines(AktWK()->aktWKVerz, KartenCommand), *before_);
+    import_.emplace(dbs_, KombiForm(), *before_, karten_);
     if (options_.IsKurzFormat) return;
     for (const QString& line : Zeilen) import_->Note(Split(line));
 }
@@ -40,13 +41,13 @@ void TRun::ImportLine(const TImportLine& line) {
 
 void TRun::AfterImport() {
     hasFormerNumbers_ = import_->HasFormerNumbers();
+    unsichere_ = import_->Unsichere();
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
     neueKombis_ = FindNeueKombis(*before_, now);
-    falscheKarten_ =
-        FindFalscheKarten(TLastLines(AktWK()->aktWKVerz, KartenCommand), *before_, now);
+    falscheKarten_ = FindFalscheKarten(karten_, *before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
@@ -67,6 +68,10 @@ void TRun::WriteWarnings() {
                  neueKombis_);
     WriteLaeufer("Laeufer, deren gedruckte Karte andere Posten zeigt", CountLaeufer(falscheKarten_),
                  falscheKarten_);
+    if (!unsichere_.isEmpty()) {
+        WriteNumberList("Strecken, auf denen unsicher ist, wer welche Kombination hat", unsichere_);
+        ReportWriter.WriteLeer();
+    }
     WriteFindings(true);
     WriteChipsDa();
 }

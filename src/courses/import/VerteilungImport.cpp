@@ -34,10 +34,13 @@ int ReadNummer(const QString& text) {
 
 } // namespace
 
-TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
+TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form,
+                                     const TBahnStand& before, const TGedruckteKarten& karten)
     : form_(form),
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
+      before_(before),
+      karten_(karten),
       staffeln_(dbs),
       varianten_(dbs.BahnTeilDB) {}
 
@@ -99,11 +102,12 @@ int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
 // lists begin with 2, and files that follow them do it too.
 QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
-    bool isRead = false; // a card
+    bool isRead = false, hasFehlstempel = false; // a card
     for (const TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
         const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
         isRead |= isRepeated;
+        hasFehlstempel |= staffeln_.HasFehlstempel(runner);
         if (!isRepeated) (staffeln_.IsLeer(runner) ? leere : lNrs) += runner.LNr;
     }
     std::ranges::sort(lNrs);
@@ -112,22 +116,42 @@ QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
     if (std::ranges::none_of(zeilen_[{staffel.StartNr, leg}], isFirst)) {
         if (lNrs.value(0) != leg) lNrs.prepend(leg);
     } else if (isRead) {
-        // Whoever was entered on the own place, as number 1, has been moved behind the others. Only
-        // the combinations tell whether somebody was.
-        QList<int> moved = lNrs;
-        std::ranges::rotate(moved, moved.end() - 1);
-        if (CountNeue(staffel, leg, moved) < CountNeue(staffel, leg, lNrs)) lNrs = moved;
+        lNrs = FindFormerLNrs(staffel, leg, lNrs, hasFehlstempel);
     }
     return lNrs + leere;
 }
 
+// Whoever was entered on the own place, as number 1, has been moved behind the others. Only the
+// combinations tell whether somebody was. Of two runners, a file that exchanges them looks like the
+// one of before; people exchange them when one is a mispuncher.
+QList<int> TVerteilungImport::FindFormerLNrs(TStaffel& staffel, int leg, const QList<int>& lNrs,
+                                             bool hasFehlstempel) {
+    QList<int> moved = lNrs;
+    std::ranges::rotate(moved, moved.end() - 1);
+    const int neue = CountNeue(staffel, leg, lNrs), neueMoved = CountNeue(staffel, leg, moved);
+    const bool isOpen = neue == neueMoved ? neue > 0 : lNrs.size() == 2 && hasFehlstempel;
+    const QList<TImportLine>& zeilen = zeilen_[{staffel.StartNr, leg}];
+    const auto isOther = [&](const TImportLine& line) {
+        return TextOf(line) != TextOf(zeilen.first());
+    };
+    if (isOpen && std::ranges::any_of(zeilen, isOther)) {
+        unsichere_ += QString("%1/%2").arg(staffel.StartNr).arg(leg);
+    }
+    return neueMoved < neue ? moved : lNrs;
+}
+
 int TVerteilungImport::CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs) {
+    const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
     int count = 0;
     for (const TImportLine& line : zeilen_[{staffel.StartNr, leg}]) {
         TryImport({}, [&] {
             const TKombi kombi = FindKombi(staffel, leg, TextOf(line), FamilyOf(line));
-            const int lNr = lNrs.value(OrderOf(line) - 1);
-            count += TImportStaffeln::Laeufer(staffel, lNr).Kombi != kombi;
+            const TLaeuferKombi& runner =
+                TImportStaffeln::Laeufer(staffel, lNrs.value(OrderOf(line) - 1));
+            const auto karte = karten_.find(runner.IdNr);
+            const bool hasKarte = runner.Kombi == TKombi() && karte != karten_.end();
+            count +=
+                hasKarte ? karte->second != before_.PostenOf(bahnNr, kombi) : runner.Kombi != kombi;
         });
     }
     return count;

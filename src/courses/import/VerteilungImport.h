@@ -3,6 +3,7 @@
 
 #include "courses/import/ImportStaffeln.h"
 #include "courses/import/ListNummern.h"
+#include "courses/rules/Karten.h"
 #include "imports/ImportLine.h"
 
 // The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
@@ -26,7 +27,9 @@ enum TKombiForm {
 
 class TVerteilungImport {
 public:
-    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
+    // Both have to outlive it. karten are the maps of runners who have lost their combinations.
+    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form, const TBahnStand& before,
+                      const TGedruckteKarten& karten);
 
     // Of each line of XML or of the program's own standard list, before the first one is imported.
     void Note(const TImportLine& line);
@@ -35,6 +38,8 @@ public:
     void ImportStaffel(const TImportLine& line);
     // The list's numbers were those of a former course file.
     bool HasFormerNumbers() const;
+    // "31/2": after a card was read there, the file could also mean it the other way round.
+    const QStringList& Unsichere() const { return unsichere_; }
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
@@ -43,7 +48,10 @@ private:
     int FindLNr(TStaffel& staffel, int leg, int order);
     // Who has which number there, from 1 on.
     QList<int> FindLNrs(TStaffel& staffel, int leg);
-    // How many get another combination, if these have the numbers from 1 on.
+    // After a card was read there; lNrs are those of the places.
+    QList<int> FindFormerLNrs(TStaffel& staffel, int leg, const QList<int>& lNrs,
+                              bool hasFehlstempel);
+    // How many get another combination, or another map, if these have the numbers from 1 on.
     int CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
     TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
@@ -60,10 +68,13 @@ private:
     const TKombiForm form_;
     const TDataSet& bahnenDB_;
     const TBahnDefs bahnen_;
+    const TBahnStand& before_;
+    const TGedruckteKarten& karten_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
     std::map<int, TListNummern> nummern_;           // by course
     std::map<int, std::set<QString>> namen_;        // the same, in upper case
     std::map<TStrecke, QList<TImportLine>> zeilen_; // of XML
     std::map<TStrecke, QList<int>> lNrs_;           // see FindLNrs
+    QStringList unsichere_;
 };

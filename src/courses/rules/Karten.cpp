@@ -91,35 +91,40 @@ QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
     return lines.join('\n');
 }
 
-// "201;31;32;100"
-static QString KartenLine(const TKarte& karte, const QList<int>& posten) {
-    QString line = QString::number(karte.LNr);
-    for (const int codeNr : posten) line += ';' + QString::number(codeNr);
-    return line;
-}
-
 void KeepKarten(const TBahnStand& before, TLastLines& karten) {
     std::map<int, QStringList> lines;
     for (const TKarte& karte : before.Karten) {
         const QList<int> posten = PostenOf(karte, before);
-        if (!posten.isEmpty()) lines[karte.StIdNr] += KartenLine(karte, posten);
+        if (posten.isEmpty()) continue;
+        QString line = QString::number(karte.LNr); // "201;31;32;100"
+        for (const int codeNr : posten) line += ';' + QString::number(codeNr);
+        lines[karte.StIdNr] += line;
     }
-    karten.Clear();
     for (const auto& [stIdNr, its] : lines) karten.Keep(stIdNr, its);
 }
 
-TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
+TGedruckteKarten ReadKarten(const TLastLines& karten, const TBahnStand& stand) {
+    TGedruckteKarten gedruckt;
+    for (const TKarte& karte : stand.Karten) {
+        const auto lines = karten.All().find(karte.StIdNr);
+        if (lines == karten.All().end()) continue;
+        for (const QString& line : lines->second) {
+            const QStringList numbers = line.split(';');
+            if (numbers.first().toInt() != karte.LNr) continue;
+            for (const QString& codeNr : numbers.mid(1)) gedruckt[karte.IdNr] += codeNr.toInt();
+        }
+    }
+    return gedruckt;
+}
+
+TLaeuferByKombi FindFalscheKarten(const TGedruckteKarten& karten, const TBahnStand& before,
                                   const TBahnStand& now) {
     return FindLaeufer(now, [&](const TKarte& karte) {
-        const auto lines = karten.All().find(karte.StIdNr);
+        const auto gedruckt = karten.find(karte.IdNr);
         const QList<int> posten = PostenOf(karte, now);
         const bool isNew =
             before.Kombis[karte.IdNr] == TKombi() && now.Kombis[karte.IdNr] != TKombi();
-        if (!isNew || lines == karten.All().end() || posten.isEmpty()) return false;
-        const QString place = KartenLine(karte, {}) + ';';
-        return std::ranges::any_of(lines->second, [&](const QString& line) {
-            return line.startsWith(place) && line != KartenLine(karte, posten);
-        });
+        return isNew && gedruckt != karten.end() && !posten.isEmpty() && gedruckt->second != posten;
     });
 }
 

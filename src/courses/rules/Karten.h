@@ -27,8 +27,10 @@ QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now);
 // controls that his printed map shows. Until then they are kept in these lines of that import.
 constexpr int KartenCommand = 3110001;
 void KeepKarten(const TBahnStand& before, TLastLines& karten);
+using TGedruckteKarten = std::map<int, QList<int>>; // their controls, by the runner's IdNr
+TGedruckteKarten ReadKarten(const TLastLines& karten, const TBahnStand& stand);
 // Who had no combination before, and has another map than for the one that he has now.
-TLaeuferByKombi FindFalscheKarten(const TLastLines& karten, const TBahnStand& before,
+TLaeuferByKombi FindFalscheKarten(const TGedruckteKarten& karten, const TBahnStand& before,
                                   const TBahnStand& now);
 
 // Of the others: who runs a part that the file's course no longer has. It is still there, as it was

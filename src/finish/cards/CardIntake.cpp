@@ -175,9 +175,11 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
                                               : TStoredCard::xtNone;
 }
 
-// The mate whose controls are all on that card; -1 without one. The tables stay on the runner.
+// The mate whose controls are all on that card; -1 without one. The tables stay on the runner. His
+// combination has to explain more punches: one that only lacks a control is no other map.
 int FindMate(TCardTables& db, const TChipSatz& card) {
     const int idNr = db.IdNr(), team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    const int zusatz = card.GetZusatzStempel().Count();
     int found = -1;
     for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
         TChipSatz his = card;
@@ -185,6 +187,7 @@ int FindMate(TCardTables& db, const TChipSatz& card) {
         db.Check(his);
         his.Check({his.Sollposten, card.Start, card.Ziel});
         if (his.Sollposten.isEmpty() || his.IsFehlstempel) continue;
+        if (his.GetZusatzStempel().Count() >= zusatz) continue;
         found = mate.IdNr;
         break;
     }

@@ -396,6 +396,13 @@ TEST_F(CorrectedCourses, TheNextDistributionNamesWhoHasAnotherMap) {
         EXPECT_EQ(Karten(), "Mix #2 BA: 1/1, Mix #3 AB: 2/1");
         ImportVerteilung(Verteilung(format, {"BA", "AB", "CC"}));
         EXPECT_EQ(Karten(), "");
+
+        // Only some have got one before the courses are deleted again.
+        for (const QByteArrayList& kombis : {QByteArrayList{"BA"}, {"BA", "CC", "CC"}}) {
+            ImportBahnen(Datei(format, {{"Mix", "CC 33, BA 32, AB 31"}}), iaNeu);
+            ImportVerteilung(Verteilung(format, kombis));
+        }
+        EXPECT_EQ(Karten(), "Mix #1 CC: 2/1");
     }
 }
 

@@ -13,7 +13,8 @@ protected:
         AddBahn("Kurz", 0, 5);
         int tbNr = 0;
         for (const char* name : {"k12", "7/Nord", "5", "ABCABCABCA", "ABCABCABCA"}) {
-            SetTeil(2, QString("%1A").arg(++tbNr), {31}, {{"ImportVar", name}});
+            ++tbNr;
+            SetTeil(2, QString("%1A").arg(tbNr), {30 + tbNr}, {{"ImportVar", name}});
         }
         const int team = AddStaffel(AddKat("H21", {1, 2, 1}, {{"Xtra2", true}}), kombis);
         for (const int lNr : {201, 202}) AddLaeufer(team, lNr, kombis[1], QString("X%1").arg(lNr));
@@ -334,10 +335,52 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
             EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
         }
     }
+    // The courses are deleted with the distribution, and both come again.
+    QByteArray courses;
+    for (int codeNr = 31; const char* name : {"k12", "Nord", "5"}) {
+        courses += QByteArray("<Course><Name>Kurz-") + name +
+                   "</Name><CourseFamily>Kurz</CourseFamily><CourseControl><Control>" +
+                   QByteArray::number(codeNr++) + "</Control></CourseControl></Course>";
+    }
+    options.DeleteBahnVerteilung = true;
+    ImportBahnen(RaceXML(courses + "<ClassCourseAssignment><ClassName>H21</ClassName>"
+                                   "<AllowedOnLeg>2</AllowedOnLeg><CourseFamily>Kurz"
+                                   "</CourseFamily></ClassCourseAssignment>"),
+                 iaNeu);
+    EXPECT_EQ(forks(typed), "Abt Bär Cho");
+    import({"k12", "5", "Nord"});
+    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2");
+
     import({"k12", "5", "5"});
     for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho3");
-    ImportVerteilung(CSV("QV0020;\n;2;;;;;;X;2;3;;;;;;;#5")); // the second extra runner
-    EXPECT_EQ(forks(imported), "Abt1 Bär5 Cho3");
+    ImportVerteilung(CSV("QV0020;\n;2;;;;;;X;2;3;;;;;;;#2")); // the second extra runner
+    EXPECT_EQ(forks(imported), "Abt1 Bär2 Cho3");
+}
+
+TEST_F(VerteilungImport, NamesLegsWhereACardHidesWhoHasWhichNumber) {
+    AddTeam();
+    const int team = AddStaffel(1, {""});
+    AddLaeufer(team, 2, "", "Abt");
+    AddLaeufer(team, 201, "", "Bär");
+    Finish(team, "Bär");
+    const auto isNamed = [&](const QByteArrayList& kombis) {
+        QByteArray members;
+        for (int order = 1; const QByteArray& kombi : kombis) {
+            members += "<TeamMemberCourseAssignment><Leg>2</Leg><LegOrder>" +
+                       QByteArray::number(order++) + "</LegOrder><CourseName>" + kombi +
+                       "</CourseName></TeamMemberCourseAssignment>";
+        }
+        ImportVerteilung(RaceXML("<TeamCourseAssignment><BibNumber>2</BibNumber>" + members +
+                                 "</TeamCourseAssignment>"));
+        return Protokoll().join('|').contains(
+            "unsicher ist, wer welche Kombination hat|1|||     2/2");
+    };
+    EXPECT_FALSE(isNamed({"Nord", "Nord"}));
+    EXPECT_TRUE(isNamed({"k12", "5"}));
+    EXPECT_FALSE(isNamed({"k12", "5"}));
+    EXPECT_FALSE(isNamed({"k12", "Nord"}));
+    WK.Set("TeilnSt", WK.Count("TeilnSt"), {{"NCKen", Wertung::Fehlstempel}});
+    EXPECT_TRUE(isNamed({"Nord", "k12"}));
 }
 
 TEST_F(VerteilungImport, TheExamplesOfTheIOF) {

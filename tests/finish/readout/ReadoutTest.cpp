@@ -87,6 +87,10 @@ TEST_F(Readout, TellsWhoseMapARunnerHad) {
     EXPECT_THAT(Lines().toStdString(),
                 HasSubstr("Fehlende Posten: 2(42)\n"
                           "----- Die Stempel passen zur Kombination von: 1-1 A1 A"));
+    // Who only lacks a control hasn't run the shorter course of a mate.
+    Wk.Add("BahnTeil",
+           {{"BahnNr", 1}, {"TbNr", 1}, {"Var", "C"}, {"CodeNr1", 31}, {"CodeNr2", 33}});
+    Wk.Set("TeilnSt", 1, {{"Var", "C"}});
     Insert("13 31 33 @90");
     EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("passen")));
 }
