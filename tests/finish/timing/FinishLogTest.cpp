@@ -1056,6 +1056,25 @@ TEST(KeyClock, TellsHowLongAKeyHasWaited) {
     TKeyClock clock;
     EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known
     EXPECT_EQ(clock.Age(6000, 101'000), 0);
+TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
+    const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
+    for (const int behind : {0, 3600, 820'000'000}) { // nobody has set it
+        TFolderClock clock, other;
+        clock.Compare(there, there.addSecs(-behind));
+        other.Compare(there.addSecs(50), there.addSecs(-behind));
+        EXPECT_EQ(clock.At(there), other.At(there.addSecs(50)));
+        EXPECT_LT(std::abs(clock.At(there).secsTo(there)), 4 * 3600);
+    }
+    TFolderClock exact;
+    exact.Compare(there.addSecs(2), there);
+    EXPECT_EQ(exact.At(there), there);
+    for (const QString& folder : {QDir::tempPath(), QString("nowhere")}) {
+        TFolderClock own;
+        own.Follow(folder);
+        EXPECT_EQ(own.At(there), there);
+    }
+}
+
     EXPECT_EQ(clock.Age(7000, 103'500), 1500);
     EXPECT_EQ(clock.Age(7200, 103'600), 1400);
     EXPECT_EQ(clock.Age(0, 104'000), 0);
