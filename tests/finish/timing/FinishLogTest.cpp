@@ -265,6 +265,10 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
+    // He punched once more, and the card has that.
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min + 3000}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
@@ -1052,10 +1056,6 @@ TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
     }
 }
 
-TEST(KeyClock, TellsHowLongAKeyHasWaited) {
-    TKeyClock clock;
-    EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known
-    EXPECT_EQ(clock.Age(6000, 101'000), 0);
 TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
     const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
     for (const int behind : {0, 3600, 820'000'000}) { // nobody has set it
@@ -1075,6 +1075,10 @@ TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
     }
 }
 
+TEST(KeyClock, TellsHowLongAKeyHasWaited) {
+    TKeyClock clock;
+    EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known
+    EXPECT_EQ(clock.Age(6000, 101'000), 0);
     EXPECT_EQ(clock.Age(7000, 103'500), 1500);
     EXPECT_EQ(clock.Age(7200, 103'600), 1400);
     EXPECT_EQ(clock.Age(0, 104'000), 0);

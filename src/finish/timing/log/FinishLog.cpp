@@ -262,7 +262,8 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
     });
 }
 
-// The finish on his card does. Where nobody has taken a time it is the punch of the row.
+// The finish on his card does. Where nobody has taken a time it is the punch of the row, or a later
+// one: who isn't sure punches once more.
 bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
