@@ -268,7 +268,8 @@ bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
     if (row.IsTaken()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
-    return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
+    const int later = Between(row.ChipStempel, finish + wk_.NullZeit);
+    return later > -Zeit::Sekunde && later < SameRun;
 }
 
 bool TFinishLog::LacksTime(const TLogRow& row) const {

@@ -90,6 +90,9 @@ public:
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected.
     void GiveRefused();
+    // The times that were taken go with the runs that cards have been given to, also when no window
+    // shows the log any more.
+    static void FollowCards();
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
