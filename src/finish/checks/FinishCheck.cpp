@@ -251,9 +251,10 @@ bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
     const auto at = [&](int zeit) {
         return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
     };
-    const std::ranges::subrange near(finishes_.lower_bound(at(ziel - some)),
-                                     finishes_.upper_bound(at(std::max(ziel + some, punched) + 1)));
-    return std::ranges::any_of(near, [&](const auto& finish) { return finish[3] != team; });
+    const std::ranges::subrange rivals(
+        finishes_.lower_bound(at(ziel - some)),
+        finishes_.upper_bound(at(std::max(ziel + some, punched) + 1)));
+    return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.

@@ -157,6 +157,20 @@ TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
 }
 
 // Their clocks differ.
+TEST(PunchTimes, AnotherPCGoesOnWithTheSpaceBar) {
+    constexpr int ahead = 30;
+    TRows rows;
+    QStringList times;
+    for (int runner = 10, line = 0; runner < 30; ++runner) {
+        line += 3 + 5 * runner % 11;
+        const int clock = runner < 20 ? line + ahead : line;
+        times += QString("%1=%2").arg(runner).arg(clock);
+        rows.Take(clock, LogFlag::PCUhr, line - clock);
+        rows.Punch(runner, line + 4);
+    }
+    EXPECT_EQ(rows.Times().remove('?'), times.join(' '));
+}
+
 TEST(PunchTimes, PeoplePunchAtTwoStations) {
     TRows rows;
     QStringList times;

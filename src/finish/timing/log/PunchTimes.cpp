@@ -42,14 +42,15 @@ struct TSeen {
 using TAllSeen = std::span<TSeen>;
 
 // The clock of a device may be hours off, but it goes evenly: what has come later than others, by
-// what it says, has come late.
+// what it says, has come late. The key of a PC waits some seconds at most: more is another PC.
 void SetMoments(std::vector<TSeen>& all) {
     for (TSeen& seen : all) {
+        const int latest = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
         int late = 0;
         for (const TSeen& other : all) {
             if (other.Clock != seen.Clock) continue;
             const int later = Between(seen.Says - other.Says, seen.Came - other.Came);
-            if (later < Zeit::Minute) late = std::max(late, later); // else it has been set
+            if (later < latest) late = std::max(late, later); // else it has been set
         }
         seen.At = double(seen.Came - late) / Zeit::Sekunde;
     }
