@@ -163,12 +163,7 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
         const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
         WriteCardLines(ReportWriter, stored, db, Style());
     });
-    // The time that was taken follows the run, also when nobody takes times any more.
-    Guarded([] {
-        TFinishLog log(*AktWK());
-        log.Reload();
-        log.CatchUp();
-    });
+    Guarded(TFinishLog::FollowCards);
     ShowNewest();
     Fill();
     SendMsg(MainForm(), TCheckUpdateMsg());

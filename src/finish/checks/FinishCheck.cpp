@@ -2,6 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/cards/CardHolder.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardList.h"
 #include "finish/cards/Decision.h"
@@ -22,7 +23,10 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const 
     }
     // What is asked later mustn't read tables.
     for (const TZielStaffel& staffel : stand.Staffeln()) {
-        for (const TZielLaeufer& laeufer : staffel.Laeufer) IsRead(laeufer);
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            IsRead(laeufer);
+            finishes_.insert({staffel.KatNr, laeufer.Leg(), laeufer.Ziel, staffel.IdNr});
+        }
     }
     cards_.reset();
 }
@@ -238,18 +242,19 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
 // He came in some seconds before that time, or until he punched. It matters only if another one of
 // his class and leg did so too.
 bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
-    constexpr int near = 10 * Zeit::Sekunde;
-    const bool counts = laeufer.Ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
+    constexpr int some = 10 * Zeit::Sekunde;
+    const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
+    const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
     if (!counts || punches_.SaidBy(laeufer) != TSaidBy::Guess) return false;
     const std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
-    const int latest = std::max(laeufer.Ziel + near, punch ? punch->WKZeit : 0);
-    return std::ranges::any_of(stand_.Staffeln(), [&](const TZielStaffel& other) {
-        const bool isRival = other.KatNr == laeufer.Staffel->KatNr && &other != laeufer.Staffel;
-        return isRival && std::ranges::any_of(other.Laeufer, [&](const TZielLaeufer& rival) {
-                   return rival.Leg() == laeufer.Leg() && rival.Ziel >= laeufer.Ziel - near &&
-                          rival.Ziel <= latest;
-               });
-    });
+    const int punched = punch ? std::min(punch->WKZeit, ziel + SameRun) : 0; // clocks may be wrong
+    const auto at = [&](int zeit) {
+        return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
+    };
+    const std::ranges::subrange rivals(
+        finishes_.lower_bound(at(ziel - some)),
+        finishes_.upper_bound(at(std::max(ziel + some, punched) + 1)));
+    return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.

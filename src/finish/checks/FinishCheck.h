@@ -91,6 +91,7 @@ private:
     const TRaceDay race_;
     const QDateTime now_;
     const bool isRaceTime_;
+    std::set<std::array<int, 4>> finishes_; // KatNr, leg, time and team
     std::vector<const TZielLaeufer*> unknownCards_;
     QSet<int> holders_; // IdNrs of those who may have had one of them
     mutable std::optional<std::map<int, TChipSatz>> cards_;

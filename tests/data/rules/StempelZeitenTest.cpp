@@ -77,6 +77,21 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
+// His card has the right one.
+TEST_F(StempelZeiten, OfWhoHasPassedTheFinishOnHisWayAreThoseOfHisFinish) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    for (const int minutes : {20, 29, 45}) {
+        Wk.Add("FinishLog",
+               {{"ChipNr", 11}, {"StartNr", 5}, {"LNr", 1}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->29 29>60:30 60:30>95 100>120");
+    Wk.Set("Teiln", Altdorf, {{"Ziel1", Zeit::Keine}});
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->45 45>60:30 60:30>95 100>120");
+}
+
 TEST_F(StempelZeiten, AreNoneOfWhoHasntStarted) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Add("FinishLog", {{"ChipNr", 11}, {"Zeit", 33 * Zeit::Minute}});

@@ -2,6 +2,7 @@
 #include "finish/assignment/QVZielChipsZuordnen.h"
 #include "finish/evaluation/OLChipInsCode.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
+#include "finish/timing/log/FinishLog.h"
 #include "support/finish/Relay.h"
 
 namespace {
@@ -179,6 +180,18 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     Click(window->miLoesen);
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
+}
+
+// Nobody takes times any more.
+TEST_F(Corrections, WhoeverGetsACardGetsTheTimeThatWasTakenWithIt) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime("29"), LogFlag::Device});
+    TFinishLog(Wk.Daten()).MergeChipPunch({8000098, 10, 0, RaceTime("629")});
+    Read("98 31 32 33 @30");
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    Click(window->miZuordnen);
+    EXPECT_EQ(Legs(A, 1), "29");
 }
 
 TEST_F(Corrections, AfterAnAssignedCardTheNextOneIsChosen) {

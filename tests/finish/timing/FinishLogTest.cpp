@@ -265,6 +265,10 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
+    // He punched once more, and the card has that.
+    Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min + 3000}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
 }
@@ -1049,6 +1053,25 @@ TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
     }
     for (const auto& [before, after] : TPunchTimes(rows, 0).Changes()) {
         EXPECT_FALSE(after && after->ChipNr == 11) << after->Zeit;
+    }
+}
+
+TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
+    const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
+    for (const int behind : {0, 3600, 820'000'000}) { // nobody has set it
+        TFolderClock clock, other;
+        clock.Compare(there, there.addSecs(-behind));
+        other.Compare(there.addSecs(50), there.addSecs(-behind));
+        EXPECT_EQ(clock.At(there), other.At(there.addSecs(50)));
+        EXPECT_LT(std::abs(clock.At(there).secsTo(there)), 4 * 3600);
+    }
+    TFolderClock exact;
+    exact.Compare(there.addSecs(2), there);
+    EXPECT_EQ(exact.At(there), there);
+    for (const QString& folder : {QDir::tempPath(), QString("nowhere")}) {
+        TFolderClock own;
+        own.Follow(folder);
+        EXPECT_EQ(own.At(there), there);
     }
 }
 

@@ -26,7 +26,7 @@ public:
         punch.CodeNr = codeNr;
         const int clock = begin_ + codeNr * Zeit::Stunde + qRound(second * Zeit::Sekunde);
         punch.ChipStempel = clock % Zeit::Tag;
-        punch.Lesezeit = punch.StempelLesezeit = Moment(second + PCAhead);
+        punch.Lesezeit = punch.StempelLesezeit = Moment(second);
         Add(punch);
         Wait(second);
     }
@@ -53,7 +53,6 @@ public:
     }
 
     std::vector<TLogRow> Rows; // by number
-    int PCAhead = 0;           // of the stations
 
 private:
     QDateTime Moment(double second) const {
@@ -158,6 +157,20 @@ TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
 }
 
 // Their clocks differ.
+TEST(PunchTimes, AnotherPCGoesOnWithTheSpaceBar) {
+    constexpr int ahead = 30;
+    TRows rows;
+    QStringList times;
+    for (int runner = 10, line = 0; runner < 30; ++runner) {
+        line += 3 + 5 * runner % 11;
+        const int clock = runner < 20 ? line + ahead : line;
+        times += QString("%1=%2").arg(runner).arg(clock);
+        rows.Take(clock, LogFlag::PCUhr, line - clock);
+        rows.Punch(runner, line + 4);
+    }
+    EXPECT_EQ(rows.Times().remove('?'), times.join(' '));
+}
+
 TEST(PunchTimes, PeoplePunchAtTwoStations) {
     TRows rows;
     QStringList times;
@@ -170,23 +183,4 @@ TEST(PunchTimes, PeoplePunchAtTwoStations) {
         rows.Punch(runner, line + 4, 10 + runner % 2);
     }
     EXPECT_EQ(rows.Times(), times.join(' '));
-}
-
-// One takes the times, and the other has the station. When its clock is set by an hour, the next ones
-// get no time, and nobody loses his.
-TEST(PunchTimes, TheClocksOfTwoPCsDiffer) {
-    for (const int ahead : {-300, -120, -40, 40, 120, 300, 3600, -3600}) {
-        const bool isFar = std::abs(ahead) > 300;
-        TRows rows;
-        QStringList times;
-        for (int runner = 10, line = 0; runner < 40; ++runner) {
-            line += 2 + 7 * runner % 13;
-            rows.PCAhead = isFar && runner < 20 ? 0 : ahead;
-            if (!isFar || runner < 20) times += QString("%1=%2").arg(runner).arg(line);
-            rows.Take(line);
-            rows.Punch(runner, line + 1.5);
-        }
-        EXPECT_EQ(rows.Times().remove('?'), times.join(' ')) << ahead;
-        EXPECT_EQ(bool(rows.Rows.back().ChipCnt & LogFlag::NoneFits), isFar);
-    }
 }

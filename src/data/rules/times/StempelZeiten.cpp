@@ -28,7 +28,6 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
     if (former_ || !options_.PunchZielzeit) ReadFinishLog();
 }
 
-// The first row of this race with a time counts.
 void TStempelZeiten::ReadFinishLog() {
     enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit, fLesezeit };
     TRecordReader row(
@@ -48,23 +47,30 @@ void TStempelZeiten::ReadFinishLog() {
     }
 }
 
-int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg) const {
-    const auto found = finishLog_.find({chipNr, startNr, leg});
-    return found == finishLog_.end() ? Zeit::Keine : found->second;
+// Who has passed the finish on his way has several. That one is meant which he has, or else the
+// last.
+int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg, int ziel) const {
+    const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
+    const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {
+        return std::abs(one.second - ziel) < std::abs(other.second - ziel);
+    });
+    return found == end ? Zeit::Keine : found->second;
 }
 
 // One card may run several legs, so a row that names another leg or team isn't this runner's.
 int TStempelZeiten::FinishLogZiel(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
-    const int own = LogZeit(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr);
-    return own < Zeit::Keine ? own : LogZeit(chipNr, 0, 0);
+    const QVariant stored = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value();
+    const int ziel = stored.isNull() ? Zeit::Keine : stored.toInt();
+    const int own = LogZeit(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
+    return own < Zeit::Keine ? own : LogZeit(chipNr, 0, 0, ziel);
 }
 
 // The finish log still has what the former settings have cut.
 int TStempelZeiten::AsTaken(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    for (const int taken : {FinishLogZiel(lNr), LogZeit(0, startNr, lNr)}) {
+    for (const int taken : {FinishLogZiel(lNr), LogZeit(0, startNr, lNr, ziel)}) {
         if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
     }
     return ziel;

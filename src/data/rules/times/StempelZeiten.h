@@ -47,7 +47,7 @@ private:
     bool DoLeg(int lNr, bool correct);
     int SourceZiel(int lNr, int start, const TChipOptions& options);
     bool IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card);
-    int LogZeit(int chipNr, int startNr, int leg) const;
+    int LogZeit(int chipNr, int startNr, int leg, int ziel) const;
     int FinishLogZiel(int lNr) const;
     int AsTaken(int lNr, int ziel) const;
     void TellSteps();
@@ -61,6 +61,6 @@ private:
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
     // Chip number, start number and leg → time. The last two are 0 in rows without a start number;
     // those with one are there without a chip number too.
-    std::map<std::array<int, 3>, int> finishLog_;
+    std::multimap<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not yet told
 };

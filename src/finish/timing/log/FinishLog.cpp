@@ -93,6 +93,7 @@ void TFinishLog::AppendRow(TLogRow& row) {
 // --- The copy of the rows ---
 
 void TFinishLog::Open() {
+    Clock.Follow(wk_.aktWKVerz);
     WithLog([this] { Teams.Open(); });
 }
 
@@ -111,9 +112,10 @@ void TFinishLog::TakeNews() {
 }
 
 void TFinishLog::CatchUp() {
+    if (!isNotfall_) Clock.Follow(wk_.aktWKVerz);
     TakeNews();
     const bool isDue = areTimesGiven_ ? !turn_.hasExpired() : pendingPause_.hasExpired();
-    if (isDue) GiveTimes(QDateTime::currentDateTime());
+    if (isDue) GiveTimes(Clock.Now());
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
@@ -260,12 +262,14 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
     });
 }
 
-// The finish on his card does. Where nobody has taken a time it is the punch of the row.
+// The finish on his card does. Where nobody has taken a time it is the punch of the row, or a later
+// one: who isn't sure punches once more.
 bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
     if (row.IsTaken()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
-    return std::abs(Between(finish + wk_.NullZeit, row.ChipStempel)) < Zeit::Sekunde;
+    const int later = Between(row.ChipStempel, finish + wk_.NullZeit);
+    return later > -Zeit::Sekunde && later < SameRun;
 }
 
 bool TFinishLog::LacksTime(const TLogRow& row) const {
@@ -309,12 +313,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
     if (CountsByPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
-    if (LacksTime(row)) {
-        const bool noneFits = row.ChipCnt & LogFlag::NoneFits;
-        return "*** " + MLText(noneFits ? "Die Uhren der PCs gehen verschieden: tippen Sie die "
-                                          "Nummer zu seiner Zeit"
-                                        : "Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
-    }
+    if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
         row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {

@@ -27,6 +27,7 @@
 // For a window it keeps a copy of the rows, which CatchUp brings up to date.
 #pragma once
 
+#include "finish/timing/FolderClock.h"
 #include "finish/timing/log/LogTeams.h"
 #include "finish/timing/log/PunchTimes.h"
 #include "framework/controls/forms/Event.h"
@@ -62,6 +63,7 @@ public:
     explicit TFinishLog(TQVWKDaten& wk);
 
     TLogTeams Teams;
+    TFolderClock Clock; // of the times and punches that it gets
 
     // A row is new or changed, here or on another PC, or its team has other times. Not during
     // Reload.
@@ -88,6 +90,9 @@ public:
     void CatchUp();
     // Times that were before the start go to their teams once that has been corrected.
     void GiveRefused();
+    // The times that were taken go with the runs that cards have been given to, also when no window
+    // shows the log any more.
+    static void FollowCards();
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
@@ -222,8 +227,7 @@ private:
     // What rows were that other PCs have given to somebody else: those may have no receiver.
     std::map<int, TLogRow> moved_;
     QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
-    // The clocks of several PCs would say different things: who has stored the last time or punch
-    // goes on working out the last minute.
+    // Who has stored the last time or punch goes on working out the last minute.
     QDeadlineTimer turn_;
     bool areTimesGiven_ = true; // else a table or team was locked
     bool isNotfall_ = false;

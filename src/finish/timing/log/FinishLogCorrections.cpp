@@ -301,7 +301,7 @@ bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
     // Cards are read minutes later: those who came with him are looked at as they were then.
     if (came.isValid()) GiveTimes(came.addSecs(TPunchTimes::StaysOpen / 2), true);
-    GiveTimes(QDateTime::currentDateTime());
+    GiveTimes(Clock.Now());
     return isDone;
 }
 

@@ -245,6 +245,13 @@ void TFinishLog::TellClockDifference(int way, int ahead) {
     Guarded([&] { OnClockDifference(difference); });
 }
 
+void TFinishLog::FollowCards() {
+    TFinishLog log(*AktWK());
+    log.Reload();
+    log.FindRunners();
+    log.FollowRuns();
+}
+
 // Who punched with a chip that nobody was entered with, or two who were out, may be known since the
 // entries were corrected. A finish that he has by now stays.
 void TFinishLog::FindRunners() {

@@ -22,7 +22,6 @@ constexpr int Sent = 0x400;       // as it is now, to the receiver PC
 constexpr int Late = 0x800;       // the typed number's runner punched too late for that time
 constexpr int WasAbsent = 0x1000; // its runner was "N Ang" until he got it
 constexpr int Guessed = 0x2000;   // time and punch are likely to belong together, and no more
-constexpr int NoneFits = 0x4000;  // the clocks of the PCs differ, so no time could be found for it
 } // namespace LogFlag
 
 // FCode; the texts are those of GetZeitnahmeFehlerTextQV.
@@ -54,7 +53,7 @@ struct TLogAssignment {
     int CodeNr = -1;
     int ChipStempel = Zeit::Keine; // time of day and day as the device gave them
     std::optional<int> ChipStempelTag = {};
-    QDateTime StempelLesezeit = {}; // when the punch came to a PC
+    QDateTime StempelLesezeit = {}; // when the punch came to a PC, by the folder's clock
 
     bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
     void SetPunch(const TLogAssignment& other) { // whose it is stays
@@ -72,7 +71,7 @@ struct TLogRow : TLogAssignment {
     int ZTyp = LogTyp::Ziel;
     int ChipCnt = 0;
     int FCode = LogFehler::Unchecked;
-    QDateTime Lesezeit = {}; // when it came to a PC; rows of older versions may have none
+    QDateTime Lesezeit = {}; // the same for the time; rows of older versions may have none
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     // Else it was worked out from the punch.

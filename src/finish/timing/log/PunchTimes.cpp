@@ -10,14 +10,11 @@ static constexpr double Alone = .1;        // who crosses the line and doesn't p
 static constexpr double AloneAgain = .5;   // and the next one too: tests, or nobody takes the times
 static constexpr double SameMoment = 1;    // an arm and its body
 static constexpr double PunchTakes = 1;    // the next one waits as long
-static constexpr double LongestWay = 100;  // or less than none: the clocks of two PCs may differ
+static constexpr double LongestWay = 100;  // or less than none, by clocks that differ a little
 static constexpr double LongestRest = 180; // of who sits down before he punches
 static constexpr double Crowd = 5;         // within ten seconds before and after
 static constexpr double Certain = .98;     // else a time is marked as a guess
 static constexpr double Clearly = .1;      // likelier, or everybody keeps the time he has
-static constexpr double MostApart = 330;   // two PCs whose clocks differ
-static constexpr double AreApart = .001;   // in so many races, at each distance
-static constexpr std::size_t LastRows = 15; // show whether they are further apart
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -45,14 +42,15 @@ struct TSeen {
 using TAllSeen = std::span<TSeen>;
 
 // The clock of a device may be hours off, but it goes evenly: what has come later than others, by
-// what it says, has come late.
+// what it says, has come late. The key of a PC waits some seconds at most: more is another PC.
 void SetMoments(std::vector<TSeen>& all) {
     for (TSeen& seen : all) {
+        const int latest = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
         int late = 0;
         for (const TSeen& other : all) {
             if (other.Clock != seen.Clock) continue;
             const int later = Between(seen.Says - other.Says, seen.Came - other.Came);
-            if (later < Zeit::Minute) late = std::max(late, later); // else it has been set
+            if (later < latest) late = std::max(late, later); // else it has been set
         }
         seen.At = double(seen.Came - late) / Zeit::Sekunde;
     }
@@ -108,34 +106,7 @@ struct TWeights {
     TTable Pair;
 };
 
-// Where a station may be, by the clocks of the PCs.
-struct TPlace {
-    double Way, Spread;
-    double Share = 1; // of races
-};
-
-// People differ more on a longer way. But when the clocks of two PCs do, they do so for all alike.
-std::vector<TPlace> Places(TAllSeen times, TAllSeen punches) {
-    std::vector<TPlace> places;
-    for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
-        spread = .2 + std::abs(way) / 15;
-        places.push_back({way, spread});
-    }
-    constexpr double spread = 1;
-    for (double way = -MostApart; way < MostApart; way += 3 * spread) {
-        const auto fitting = std::ranges::count_if(punches, [&](const TSeen& punch) {
-            return std::ranges::any_of(times, [&](const TSeen& time) {
-                return std::abs(punch.At - time.At - way) < 3 * spread;
-            });
-        });
-        const std::size_t pairs = std::min(times.size(), punches.size());
-        if (double(fitting) > .75 * double(pairs)) places.push_back({way, spread, AreApart});
-    }
-    return places;
-}
-
-TWeights Weigh(TAllSeen times, TAllSeen punches, double share, const TPlace& place) {
-    const double way = place.Way, spread = place.Spread;
+TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, double spread) {
     const std::size_t n = times.size(), m = punches.size();
     std::vector<TUsual> turns;  // he punches once the one before him has done so
     std::map<int, double> last; // at each station
@@ -163,28 +134,6 @@ TWeights Weigh(TAllSeen times, TAllSeen punches, double share, const TPlace& pla
     return weights;
 }
 
-// Of the first times and punches, in all ways together. Of those alone between two pairs the
-// punches come first, so each order counts once.
-TTable CompareFirst(const TWeights& weights) {
-    const auto& [alone, aloneAgain, pair] = weights;
-    const std::size_t n = pair.size(), m = pair.front().size();
-    TTable first = Table(n + 1, m + 1);
-    std::vector<double> timeAlone(m + 1);
-    for (std::size_t i = 0; i <= n; ++i) {
-        double together = 0, punchAlone = 0;
-        for (std::size_t j = 0; j <= m; ++j) {
-            punchAlone = together * Alone + punchAlone * AloneAgain;
-            together = i == 0 || j == 0 ? i == j : first[i - 1][j - 1] * pair[i - 1][j - 1];
-            if (i > 0) {
-                timeAlone[j] = (first[i - 1][j] - timeAlone[j]) * alone[i - 1] +
-                               timeAlone[j] * aloneAgain[i - 1];
-            }
-            first[i][j] = together + punchAlone + timeAlone[j];
-        }
-    }
-    return first;
-}
-
 struct TProbable {
     TTable Pair;
     double Way = 0;
@@ -196,22 +145,36 @@ struct TProbable {
 TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
     TProbable sum{Table(n, m)};
-    for (const TPlace& place : Places(times, punches)) {
-        const TWeights weights = Weigh(times, punches, share, place);
-        const auto& [alone, aloneAgain, pair] = weights;
-        const TTable before = CompareFirst(weights);
-        const double all = place.Share * before[n][m];
-        sum.All += all;
-        sum.Way += place.Way * all;
+    TTable before = Table(n + 1, m + 1);
+    for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
+        spread = .2 + std::abs(way) / 15;
+        const auto [alone, aloneAgain, pair] = Weigh(times, punches, share, way, spread);
+        // Of those alone between two pairs the punches come first, so each order counts once.
+        std::vector<double> timeAlone(m + 1);
+        for (std::size_t i = 0; i <= n; ++i) {
+            double together = 0, punchAlone = 0;
+            for (std::size_t j = 0; j <= m; ++j) {
+                punchAlone = together * Alone + punchAlone * AloneAgain;
+                together = i == 0 || j == 0 ? i == j : before[i - 1][j - 1] * pair[i - 1][j - 1];
+                if (i > 0) {
+                    timeAlone[j] = (before[i - 1][j] - timeAlone[j]) * alone[i - 1] +
+                                   timeAlone[j] * aloneAgain[i - 1];
+                }
+                before[i][j] = together + punchAlone + timeAlone[j];
+            }
+        }
+        sum.All += before[n][m];
+        sum.Way += way * before[n][m];
 
-        std::vector<double> after(m + 1), timeAlone(m + 1);
+        std::vector<double> after(m + 1);
+        std::ranges::fill(timeAlone, 0);
         for (std::size_t i = n + 1; i-- > 0;) {
             double punchAlone = 0, behind = 0;
             for (std::size_t j = m + 1; j-- > 0;) {
                 double together = i == n && j == m;
                 if (i < n && j < m) {
                     together = pair[i][j] * behind;
-                    sum.Pair[i][j] += place.Share * before[i][j] * together;
+                    sum.Pair[i][j] += before[i][j] * together;
                 }
                 behind = after[j];
                 const double next = together + (i < n ? alone[i] * timeAlone[j] : 0);
@@ -249,25 +212,6 @@ TProbable CompareStations(TAllSeen times, std::vector<TSeen>& punches) {
     if (other.All < 100 * same.All) return same;
     punches = moved;
     return other;
-}
-
-// The clocks of two PCs may be further apart than that. Then times and punches come in turn, but so
-// few fit that chance explains them better. Where the beam has failed no times come.
-bool AreClocksApart(std::vector<TSeen> times, std::vector<TSeen> punches, int firstIdNr) {
-    const auto isBefore = [&](const TSeen& seen) { return seen.Row->IdNr < firstIdNr; };
-    std::erase_if(punches, isBefore);
-    if (punches.empty()) return false;
-    const auto idNr = [](const TSeen& seen) { return seen.Row->IdNr; };
-    firstIdNr = idNr(std::ranges::min(punches, {}, idNr));
-    std::erase_if(times, isBefore);
-    if (times.empty()) return false;
-    // As if it were long ago: who hasn't punched yet would explain everything.
-    for (TSeen& time : times) time.At -= 10 * LongestWay;
-    for (TSeen& punch : punches) punch.At -= 10 * LongestWay;
-    const std::size_t n = times.size(), m = punches.size();
-    const TWeights chance{std::vector(n, Alone), std::vector(n, AloneAgain),
-                          TTable(n, std::vector(m, 1 - Alone))};
-    return CompareOrders(times, punches).All < AreApart * CompareFirst(chance)[n][m];
 }
 
 struct TPair {
@@ -373,22 +317,15 @@ TLogRow WithPunch(const TSeen& time) {
 
 // The time that was taken before tells by which clock, or else the first one: who punched long
 // before that has only tried the station.
-TLogRow WithoutTime(const TSeen& punch, TAllSeen times, bool areClocksApart) {
+TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     TLogRow row = *punch.Row;
     if (row.IsTaken()) {
         row = {};
         row.Assignment() = *punch.Row;
         row.Lesezeit = row.StempelLesezeit;
     }
-    if (areClocksApart) {
-        if (row.HasZeit()) row.FCode = LogFehler::Unchecked;
-        row.Zeit = Zeit::Keine;
-        row.ChipCnt = LogFlag::NoneFits;
-        return row;
-    }
     const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
-    const bool isNew =
-        punch.At >= -TPunchTimes::StaysOpen || !(row.HasZeit() || row.ChipCnt & LogFlag::NoneFits);
+    const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
     if (!isNew || times.front().At - punch.Line > LongestRest) return row;
     const TSeen& other = next == times.begin() ? *next : next[-1];
     const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
@@ -446,27 +383,19 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     const auto others = std::ranges::stable_partition(times, &TSeen::Counts);
     const TAllSeen counting(times.begin(), others.begin());
 
-    const int firstIdNr = last_[std::min(LastRows, last_.size()) - 1].IdNr;
-    const bool areClocksApart =
-        AreClocksApart({counting.begin(), counting.end()}, punches, firstIdNr);
-
     // Of a group that is cut off anybody would get the last time, also who may have sat down.
     const double whole =
         last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen + LongestRest;
     for (TSeen& punch : punches) {
-        const TLogRow& row = *punch.Row;
-        const bool isOld = punch.At < -StaysOpen;
-        // A clock may have been set: what was found before is right.
-        const bool isSettled = areClocksApart ? row.IsTaken() || (isOld && row.HasZeit())
-                                              : isOld && (row.IsTaken() || punch.At < whole);
-        punch.IsOpen = row.SaidBy() != TSaidBy::Person && !isSettled;
+        const bool isSettled = punch.At < -StaysOpen && (punch.Row->IsTaken() || punch.At < whole);
+        punch.IsOpen = punch.Row->SaidBy() != TSaidBy::Person && !isSettled;
     }
     for (TSeen& time : times) {
         const auto own = std::ranges::find(punches, time.Row, &TSeen::Row);
         time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    if (!areClocksApart) FindPairs(counting, punches);
+    FindPairs(counting, punches);
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
@@ -479,7 +408,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
         const bool hasOwnRow = !punch.Row->IsTaken();
         if (punch.Other && hasOwnRow) add(*punch.Row, {});
         if (punch.IsOpen && !punch.Other) {
-            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, counting, areClocksApart));
+            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, counting));
         }
     }
     return changes;

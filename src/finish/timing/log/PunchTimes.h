@@ -4,9 +4,6 @@
 // way, for a station at every distance. Any of them may stay alone: a spectator crosses the line,
 // somebody ducks below the beam or doesn't punch. All this together says how probable a pair is.
 //
-// Times and punches may come to two PCs whose clocks differ by some minutes. When it is more, the
-// punches get no times, and are marked (LogFlag::NoneFits).
-//
 // Everybody has a time at once: the likeliest one that keeps the order, or else his punch less the
 // usual way. It is marked as a guess unless it is nearly certain. For a minute each further time
 // and punch, and also time that passes without any, may say something else. What people have typed

@@ -32,7 +32,7 @@ void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe
                             .Flags = flags,
                             .StartNr = runner.StartNr,
                             .LNr = runner.LNr,
-                            .Lesezeit = lesezeit,
+                            .Lesezeit = log_.Clock.At(lesezeit),
                             .Nullzeit = AktWK()->NullZeit});
 }
 
@@ -54,7 +54,7 @@ void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
                                   .CodeNr = punch.CodeNr,
                                   .CodeTag = punch.CodeTag,
                                   .CodeZeit = punch.CodeZeit,
-                                  .Lesezeit = punch.Lesezeit});
+                                  .Lesezeit = log_.Clock.At(punch.Lesezeit)});
     }
 }
 
@@ -75,7 +75,7 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
                               .CodeTag = isLong ? WochenTag(day) : -1,
                               .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
                               .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag,
-                              .Lesezeit = punch.Lesezeit});
+                              .Lesezeit = log_.Clock.At(punch.Lesezeit)});
 }
 
 // First the timing device: a punch looks for the time that was taken with it.
