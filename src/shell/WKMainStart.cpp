@@ -132,18 +132,22 @@ void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
     if (folder.isEmpty()) return;
+    TWKInhalt inhalt;
+    QString question;
     do {
-        TWKInhalt inhalt = LookAtWKFolder(folder, "QV", true);
+        inhalt = LookAtWKFolder(folder, "QV", true);
         if (inhalt == wiOwn || inhalt == wiUnreadable) {
             cfg.LastWKVerz = folder;
             Guarded([this] { OpenWK(); });
             if (!WKVerzToRepair().isEmpty()) return; // it is open, or damaged
             inhalt = LookAtWKFolder(folder, "QV", true);
         }
-        if (inhalt == wiOwn) return;
-    } while (FrageJaNein(this, GetAppVersionText(),
-                         MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
-                             ForPeople(folder) + "\n\n" + MLText("Noch einmal versuchen?")));
+        // People may have mended the network before they closed the message.
+        const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");
+        question = (inhalt == wiOwn ? QString() : notFound + ":\n") + ForPeople(folder) + "\n\n" +
+                   MLText("Noch einmal versuchen?");
+    } while (FrageJaNein(this, GetAppVersionText(), question));
+    if (inhalt == wiOwn) return;
 
     const auto keep = qScopeGuard([&] { cfg.KeepsLastWK = true; });
     cfg.LastWKVerz.clear();

@@ -76,6 +76,21 @@ TEST_F(MainStart, LastCompetitionComesBackWhilePeopleAreAsked) {
     EXPECT_FALSE(AppCfg().KeepsLastWK);
 }
 
+TEST_F(MainStart, WhatKeptItFromOpeningIsMendedBeforeTheMessageIsClosed) {
+    TQVWKDaten wk;
+    wk.Create(Verz);
+    const QString version = std::exchange(wk.DBVersion, "V999AA");
+    wk.WriteWKCfg(0);
+    InNextDialog([&](TZNForm* box) {
+        wk.DBVersion = version;
+        wk.WriteWKCfg(0);
+        Press(box, "Enter");
+    });
+    AnswerNextBox("Ja");
+    Start();
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+}
+
 TEST_F(MainStart, CompetitionWhoseUpgradeWasCutOff) {
     QDir(Verz).mkdir("Temp_alt");
     ASSERT_TRUE(QDir(Verz).rename("WKCfg.dat", "Temp_alt/WKCfg.dat"));

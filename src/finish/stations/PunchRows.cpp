@@ -22,8 +22,8 @@ std::vector<TGridColumnDef> PunchRowColumns() {
         {"KatKurz", "Kategorie", 75, cvShown, ftString},
         {"StartNr", "Startnr", 65, cvShown, ftInteger},
         {LNr, "QV_Strecke", 65, cvShown, ftInteger},
-        {start, "", 65, cvShown, ZeitCells()},
-        {ziel, "", 65, cvShown, ZeitCells()},
+        {start, "", 70, cvShown, ZeitCells()},
+        {ziel, "", 70, cvShown, ZeitCells()},
         {PunchRow::Boardnumber, "SI-Station", 80, cvShown, ftInteger},
         {PunchRow::TeilnstIdNr, "", 60, cvInternal, ftInteger},
     };

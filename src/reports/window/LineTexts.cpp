@@ -18,6 +18,23 @@ double EndOf(const TLineText& text) {
     return BeginOf(text) + std::min(text.TextWidth, text.Width);
 }
 
+bool IsCut(const TLineText& text) {
+    constexpr double Rounding = 0.01;
+    return MissingOf(text) > Rounding;
+}
+
+// The numbers of a line that is too full for them move to the left together, and texts give way.
+void MoveNumbersTogether(const std::vector<TLineText*>& order, double rightEdge, double gap) {
+    double end = rightEdge;
+    for (std::size_t i = order.size(); i-- > 0;) {
+        TLineText& text = *order[i];
+        const double right = std::min(text.Left + text.Width, end);
+        if (text.Format == 2) text.Left = std::max(0.0, right - text.TextWidth);
+        text.Width = std::max(0.0, right - text.Left);
+        end = text.Left - gap;
+    }
+}
+
 } // namespace
 
 void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPaintDevice* device) {
@@ -51,10 +68,15 @@ void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPain
         for (std::size_t i = 0; i < order.size(); ++i) {
             if (order[i]->Format == format && MissingOf(*order[i]) > 0) grow(i);
         }
+        const auto isCutNumber = [](const TLineText* text) {
+            return text->Format == 2 && IsCut(*text);
+        };
+        if (format == 2 && std::ranges::any_of(order, isCutNumber)) {
+            MoveNumbersTogether(order, rightEdge, gap / 2);
+        }
     }
     for (TLineText* text : order) {
-        constexpr double Rounding = 0.01;
-        if (MissingOf(*text) <= Rounding) continue;
+        if (!IsCut(*text)) continue;
         text->IsShortened = true;
         const QFontMetricsF metrics(text->Font, device);
         text->Text = metrics.elidedText(text->Text, Qt::ElideMiddle, text->Width);

@@ -747,10 +747,13 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     timing.Time(SimTime("10:20:00"), 3, 1);
     timing.Time(SimTime("10:31:00"));
     ASSERT_TRUE(HasRows(2));
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1);
+    ClickCell(0, "StartNr"); // and is about to type a number there
     for (int i = 0; i < 2; ++i) punching.Punch(8000021, SimTime("10:31:05") + i * 100);
     ASSERT_TRUE(Eventually([&] { return Finishes() == "- 31 20"; }));
     for (int i = 0; i < 2; ++i) punching.Punch(0, SimTime("10:32:00") + i * 100);
     ASSERT_TRUE(HasRows(4));
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
     EXPECT_EQ(Grid({"ChipStempelZeit"}).count("10:31:05"), 1);
 
     Click(Window->btn_StopCS);

@@ -173,6 +173,7 @@ private:
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
     void TakeOver(); // if it is allowed
+    bool IsAiming() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner = {},
                         const QDateTime& lesezeit = QDateTime::currentDateTime());

@@ -109,7 +109,13 @@ void TQVZielZeitnahmeBaseForm::TakeOver() {
     if (!AllowReceive()) return ShowCounters();
     ReadDevices();
     // A station sends all the time, and people correct rows meanwhile.
-    StoreWaiting(false, !IsDaze);
+    StoreWaiting(false, !IsDaze || IsAiming());
+}
+
+// Whoever is about to click into a row, or to type there, would hit another one.
+bool TQVZielZeitnahmeBaseForm::IsAiming() const {
+    constexpr qint64 aimingTime = 10000; // ms
+    return mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
 }
 
 void TQVZielZeitnahmeBaseForm::SetStopped(bool stopped) {
@@ -143,12 +149,9 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool isBusy = Geaendert() || xtraRow_ || QApplication::activeModalWidget(); // with a row
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && !isBusy) {
-        // Whoever is about to click into a row would hit another one.
-        constexpr qint64 aimingTime = 10000; // ms
-        const bool isAiming = mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
         if (!keepsFocus && !isRetry) {
             FocusLogRow(last);
-        } else if (!isAiming) {
+        } else if (!IsAiming()) {
             tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
         }
     }
