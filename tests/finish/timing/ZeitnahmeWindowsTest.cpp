@@ -704,6 +704,21 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
+// Else all who come behind the failure would lose what this PC's clock is ahead.
+TEST_F(Zeitnahme, TheSpaceBarGoesOnByTheClockOfTheDeviceThatHasFailed) {
+    TFinishLog log(Wk.Daten());
+    const QDateTime now = QDateTime::currentDateTime();
+    const auto zeitAt = [&](int second) {
+        return TRaceDay(Wk.Daten()).ZeitAt(now.addSecs(second));
+    };
+    log.AppendFinishLog({zeitAt(-48), LogFlag::Device, 1, 1, now});
+    Open<TQVZielZeitnahmePCUhrForm>();
+    EXPECT_EQ(Window->lbl_ClockDifference->text(), "Uhr der Zielstation geht nach: 0:48");
+    Press(Window, "Space");
+    ASSERT_TRUE(HasRows(2));
+    EXPECT_NEAR(Wk.Value("FinishLog", 2, "Zeit").toInt(), zeitAt(-48), 20 * Zeit::Sekunde);
+}
+
 // Another window reads cards, or the reader only lies there.
 class ZeitnahmeBesideReader : public Zeitnahme, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(OfCards, ZeitnahmeBesideReader, testing::Bool());

@@ -113,6 +113,9 @@ public:
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
+    // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
+    // they go alike. Who takes the times in its place goes by its clock.
+    int PCAhead() const;
     // Times that their teams haven't got yet: those were locked when they came in, or the program
     // ended just then.
     std::vector<TLogRow> Pending() const;

@@ -69,6 +69,23 @@ int TFinishLog::WayOf(const TLogRow& pair) const {
     return Between(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
+// Times come late and are cut, so the smallest difference is the right one.
+int TFinishLog::PCAhead() const {
+    constexpr int enough = 10, exact = 3 * Zeit::Sekunde; // see TFolderClock
+    const QDateTime now = QDateTime::currentDateTime();
+    const qint64 pcAhead = Clock.At(now).msecsTo(now);
+    std::vector<int> ahead;
+    for (const auto& [idNr, row] : std::views::reverse(rows_)) {
+        const bool isDevices = row.ChipCnt & LogFlag::Device && row.FCode == LogFehler::None;
+        if (!isDevices || row.StartNr <= 0 || !row.Lesezeit.isValid() || !IsOfRace(row)) continue;
+        const int came = row.Lesezeit.addMSecs(pcAhead).time().msecsSinceStartOfDay() / 10;
+        ahead.push_back(Between(row.Zeit + wk_.NullZeit, came));
+        if (ahead.size() == enough) break;
+    }
+    const int least = ahead.empty() ? 0 : std::ranges::min(ahead);
+    return std::abs(least) > exact ? least : 0;
+}
+
 static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.ChipStempel = punch.CodeZeit;
     row.ChipStempelTag = punch.CodeTag;

@@ -113,6 +113,8 @@ protected:
     void TakeTimeOfTyped(int zeit, int flags);
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
+    // See TFinishLog; people are told. The emergency log lacks the device's times: then it stays.
+    int PCAhead();
     int ToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
@@ -226,6 +228,7 @@ private:
     void StartNotfallModus();
 
     TFinishLog log_;
+    int pcAhead_ = 0;
     TWaitingTimes waiting_;
     std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row

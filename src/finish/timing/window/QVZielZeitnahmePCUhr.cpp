@@ -87,7 +87,7 @@ void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
 
 // It turns over with the second, as people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
-    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
     ZielzeitTimer.start(1000 - now.time().msec());
 }
@@ -104,7 +104,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
     const bool isTyping = fld_StartNr->hasFocus();
-    TakeTimeOfTyped(ToWKZeit(moment), LogFlag::PCUhr);
+    TakeTimeOfTyped(ToWKZeit(moment.addMSecs(-10 * PCAhead())), LogFlag::PCUhr);
     // He goes on typing in a row, or answering.
     if (Geaendert() || QApplication::activeModalWidget()) return true;
     fld_StartNr->setFocus();

@@ -1,5 +1,5 @@
 // Finish times from the clock of the PC: the space bar takes one, wherever the focus is, and also
-// while the window asks something.
+// while the window asks something. Behind a device that has failed they go on by its clock.
 #pragma once
 
 #include "finish/timing/KeyClock.h"

@@ -13,6 +13,13 @@ int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
     return ToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
 }
 
+int TQVZielZeitnahmeBaseForm::PCAhead() {
+    if (log_.IsNotfallModus()) return pcAhead_;
+    const int former = std::exchange(pcAhead_, log_.PCAhead());
+    if (pcAhead_ != former) log_.OnClockDifference(-pcAhead_);
+    return pcAhead_;
+}
+
 // What a device says has no day.
 static int ZeitOfDevice(QTime uhrzeit) {
     const TQVWKDaten& wk = *AktWK();
