@@ -315,6 +315,10 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
             teams_[place->second].Former = signs;
         }
     }
+    // A vacant place still has the number of the last team there, which may come back as a new one.
+    for (TTeam& team : teams_) {
+        if (!former.empty() && team.Here && team.Here->IsVakant) team.Here->EntryIdNr = 0;
+    }
 }
 
 void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
