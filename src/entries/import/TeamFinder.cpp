@@ -410,9 +410,8 @@ std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
         if (its) known[its->KatNr.toInt()].push_back(&team);
     }
     // A class goes with its only team.
-    const bool isOfSomeKats = std::ranges::any_of(known, [&](const auto& kat) {
-        return !kats.contains(kat.first) && kat.second.size() > 1;
-    });
+    const bool isOfSomeKats = std::ranges::any_of(
+        known, [&](const auto& kat) { return !kats.contains(kat.first) && kat.second.size() > 1; });
     std::size_t count = 0;
     std::vector<TLastTeam> missing;
     for (const auto& [katNr, teams] : known) {
