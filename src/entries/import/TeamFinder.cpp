@@ -315,6 +315,10 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
             teams_[place->second].Former = signs;
         }
     }
+    // A vacant place still has the number of the last team there, which may come back as a new one.
+    for (TTeam& team : teams_) {
+        if (!former.empty() && team.Here && team.Here->IsVakant) team.Here->EntryIdNr = 0;
+    }
 }
 
 void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
@@ -397,18 +401,27 @@ std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
         kats += line->KatNr.toInt();
         isOwn = isOwn && line->IsOwn;
     }
-    int known = 0;
-    std::vector<TLastTeam> missing;
+    std::map<int, std::vector<const TTeam*>> known; // by class
     for (const TTeam& team : teams_) {
         if (!team.Here && !team.IsWithdrawn) continue;
         // Of the program's own lists nothing is remembered. They have all teams that are here.
         const bool isInOwn = isOwn && team.Here && !team.Here->IsVakant;
         const std::optional<TTeamSigns>& its = isInOwn ? team.Here : team.Former;
-        if (!its || !kats.contains(its->KatNr.toInt())) continue;
-        ++known;
-        if (!team.IsTaken && !team.IsInDoubt) missing.push_back(team.Key);
+        if (its) known[its->KatNr.toInt()].push_back(&team);
     }
-    return 2 * std::ssize(missing) > known ? std::vector<TLastTeam>() : missing;
+    // A class goes with its only team.
+    const bool isOfSomeKats = std::ranges::any_of(
+        known, [&](const auto& kat) { return !kats.contains(kat.first) && kat.second.size() > 1; });
+    std::size_t count = 0;
+    std::vector<TLastTeam> missing;
+    for (const auto& [katNr, teams] : known) {
+        if (isOfSomeKats && !kats.contains(katNr)) continue;
+        count += teams.size();
+        for (const TTeam* team : teams) {
+            if (!team->IsTaken && !team->IsInDoubt) missing.push_back(team->Key);
+        }
+    }
+    return 2 * missing.size() > count ? std::vector<TLastTeam>() : missing;
 }
 
 QString TTeamFinder::Ident() const {

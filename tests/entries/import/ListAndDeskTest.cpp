@@ -636,18 +636,26 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
 TEST_F(ListAndDesk, WhoHasWithdrawnFromTheListTooIsNewWhenItHasHimAgain) {
     const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}},
         cham{.Id = 3, .Club = "Cham", .Runners = {{"Hof", "Han"}}};
-    for (const bool isDeskFirst : {false, true}) {
+    const auto check = [&](const TEntry& altdorf, bool isDeskFirst) {
         for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-        Import({{.Runners = Runners}, bern, cham}, iaNeu);
-        const int team = WK.Find("Teiln", "EntryIdNr", 45);
-        if (isDeskFirst) Withdraw(team);
-        Import({bern, cham});
-        if (!isDeskFirst) Withdraw(team);
-        for (int day = 0; day < 2; ++day) {
-            Import({{.Runners = Runners}, bern, cham});
-            EXPECT_EQ(WK.Count("Teiln"), 4);
-            EXPECT_EQ(Team(team), "N.N., N.N., N.N.");
-            EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
+        Import({altdorf, bern, cham}, iaNeu);
+        int team = WK.Find("Teiln", "EntryIdNr", 45);
+        for (const int count : {4, 5}) { // and once more
+            if (isDeskFirst) Withdraw(team);
+            Import({bern, cham});
+            if (!isDeskFirst) Withdraw(team);
+            for (int day = 0; day < 2; ++day) {
+                Import({altdorf, bern, cham});
+                EXPECT_EQ(WK.Count("Teiln"), count);
+                EXPECT_EQ(Team(team), "N.N., N.N., N.N.");
+                EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
+            }
+            team = Teams().rbegin()->first;
+        }
+    };
+    for (const char* kat : {"H21", "D21"}) { // with the others, and the only one of its class
+        for (const bool isDeskFirst : {false, true}) {
+            check({.Kat = kat, .Runners = Runners}, isDeskFirst);
         }
     }
 }
