@@ -713,7 +713,9 @@ TEST_F(Zeitnahme, TheSpaceBarGoesOnByTheClockOfTheDeviceThatHasFailed) {
     };
     log.AppendFinishLog({zeitAt(-48), LogFlag::Device, 1, 1, now});
     Open<TQVZielZeitnahmePCUhrForm>();
-    EXPECT_EQ(Window->lbl_ClockDifference->text(), "Uhr der Zielstation geht nach: 0:48");
+    EXPECT_TRUE(Eventually([&] {
+        return Window->lbl_ClockDifference->text() == "Uhr der Zielstation geht nach: 0:48";
+    }));
     Press(Window, "Space");
     ASSERT_TRUE(HasRows(2));
     EXPECT_NEAR(Wk.Value("FinishLog", 2, "Zeit").toInt(), zeitAt(-48), 20 * Zeit::Sekunde);
