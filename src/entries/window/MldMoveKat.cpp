@@ -34,7 +34,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
-    const TStaffelSummen before = NoteMarks(*AktWK());
+    const TStaffelSummen before = ReadBezahlt();
     const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
     const TKatStartChange cards(WorkDB, teams);
     ChangePlaetze([&](TStaffelTables& staffeln) {

@@ -147,7 +147,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
     summenVorher_.clear();
     const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
     const bool isOther = changesLaeufer || !fees.empty();
-    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = NoteMarks(*AktWK());
+    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadBezahlt();
     if (!isOther) return;
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);

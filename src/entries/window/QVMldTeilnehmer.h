@@ -294,8 +294,8 @@ protected:
                      const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt();
-    TStaffelSummen ReadBezahlt(int team);
-    TKarteiTable ZahlungDB; // held open, once there are payments
+    TStaffelSummen ReadBezahlt(int team = 0); // 0: all
+    TKarteiTable ZahlungDB;                   // held open, once there are payments
     struct {
         int Team = 0;
         bool IstNeu = false; // then it is paid, whatever is typed

@@ -56,6 +56,13 @@ protected:
         ChangeZahlungen(*AktWK(), team,
                         [=](int, TStaffelSumme& its) { its.Gezahlt = its.Portal = cents; });
     }
+    void RaiseMietChipPreis() { // at another desk
+        TKarteiTable settings = wk.Table("WKCfg");
+        settings.Open();
+        settings.Edit();
+        settings.FieldByName("WKMietChipPreis").SetValue(5.0);
+        settings.Post();
+    }
     void TypeRunner(const QString& column, const char* keys) {
         Type(*window->tvTeilnSt, column, keys, "Enter");
     }
@@ -255,14 +262,21 @@ TEST_F(Morning, OfTwoDesksThatTakeTheRestOfATeamNoneIsForgotten) {
 TEST_F(Morning, AMarkPaysThePriceThatAnotherDeskHasJustChanged) {
     wk.Set("TeilnSt", 2 * AddTeam(36, false), {{"MietChip", true}});
     Open();
-    TKarteiTable settings = wk.Table("WKCfg");
-    settings.Open();
-    settings.Edit();
-    settings.FieldByName("WKMietChipPreis").SetValue(5.0);
-    settings.Post();
+    RaiseMietChipPreis();
     View().FocusRow(1);
     Type("Bezahlt", "Space", "Enter");
     EXPECT_EQ(Account(2), "41 41");
+}
+
+TEST_F(Morning, ANewFeeIsPaidWithThePriceThatAnotherDeskHasJustChanged) {
+    wk.Set("TeilnSt", 2 * AddTeam(36, true), {{"MietChip", true}});
+    Open();
+    RaiseMietChipPreis();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    View().FocusRecord(View().FindRecord("KatNr", H21));
+    for (const char* answer : {"Ja", "Ja"}) AnswerNextBox(answer);
+    Type("Startgeld", "40", "Enter");
+    EXPECT_EQ(Account(2), "45 45");
 }
 
 // A portal has a part of the fee. The rest is paid here.

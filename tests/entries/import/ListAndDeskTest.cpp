@@ -449,6 +449,14 @@ TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
 }
 
+TEST_F(ListAndDesk, WhoStandsWhereANamesakeWasIsReplacedByTheList) {
+    Import({{.Runners = {{"Frei", "Petra", 501}, Runners[1], Runners[2]}}});
+    WK.Set("TeilnSt", 1, {{"Name", Runners[1].Name}});
+    WK.Set("TeilnSt", 2, {{"Name", "Baer"}, {"Vorname", "Dora"}});
+    Import({{.Runners = {{"Frei", "Petra", 501}, {"Koehler", "Kim", 505}, Runners[2]}}});
+    EXPECT_EQ(Team(), "Kim 505, Dora 502, Zoe 503");
+}
+
 TEST_F(ListAndDesk, WhoMarriesIsNoRelativeWithTheSameCard) {
     Import({{.Runners = {{"Baer", "Mia", 501}}}});
     SetRunner("Mia", {{"Vorname", "Carla"}});

@@ -102,7 +102,11 @@ TTeamPlaces FindPlaces(const TPeople& list, const std::optional<TPeople>& last, 
     const TPairs places(list, here, [&](int i, int j) {
         const TSign sign = SignOf(list[i], here[j]);
         const int his = its.With[j]; // whose record it is by the last line
-        if (his != None && sign < sgKnown) {
+        // The desk has typed him over another one, whose card stays there.
+        const auto isSomebodyElse = [&] {
+            return own.Of[i] != his && SignOf(former[his], here[j]) > sign;
+        };
+        if (his != None && (sign < sgKnown || isSomebodyElse())) {
             if (own.Of[i] == his) return sgFormer;
             if (own.With[his] == None && mayReplace(list[i], former[his])) return sgGone;
         }
