@@ -26,12 +26,15 @@ static bool IsLock(const QFileInfo& file) {
 
 static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
 
-// "Teiln~4711.dat", "Teiln.dat~4711"; a "Karte~1.pdf" is the user's.
+// "Teiln~4711.dat", "Teiln.dat~4711", and what NewFileFor makes for a moment; a "Karte~1.pdf" is
+// the user's.
 static bool IsLeftover(const QFileInfo& file) {
+    static const QRegularExpression newFile("~[0-9a-f]{12}$");
     const QString suffix = file.suffix().toLower();
-    return suffix == "srt" || (TableParts.contains(suffix.section('~', 0, 0)) &&
-                               (kartei::IsStandInName(suffix.toStdString()) ||
-                                kartei::IsStandInName(file.completeBaseName().toStdString())));
+    return suffix == "srt" || file.fileName().contains(newFile) ||
+           (TableParts.contains(suffix.section('~', 0, 0)) &&
+            (kartei::IsStandInName(suffix.toStdString()) ||
+             kartei::IsStandInName(file.completeBaseName().toStdString())));
 }
 
 QStringList DataFiles(const QString& verz) {

@@ -5,9 +5,9 @@
 
 #include <cmath>
 
-static constexpr int Pause = 10'000; // ms
-static constexpr int Exact = 3000;   // some folders have only every other second
-static constexpr double SixHours = 6 * 3.6e6;
+static constexpr int Pause = 10'000;          // ms
+static constexpr int Exact = 3000;            // some folders have only every other second
+static constexpr double Period = 6.5 * 3.6e6; // no time zone is half of it away
 
 void TFolderClock::Follow(const QString& folder) noexcept {
     if (!pause_.hasExpired()) return;
@@ -23,9 +23,10 @@ void TFolderClock::Follow(const QString& folder) noexcept {
     }
 }
 
-// Nobody may have set the folder's clock, which is years behind then. What it says beside whole
-// six hours is enough to bring PCs together, and their times stay of the same day.
+// Nobody may have set the folder's clock, which is years behind then, or somebody by another time
+// zone. What it says beside whole periods is enough to bring PCs together, and their times stay of
+// the same day.
 void TFolderClock::Compare(const QDateTime& here, const QDateTime& there) {
-    const auto ahead = std::llround(std::remainder(double(there.msecsTo(here)), SixHours));
+    const auto ahead = std::llround(std::remainder(double(there.msecsTo(here)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;
 }

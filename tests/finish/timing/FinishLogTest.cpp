@@ -1058,7 +1058,7 @@ TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
 
 TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
     const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
-    for (const int behind : {0, 3600, 820'000'000}) { // nobody has set it
+    for (const int behind : {0, 3600, 3 * 3600 - 20, 820'000'000}) { // nobody has set it
         TFolderClock clock, other;
         clock.Compare(there, there.addSecs(-behind));
         other.Compare(there.addSecs(50), there.addSecs(-behind));

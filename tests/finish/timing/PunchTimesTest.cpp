@@ -145,6 +145,23 @@ TEST(PunchTimes, NobodysTimeGoesToAndFro) {
     }
 }
 
+TEST(PunchTimes, WhileTheBeamFailsADenseGroupGetsItsPunchesLessTheWay) {
+    TRows rows;
+    for (int i = 0; i < 12; ++i) {
+        rows.Take(8 * i);
+        rows.Punch(i + 1, 8 * i + 5);
+    }
+    std::map<int, double> lines;
+    for (int chipNr = 100; chipNr < 180; ++chipNr) {
+        const double line = lines[chipNr] = 100 + 1.6 * (chipNr - 100);
+        if (chipNr > 103) rows.Punch(chipNr - 3, line + .2);
+        if (chipNr >= 160) rows.Take(line + .3); // it works again
+    }
+    for (const TLogRow& row : rows.Rows) {
+        if (row.ChipNr >= 100) EXPECT_NEAR(row.Zeit / 100., lines[row.ChipNr], 1) << row.ChipNr;
+    }
+}
+
 TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
     TRows rows;
     rows.Take(0);

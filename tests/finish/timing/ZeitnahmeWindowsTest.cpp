@@ -395,6 +395,21 @@ TEST_F(Zeitnahme, TypingInTheGrid) {
     EXPECT_EQ(Finishes(), "- - -");
 }
 
+TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
+    OpenWithStation(SIMode::Ziel);
+    for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    ClickCell(0, "StartNr");
+    Press(Window, "2", "Tab", "1", "Enter");
+    ClickCell(1, "StartNr");
+    Press(Window, "2", "Tab", "2", "Enter");
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 1");
+    ClickCell(1, "LNr"); // people know better
+    Press(Window, "Ctrl+A", "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 2");
+}
+
 TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =

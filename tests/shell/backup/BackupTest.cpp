@@ -167,8 +167,8 @@ TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
 }
 
 TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
-    for (const char* name :
-         {"Teiln~12.dat", "Kat.idx~3", "a.srt", "b.lck", "Karte~1.pdf", "vorher.znb"}) {
+    for (const char* name : {"Teiln~12.dat", "Kat.idx~3", "Uhr~0d4f81c2a9be", "a.srt", "b.lck",
+                             "Karte~1.pdf", "vorher.znb"}) {
         ReplaceFile(Verz + '/' + name, "x");
     }
     TKarteiTable open = Wk.Table("Adress");

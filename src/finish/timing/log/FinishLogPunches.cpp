@@ -42,13 +42,13 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
 }
 
 TPunchTimes TFinishLog::LastTimes(const QDateTime& now, bool isPast) const {
-    constexpr int fewTimes = 5; // tell clock and way while the beam is down
+    constexpr int enough = 40; // times, to tell clock and way when the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
         const bool isFull = last.size() >= TPunchTimes::Rows;
-        if (isFull && times >= fewTimes) break;
+        if (isFull && times >= enough) break;
         if ((isFull && !row.IsTaken()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
         last.push_back(row);

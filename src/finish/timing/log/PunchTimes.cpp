@@ -140,13 +140,35 @@ struct TProbable {
     double All = 0; // of these moments
 };
 
+// Where many in a row have punched without a time the beam has failed, and at some distance any of
+// them would fit. Then those before them tell it, who have both.
+std::optional<double> WayBeforeFailure(TAllSeen times, TAllSeen punches) {
+    constexpr int failed = 10;
+    std::vector<double> ways;
+    int alone = 0;
+    for (const TSeen& punch : punches) {
+        const auto own = std::ranges::find(times, punch.Row, &TSeen::Row);
+        if (own != times.end()) {
+            ways.push_back(punch.At - own->At);
+            alone = 0;
+        } else if (++alone == failed && !ways.empty()) {
+            const auto middle = ways.begin() + std::ssize(ways) / 2;
+            std::ranges::nth_element(ways, middle);
+            return *middle;
+        }
+    }
+    return {};
+}
+
 // This is the forward-backward algorithm, for a station at every distance. There that share of the
 // people punches.
 TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
     TProbable sum{Table(n, m)};
     TTable before = Table(n + 1, m + 1);
-    for (double way = -LongestWay, spread = 0; way < LongestWay; way += 3 * spread) {
+    const std::optional<double> usual = WayBeforeFailure(times, punches);
+    const double last = usual.value_or(LongestWay);
+    for (double way = usual.value_or(-LongestWay), spread = 0; way <= last; way += 3 * spread) {
         spread = .2 + std::abs(way) / 15;
         const auto [alone, aloneAgain, pair] = Weigh(times, punches, share, way, spread);
         // Of those alone between two pairs the punches come first, so each order counts once.

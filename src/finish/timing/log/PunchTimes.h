@@ -9,8 +9,9 @@
 // and punch, and also time that passes without any, may say something else. What people have typed
 // is certain.
 //
-// Pairs made before are no evidence, so one mistake doesn't bring the next. But a time changes only
-// for one that is clearly likelier, and not to and fro.
+// Pairs made before are no evidence, so one mistake doesn't bring the next. Only when the beam has
+// failed do they tell the way. But a time changes only for one that is clearly likelier, and not to
+// and fro.
 //
 //     for (const auto& [before, after] : TPunchTimes(lastRows, nullZeit).Changes()) …
 #pragma once
