@@ -111,13 +111,17 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner
     // Clocks differ, and a class may start later than anybody has entered yet.
     const bool isSoon = wasReadBehind && read < start + SoonestReturn;
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsMateBack;
-    if ((isWaiting || isSoon) && HasFewControls(card)) return true;
-    const std::vector<QDateTime> moments = MomentsOf(card);
-    if (moments.empty()) return !wasReadBehind;
     // What is later than the reading is of another week, unless the clock of the PC is slow.
-    const bool wasPunchedBehind = std::ranges::any_of(moments, [&](const QDateTime& moment) {
+    const std::vector<QDateTime> moments = MomentsOf(card);
+    const auto punchedBehind = std::ranges::count_if(moments, [&](const QDateTime& moment) {
         return IsInRange(race.PunchedAt(moment), start, read + SlowestPC);
     });
+    // Who has run a mate's fork lacks controls too, but has punched as many, and the finish.
+    const auto due = card.Sollposten.size() + 1;
+    const bool hasRun = due > 1 && 2 * punchedBehind > due;
+    if ((isWaiting || (isSoon && !hasRun)) && HasFewControls(card)) return true;
+    if (moments.empty()) return !wasReadBehind;
+    const bool wasPunchedBehind = punchedBehind > 0;
     return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
 }
 

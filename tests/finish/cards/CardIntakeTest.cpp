@@ -405,6 +405,9 @@ TEST_F(Uncleared, NobodyIsBackSoonAfterHisStart) {
     EXPECT_EQ(Legs(B, 1), "12/3");
     ReadDay("22 Sun check=9:50 read=10:14"); // while his mate came in, by a clock that is fast
     EXPECT_EQ(Legs(B, 2), "12/3 -");
+    ReadDay(
+        "11 Sun 51=10:04 52=10:07 53=10:10 finish=10:12 read=10:13"); // a short leg's other fork
+    EXPECT_EQ(Legs(A, 1), "12/3");
 }
 
 TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
