@@ -36,7 +36,7 @@ bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error) {
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanEdit(wanted)) return true;
-        if (!isNew && CanEdit(other)) return false;
+        if (!isNew && CanEdit(other)) return CanEdit(wanted); // it may have ended in between
     }
     return false;
 }
