@@ -24,6 +24,7 @@ public:
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
     bool AreKept() const; // all are on the disk, and come back with Recover
+    void Keep() noexcept; // so that they are
 
     // Other windows may have theirs there too. The finish log takes none twice.
     void Recover() noexcept;
@@ -40,7 +41,6 @@ private:
     };
 
     bool OpenEntries(TKarteiTable& entries, bool create) const;
-    void Keep() noexcept;
     void StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
     const TQVWKDaten& wk_;

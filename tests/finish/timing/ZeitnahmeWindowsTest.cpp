@@ -583,6 +583,23 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_TRUE(HasRows(3));
 }
 
+TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    TypeTime("10:30:00");
+    ClickCell(0, "StartNr");
+    Press(Window, "1");
+    Station->Punch(0, SimTime("10:31:00"), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Window->fld_AnzZeiten->Caption() == "1"; }));
+    TWaitingTimes afterCrash(Wk.Daten());
+    EXPECT_TRUE(Eventually([&] {
+        afterCrash.Recover();
+        return afterCrash.TimeCount() == 1;
+    }));
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 1);
+    Press(Window, "Esc", "Esc");
+    EXPECT_TRUE(HasRows(2));
+}
+
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     constexpr int Rows = 50;

@@ -108,13 +108,16 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
 }
 
 bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
-    return isFilled_ && !btn_StopCS->isHidden() && !Geaendert() && !xtraRow_ &&
-           !fld_AssignStartnr->IsDragging();
+    return isFilled_ && !btn_StopCS->isHidden() && !fld_AssignStartnr->IsDragging();
 }
 
 void TQVZielZeitnahmeBaseForm::TakeOver() {
-    if (!AllowReceive()) return ShowCounters();
-    ReadDevices();
+    if (AllowReceive()) ReadDevices();
+    // While people type in a row all waits, where a crash doesn't reach it.
+    if (!AllowReceive() || Geaendert() || xtraRow_) {
+        waiting_.Keep();
+        return ShowCounters();
+    }
     // A station sends all the time, and people correct rows meanwhile.
     StoreWaiting(false, !IsDaze || IsAiming());
 }
