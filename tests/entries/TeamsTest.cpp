@@ -115,6 +115,15 @@ TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
 }
 
+TEST_F(Teams, TimesGoWithTheStartNumber) {
+    AddStaffel(18);
+    wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 1}, {"Zeit", 3000}});
+    wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 2}, {"Zeit", 6000}});
+    Open();
+    Type("StartNr", "21", "Enter");
+    EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "21 1, 21 2");
+}
+
 TEST_F(Teams, WaitWhileAnotherPCImports) {
     AddStaffel(1);
     Open();

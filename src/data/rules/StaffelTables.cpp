@@ -202,6 +202,26 @@ void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
     AfterCommit(*teilnDB.Database(), move);
 }
 
+void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
+    const auto move = [verz = teilnDB.DatabaseName(), formerStartNr,
+                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            TOwnTable teams(TKarteiTable(verz, Teiln::Table));
+            const int startNr = LogStartNr(teams, team);
+            if (startNr <= 0 || teams.Locate(Teiln::StartNr, formerStartNr)) return;
+            TOwnTable times(TKarteiTable(verz, FinishLog::Table));
+            if (!times.Locate(FinishLog::StartNr, formerStartNr)) return;
+            TTableTransaction transaction({&times});
+            ForEach(times, FilterText(FinishLog::StartNr, formerStartNr), [&] {
+                times.SetValues(times.FieldList(FinishLog::StartNr), {startNr});
+            });
+            transaction.Commit();
+        });
+        if (!outcome) qWarning().noquote() << "Taken times keep their number:" << outcome.Error;
+    };
+    AfterCommit(*teilnDB.Database(), move);
+}
+
 // --- All of them ---
 
 // A row that was made for a punch alone knows only its day of the week.

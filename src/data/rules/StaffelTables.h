@@ -72,6 +72,8 @@ private:
 // Runners of that team have other LNrs now, and their taken times know them by these. It is done
 // once the caller's transaction is on the disk, since card readers don't lock the finish log.
 void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
+// The same once the active team has another start number: they go with it.
+void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr);
 
 // What a race leaves behind beside the teams' own results: read cards, station memories, radio
 // punches and taken times.

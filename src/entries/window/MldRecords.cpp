@@ -120,7 +120,14 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 // at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     vergebeneStartNr_ = 0;
-    if (WorkDB.State() != dsInsert) return store();
+    if (WorkDB.State() != dsInsert) {
+        const TField& number = WorkDB.FieldByName(Teiln::StartNr);
+        const int former = number.OldValue().toInt();
+        const bool isOther = former > 0 && number.AsInteger() != former;
+        store();
+        if (isOther) MoveTimes(WorkDB, former);
+        return;
+    }
     TOwnTable teams(WorkDB);
     TTableTransaction transaction({&teams});
     WorkDB.Fields(0).SetValue(GetNewIdNr(teams));
