@@ -640,7 +640,9 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 void TQVRptMldImportForm::TellMissing() {
     for (const TLastTeam team : finder_.MissingTeams()) {
         if (finder_.HasWithdrawn(team) || !TeilnDB.Locate(Teiln::IdNr, team.IdNr)) continue;
-        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
+        // Before there are start numbers a club may have the same team in two classes.
+        const QString kat = GetKatKurz(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB);
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText() + " (" + kat + ')');
     }
 }
 

@@ -571,7 +571,7 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     };
     for (int day = 0; day < 2; ++day) {
         Import({altdorf, cham, elm});
-        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern"}));
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern (H21)"}));
         EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
     }
     expectNone({elm});

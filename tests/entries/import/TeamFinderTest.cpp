@@ -235,7 +235,7 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_THAT(Reasons(), ElementsAre("Startnummer geaendert"));
     EXPECT_THAT(Protokoll(),
                 testing::IsSupersetOf<QString>(
-                    {"Staffeln: nicht mehr in der Liste, bleibt|2||", "     11 Altdorf 2"}));
+                    {"Staffeln: nicht mehr in der Liste, bleibt|2||", "     11 Altdorf 2 (H21)"}));
 
     // Nobody has no first name either.
     import(line("12", "Altdorf", "1", "N.N.;"));
