@@ -245,6 +245,7 @@ bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
     constexpr int some = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
     const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
+    if (counts && IsFinishClose(laeufer)) return true;
     if (!counts || punches_.SaidBy(laeufer) != TSaidBy::Guess) return false;
     const std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
     const int punched = punch ? std::min(punch->WKZeit, ziel + SameRun) : 0; // clocks may be wrong
@@ -255,6 +256,22 @@ bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
         finishes_.lower_bound(at(ziel - some)),
         finishes_.upper_bound(at(std::max(ziel + some, punched) + 1)));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
+}
+
+// Who was first at the line needn't have been so at the station, and it decides a place.
+bool TFinishCheck::IsFinishClose(const TZielLaeufer& laeufer) const {
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
+    if (!kat || laeufer.Leg() != kat->AnzL) return false;
+    const auto at = [&](int zeit) { return std::array{kat->KatNr, kat->AnzL, zeit, 0}; };
+    const std::ranges::subrange near(finishes_.lower_bound(at(laeufer.Ziel - Zeit::Sekunde)),
+                                     finishes_.upper_bound(at(laeufer.Ziel + Zeit::Sekunde + 1)));
+    return std::ranges::any_of(near, [&](const auto& finish) {
+        const TZielStaffel* const team = stand_.FindStaffel(finish[3]);
+        if (team == laeufer.Staffel || finish[2] == laeufer.Ziel) return false;
+        return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
+            return punches_.MayBeSwapped(laeufer, *rival);
+        });
+    });
 }
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.

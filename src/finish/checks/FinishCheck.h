@@ -83,6 +83,7 @@ private:
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     bool IsPlaceGuessed(const TZielLaeufer& laeufer) const;
+    bool IsFinishClose(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 
     const TQVWKDaten& wk_;

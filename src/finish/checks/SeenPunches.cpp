@@ -150,6 +150,14 @@ TSaidBy TSeenPunches::SaidBy(const TZielLaeufer& laeufer) const {
     return isPunched ? TSaidBy::Device : TSaidBy::Person;
 }
 
+bool TSeenPunches::MayBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const {
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer), others = LoggedZieleOf(other);
+    return std::ranges::any_of(ziele, [&](const TLogRow& ziel) {
+        return std::ranges::any_of(others,
+                                   [&](const TLogRow& row) { return ziel.CameInWith(row); });
+    });
+}
+
 int TSeenPunches::CountAtStations(int opTyp) const {
     int count = 0;
     for (const TReadStation& station : stationList_) {

@@ -71,6 +71,7 @@ public:
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
     // Who says his finish. Device also where it is from his card, from a station or by radio.
     TSaidBy SaidBy(const TZielLaeufer& laeufer) const;
+    bool MayBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 
 private:
     void ReadStations(const TQVWKDaten& wk);

@@ -1,4 +1,5 @@
 #include "Lists.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/lists/QVRptZielReportsNC.h"
 #include "finish/lists/QVRptZielReportsProtokoll.h"
 #include "finish/lists/QVRptZielReportsPruefen.h"
@@ -298,6 +299,36 @@ TEST_F(MissingRunners, AGuessTakesNobodyOffAndIsNamedWhereItMatters) {
     Wk.Set("FinishLog", other, {{"Zeit", 62 * Zeit::Minute}});
     Refresh(Window);
     EXPECT_THAT(Lines(Window), testing::Not(Contains(named)));
+}
+
+TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
+    const auto finish = [&](int team, int leg, int zeit) {
+        const QString number = QString::number(leg);
+        Wk.Set(
+            "Teiln", team,
+            {{"StartNr", team}, {"Start" + number, 0}, {"Ziel" + number, CutZeit(zeit, SSMMSS)}});
+        return Wk.Add("FinishLog", {{"ZTyp", 9},
+                                    {"StartNr", team},
+                                    {"LNr", leg},
+                                    {"Zeit", zeit},
+                                    {"ChipCnt", LogFlag::Device | LogFlag::Merged},
+                                    {"ChipLesezeit", Begin.addSecs(3600)}});
+    };
+    const std::string named = "Teilnehmer, deren Zielzeit nur vermutet ist: 2 von 6";
+    const auto isNamed = [&] {
+        Missing();
+        return std::ranges::count(Lines(Window), named) > 0;
+    };
+    for (const int leg : {1, 3}) {
+        finish(A, leg, (leg * 30 * Zeit::Minute) + 80);
+        const int other = finish(B, leg, (leg * 30 * Zeit::Minute) + 110);
+        for (const char* team : {"A", "B"}) {
+            ReadAt((team + std::to_string(leg)).c_str(), leg * 30 + 1);
+        }
+        EXPECT_EQ(isNamed(), leg == 3);
+        Wk.Set("FinishLog", other, {{"ChipCnt", LogFlag::Device | LogFlag::Corrected}});
+        EXPECT_FALSE(isNamed());
+    }
 }
 
 TEST_F(MissingRunners, LateEntriesAreListedWithTheirSigns) {

@@ -479,6 +479,34 @@ TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
     for (const auto& [idNr, row] : Log.Rows()) EXPECT_TRUE(row.HasZeit()) << row.ChipNr;
 }
 
+// They may punch in another order than they crossed the line.
+TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
+    const auto text = [&](int idNr) { return Log.FehlerText(*Log.Row(idNr)); };
+    const auto finish = [&](int team, int leg, int zeit) {
+        Wk.Set("Teiln", team,
+               {{QString("Start%1").arg(leg), 0},
+                {QString("Ziel%1").arg(leg), CutZeit(zeit, SSMMSS)}});
+        Wk.Add("FinishLog", {{"ZTyp", 9},
+                             {"StartNr", team},
+                             {"LNr", leg},
+                             {"Zeit", zeit},
+                             {"FCode", 0},
+                             {"ChipCnt", LogFlag::Device | LogFlag::Merged},
+                             {"ChipLesezeit", Moment(150)}});
+    };
+    finish(1, 3, 150 * Min + 80);
+    finish(2, 3, 150 * Min + 110);
+    finish(3, 3, 150 * Min + 190); // in the same second
+    finish(1, 2, 60 * Min + 80);
+    finish(2, 2, 60 * Min + 110);
+    Log.Reload();
+    EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 2: wer war vorn?");
+    EXPECT_EQ(text(2), "*** Fast gleichzeitig mit 1: wer war vorn?");
+    for (const int other : {3, 4, 5}) EXPECT_EQ(text(other), "") << other;
+    Log.Assign(Seen(2), 2, 3);
+    EXPECT_EQ(text(1) + text(2), "");
+}
+
 // The next punch may say that the first time was his.
 TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
     for (const bool isAbsent : {true, false}) {

@@ -277,6 +277,37 @@ bool TFinishLog::LacksTime(const TLogRow& row) const {
            !UsesZielStempel(wk_.ChipOptions);
 }
 
+// Times come in their order, but for typed ones and a few of two PCs.
+std::vector<const TLogRow*> TFinishLog::TakenWith(const TLogRow& row) const {
+    std::vector<const TLogRow*> near;
+    const auto own = rows_.find(row.IdNr);
+    const auto add = [&](const auto& entry) {
+        const int between = entry.second.IsTaken() ? std::abs(entry.second.Zeit - row.Zeit) : 0;
+        if (entry.second.IsTaken() && between < Zeit::Sekunde) near.push_back(&entry.second);
+        return between < Zeit::Minute;
+    };
+    if (own == rows_.end() || !row.IsTaken()) return near;
+    (void)std::find_if_not(std::next(own), rows_.end(), add);
+    (void)std::find_if_not(std::make_reverse_iterator(own), rows_.rend(), add);
+    return near;
+}
+
+const TLogRow* TFinishLog::CloseRival(const TLogRow& row) const {
+    const TRaceTeam* const team = Teams.Find(row.StartNr);
+    const auto isLast = [&](const TLogRow& each) {
+        return team && team->Kat && SplitLNr(each.LNr).Leg == team->Kat->AnzL &&
+               MatchesLegFinish(each);
+    };
+    if (!isLast(row)) return nullptr;
+    const std::vector<const TLogRow*> near = TakenWith(row);
+    const auto rival = std::ranges::find_if(near, [&](const TLogRow* other) {
+        const TRaceTeam* const others = Teams.Find(other->StartNr);
+        return row.CameInWith(*other) && others && others->KatNr == team->KatNr && isLast(*other) &&
+               LegFinish(*other) != LegFinish(row);
+    });
+    return rival == near.end() ? nullptr : *rival;
+}
+
 bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
 }
@@ -305,6 +336,9 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
         }
         if (row.SaidBy() == TSaidBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
+        }
+        if (const TLogRow* const rival = CloseRival(row)) {
+            return "*** " + MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival->StartNr);
         }
         const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;

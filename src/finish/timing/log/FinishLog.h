@@ -108,7 +108,11 @@ public:
     TTimed TimedRunners() const;
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const; // he has punched
+    bool LacksTime(const TLogRow& row) const;                        // he has punched
+    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
+    // With whom he may have changed places behind the line, where it decides a place; null when
+    // there is nobody, or somebody has said who it was.
+    const TLogRow* CloseRival(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;

@@ -57,6 +57,13 @@ bool TLogRow::IsSameAs(const TLogRow& other) const {
            LNr == other.LNr && ChipNr == other.ChipNr;
 }
 
+bool TLogRow::CameInWith(const TLogRow& other) const {
+    const auto isPair = [](const TLogRow& row) {
+        return row.IsTaken() && row.ChipCnt & LogFlag::Merged && row.SaidBy() == TSaidBy::Device;
+    };
+    return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) < Zeit::Sekunde;
+}
+
 // What a device sends may not fit into a field of 16 bits, and must not keep its time out.
 static QVariant NumberOrNull(int number, int most = INT_MAX) {
     return number > 0 && number <= most ? QVariant(number) : QVariant();

@@ -24,6 +24,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
             news_[row.IdNr].start();
         }
         FillFinishLogRow(row);
+        for (const TLogRow* rival : log_.TakenWith(row)) FillFinishLogRow(*rival);
     };
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
