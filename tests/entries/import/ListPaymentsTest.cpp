@@ -85,7 +85,7 @@ protected:
             .arg(club.Staffeln.front()->Bezahlt ? " X" : "");
     }
 
-    inline static const std::map<QString, int> Fees{{"H21", 36}, {"D21", 30}};
+    inline static const std::map<QString, int> Fees{{"H35", 60}, {"H21", 36}, {"D21", 30}};
     bool ClubNew = false;
 };
 
@@ -114,6 +114,21 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"D21", 0, "30 30 X", true},
           {"H21", 0, "36 30 X"},
           {"H21", 6, "36 36 X"}}},
+        {"at the desk, and the portal hears of it, but not of the dearer class's rest",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H21", 30, "36 30 X"},
+          {"H21", 36, "36 36 X"}}},
+        {"the same for a class that is twice as dear",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H35", 30, "60 30 X"},
+          {"H35", 50, "60 50 X"}}},
+        {"at the desk, and the portal has an older part of it",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H21", 10, "36 30 X"},
+          {"H21", 36, "36 36 X"}}},
         {"in the portal, which the desk denies",
          {{"H21", 36, "36 36 X"}, {"H21", 36, "36 0", true}, {"H21", 36, "36 0"}}},
         {"not all for a dearer class, so that the desk takes the mark",
