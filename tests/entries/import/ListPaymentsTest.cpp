@@ -162,6 +162,19 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
     }
 }
 
+TEST_F(ListPayments, APartIsNoFee) {
+    WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
+    for (const auto& [paid, accounts] :
+         {std::pair(0, "36 0, 0 0"), {10, "36 10, 10 10 X"}, {36, "36 36 X, 36 36 X"}}) {
+        QString list = Entry(1, "H21", paid) + Entry(2, "H21", paid).replace("H21", "K");
+        list.replace("<Amount>36</Amount>", "");
+        for (const int action : {iaAddUpdate, iaNeu}) {
+            Import(list, action);
+            EXPECT_EQ(Account(1) + ", " + Account(2), accounts);
+        }
+    }
+}
+
 // The same in the layout of our own lists, which have only the mark.
 TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
     const auto import = [this](const char* kat, const char* mark) {
