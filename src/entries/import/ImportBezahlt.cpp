@@ -60,13 +60,17 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
     }
     if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
     if (team.Portal) {
-        // It has neither extra runners nor rented chips. But who had paid these owes no more. And
-        // it may tell only now what the desk has taken: no more is new than was open.
+        // It has neither extra runners nor rented chips. But who had paid these owes no more.
         const TCents owed = was.Gezahlt >= was.Summe ? now.Summe : now.Startgeld;
-        const TCents news = *team.Portal - now.Portal;
-        const TCents mehr = news > 0 && now.Gezahlt > now.Portal
-                                ? std::clamp<TCents>(owed - now.Gezahlt, 0, news)
-                                : std::max(news, -now.Gezahlt);
+        const TCents open = owed - now.Gezahlt, news = *team.Portal - now.Portal;
+        TCents mehr = std::max(news, -now.Gezahlt);
+        if (news > 0 && now.Gezahlt > now.Portal) {
+            // It may tell only now what the desk has taken. Then what it lacks of the fee is open
+            // here, too; but just the sum that was open is another payment.
+            const bool isRest = news == open && *team.Portal != now.Gezahlt;
+            const TCents lacks = isRest ? 0 : std::max<TCents>(now.Startgeld - *team.Portal, 0);
+            mehr = std::clamp<TCents>(open - lacks, 0, news);
+        }
         if (mehr < news) {
             protokoll.TellChange("Zahlungen der Liste", "hier schon bezahlt",
                                  now.Name + ": " + FeeText(FromCents(news - mehr)));

@@ -498,7 +498,7 @@ void TQVRptMldImportForm::TellTeamChanges() {
 
 bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
-    const QString amount = line.Text(TeamFeld::Startgeld);
+    QString amount = line.Text(TeamFeld::Startgeld);
     const QVariant own = fee.Value(), katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     const QVariant formerKat = TeilnDB.FieldByName(Teiln::KatNr).OldValue();
     const bool isNew = TeilnDB.State() == dsInsert;
@@ -506,6 +506,13 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const bool isOpen = isNew || TeilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() <= 0;
     const bool isOfFormerKat =
         !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
+    // Where neither the list nor the class has a fee, it is what was paid.
+    const bool isFree = KatStartgeld(katNr, KatDB, false).value_or(0) <= 0;
+    const QString paid = line.IsOwn() ? QString() : line.Text(TeamFeld::Bezahlt);
+    if (amount.isEmpty() && isFree && AmountOf(paid) > own.toDouble()) {
+        amount = paid;
+        isNews = true;
+    }
     SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
     const double stated = fee.AsFloat();
     // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor

@@ -101,8 +101,7 @@ QStringList TReader::TeamFields() const {
     fields << team.KatNr << FirstOf(team.KatKurz, team.KatLang) << ""
            << QString::number(team.Members.size()) << Empty(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
-    fields << (AmountOf(team.Paid) > 0 ? FirstOf(team.Fee, team.Paid) : team.Fee);
-    return fields << team.Paid << team.EntryTime;
+    return fields << team.Fee << team.Paid << team.EntryTime;
 }
 
 // On a leg with several runners all of them are extra runners, whose numbers begin with 2.

@@ -58,14 +58,6 @@ TEST_F(EntryReader, AnAbbreviationIsNoClubName) {
     }
 }
 
-TEST_F(EntryReader, WhatIsPaidTellsAFeeThatIsMissing) {
-    const auto paid = [&](const QByteArray& amount) {
-        return Read(Team("<AssignedFee><PaidAmount>" + amount + "</PaidAmount></AssignedFee>"))[1];
-    };
-    EXPECT_EQ(paid("0.00"), "23=0 31=0.00");
-    EXPECT_EQ(paid("0.5"), "23=0 30=0.5 31=0.5");
-}
-
 TEST_F(EntryReader, AddsUpSeveralFees) {
     EXPECT_EQ(
         Read(Team("<AssignedFee><Fee><Amount>30</Amount></Fee></AssignedFee><AssignedFee><Fee>"

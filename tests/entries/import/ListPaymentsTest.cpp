@@ -85,7 +85,7 @@ protected:
             .arg(club.Staffeln.front()->Bezahlt ? " X" : "");
     }
 
-    inline static const std::map<QString, int> Fees{{"H21", 36}, {"D21", 30}};
+    inline static const std::map<QString, int> Fees{{"H35", 60}, {"H21", 36}, {"D21", 30}};
     bool ClubNew = false;
 };
 
@@ -114,6 +114,21 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"D21", 0, "30 30 X", true},
           {"H21", 0, "36 30 X"},
           {"H21", 6, "36 36 X"}}},
+        {"at the desk, and the portal hears of it, but not of the dearer class's rest",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H21", 30, "36 30 X"},
+          {"H21", 36, "36 36 X"}}},
+        {"the same for a class that is twice as dear",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H35", 30, "60 30 X"},
+          {"H35", 50, "60 50 X"}}},
+        {"at the desk, and the portal has an older part of it",
+         {{"D21", 0, "30 0"},
+          {"D21", 0, "30 30 X", true},
+          {"H21", 10, "36 30 X"},
+          {"H21", 36, "36 36 X"}}},
         {"in the portal, which the desk denies",
          {{"H21", 36, "36 36 X"}, {"H21", 36, "36 0", true}, {"H21", 36, "36 0"}}},
         {"not all for a dearer class, so that the desk takes the mark",
@@ -143,6 +158,19 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
                 EXPECT_EQ(Account(team), of(team).Account)
                     << cases[team - 1].first << ", day " << day << ", the " << time << " time";
             }
+        }
+    }
+}
+
+TEST_F(ListPayments, APartIsNoFee) {
+    WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
+    for (const auto& [paid, accounts] :
+         {std::pair(0, "36 0, 0 0"), {10, "36 10, 10 10 X"}, {36, "36 36 X, 36 36 X"}}) {
+        QString list = Entry(1, "H21", paid) + Entry(2, "H21", paid).replace("H21", "K");
+        list.replace("<Amount>36</Amount>", "");
+        for (const int action : {iaAddUpdate, iaNeu}) {
+            Import(list, action);
+            EXPECT_EQ(Account(1) + ", " + Account(2), accounts);
         }
     }
 }
