@@ -149,6 +149,8 @@ void ProgramTest::Start(TLanguage language) {
 
 void ProgramTest::Stop() {
     FreeForm(Main);
+    // As the program does: the timers of its windows don't go off any more.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     Settle();
 }
 
