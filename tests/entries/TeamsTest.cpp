@@ -119,9 +119,31 @@ TEST_F(Teams, TimesGoWithTheStartNumber) {
     AddStaffel(18);
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 1}, {"Zeit", 3000}});
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 2}, {"Zeit", 6000}});
+    // Whose it is has to be found out.
+    wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 21}, {"LNr", 3}, {"Zeit", 9000}, {"FCode", 1}});
     Open();
     Type("StartNr", "21", "Enter");
-    EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "21 1, 21 2");
+    EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "21 1, 21 2, 21 3");
+    Type("StartNr", "18", "Enter");
+    EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "18 1, 18 2, 21 3");
+}
+
+TEST_F(Teams, ExchangeTheirNumbersByWayOfNone) {
+    AddStaffel(1);
+    AddStaffel(2);
+    for (int startNr = 1; startNr <= 2; ++startNr) {
+        wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", startNr}, {"LNr", 1}, {"FCode", 0}});
+    }
+    Open();
+    View().FocusRow(0);
+    AnswerNextBox("Enter");
+    Type("StartNr", "Del", "Enter");
+    View().FocusRow(1);
+    Type("StartNr", "1", "Enter");
+    View().FocusRow(0);
+    Type("StartNr", "2", "Enter");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "2, 1");
+    EXPECT_EQ(Stored("FinishLog", "StartNr"), ", 1"); // nobody's rather than the wrong team's
 }
 
 TEST_F(Teams, WaitWhileAnotherPCImports) {

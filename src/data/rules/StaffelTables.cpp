@@ -21,7 +21,9 @@
 const QStringList ZielTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
                              FinishLog::Table};
 
-static constexpr int ChipNotFound = 4; // an FCode of the finish log
+// FCodes of the finish log.
+static constexpr int StartNrUnknown = 1;
+static constexpr int ChipNotFound = 4;
 
 TStaffelTables::TStaffelTables(const QString& wkVerz)
     : Teiln(TKarteiTable(wkVerz, Teiln::Table)),
@@ -210,11 +212,18 @@ void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
             const int startNr = LogStartNr(teams, team);
             if (startNr <= 0 || teams.Locate(Teiln::StartNr, formerStartNr)) return;
             TOwnTable times(TKarteiTable(verz, FinishLog::Table));
-            if (!times.Locate(FinishLog::StartNr, formerStartNr)) return;
+            const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
+            if (!has(formerStartNr) && !has(startNr)) return;
             TTableTransaction transaction({&times});
-            ForEach(times, FilterText(FinishLog::StartNr, formerStartNr), [&] {
-                times.SetValues(times.FieldList(FinishLog::StartNr), {startNr});
-            });
+            // What was typed while no team had the number stays: it may be this one's by mistake.
+            const auto timesOfTeam = [](int nr) {
+                return FilterText(FinishLog::StartNr, nr) + " and " +
+                       FilterText(FinishLog::FCode, StartNrUnknown, "<>");
+            };
+            // Who had the number before has none now.
+            ForEach(times, timesOfTeam(startNr), [&] { Release(times); });
+            ForEach(times, timesOfTeam(formerStartNr),
+                    [&] { times.SetValues(times.FieldList(FinishLog::StartNr), {startNr}); });
             transaction.Commit();
         });
         if (!outcome) qWarning().noquote() << "Taken times keep their number:" << outcome.Error;

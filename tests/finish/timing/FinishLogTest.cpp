@@ -179,6 +179,19 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
 }
 
+TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    Take(30, 8, 1);
+    Take(60, 9, 2);
+    EXPECT_EQ(Rows(), "30 8/1 !1, 60 9/2 !1");
+    Wk.Set("Teiln", 1, {{"StartNr", 8}});
+    Wk.Set("Teiln", 2, {{"StartNr", 9}});
+    Log.Reload();
+    Log.GiveRefused();
+    EXPECT_EQ(Rows(), "30 8/1, 60 9/200 !6"); // nobody has said who of the leg it was
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 - -, - - -");
+}
+
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);

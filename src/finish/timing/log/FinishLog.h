@@ -88,7 +88,8 @@ public:
     // are, and a doubtful handover is looked at again once its team has changed. Who has come in
     // the last minute may get another time.
     void CatchUp();
-    // Times that were before the start go to their teams once that has been corrected.
+    // Times that were before the start, or of a number that no team had, go to their teams once
+    // that has been corrected.
     void GiveRefused();
     // The times that were taken go with the runs that cards have been given to, also when no window
     // shows the log any more.

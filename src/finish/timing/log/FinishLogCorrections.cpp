@@ -60,6 +60,11 @@ void TFinishLog::ChangeResults(TChanges& changes) {
     }
 }
 
+// Nobody is asked again who of the runners of a leg it was.
+static bool WasChosen(const TLogRow& row) {
+    return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
+}
+
 // Who waited for his handover may have crossed the line before it, and a time that was too early
 // may be none any more when the runner before has got his right finish.
 void TFinishLog::Recheck(TChange& change) {
@@ -70,7 +75,7 @@ void TFinishLog::Recheck(TChange& change) {
         change.TookFinish = LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
     } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
-        Teams.ApplyLegResult(row, true);
+        Teams.ApplyLegResult(row, WasChosen(change.Before));
         change.CountsAgain = true;
     }
 }
@@ -200,7 +205,7 @@ void TFinishLog::GiveRefused() {
     TakeNews();
     std::set<int> startNrs;
     for (const auto& [idNr, row] : rows_) {
-        const bool wasRefused = row.FCode == LogFehler::BeforeStart && row.HasZeit();
+        const bool wasRefused = row.FCode > LogFehler::None && row.HasZeit();
         if (wasRefused && IsOfRace(row) && Teams.Check(row) == LogFehler::None) {
             startNrs.insert(row.StartNr);
         }
@@ -227,11 +232,6 @@ static std::optional<TLogRow> Left(const TLogRow& row) {
     TLogRow left = Reassigned(row, {});
     left.ChipCnt &= LogFlag::Taken;
     return left;
-}
-
-// Nobody is asked again who of the runners of a leg it was.
-static bool WasChosen(const TLogRow& row) {
-    return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
 // Null when it is gone or another one by now.
