@@ -245,7 +245,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return;
+        return ShowStatus("Eingabe fehlt");
     }
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
