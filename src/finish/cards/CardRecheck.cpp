@@ -37,6 +37,7 @@ TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& 
 } // namespace
 
 void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
+    bool isChanged = false;
     for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
         if (SplitLNr(runner.LNr).Leg != lNr) continue;
         const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
@@ -48,8 +49,10 @@ void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
         if (result.Ziel == stored.Wert) result.Ziel.reset();
         if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
-        CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+        isChanged = true;
     }
+    // Not before all are checked: where a start leaves nobody a result, nobody takes the leg over.
+    if (isChanged) CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 }
 
 // Nearly always nobody has run them yet, and opening all tables would take long on a share.

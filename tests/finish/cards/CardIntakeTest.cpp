@@ -264,6 +264,12 @@ protected:
         for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay(card));
         return told.join('|');
     }
+    void SetKatStart(const char* start) {
+        TOwnTable kats(Wk.Table("Kat"));
+        const TKatStartChange change(kats);
+        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
+        change.Tell();
+    }
     void ForgetRuns() {
         for (TOwnTable* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
         while (!Db.Chip.IsEmpty()) Db.Chip.Delete();
@@ -731,12 +737,6 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         {"31=10:25 42=10:30 33=10:55", "-/4"},
         {"31=10:25 42=10:30 33=10:55", "59", {}, "Ziel2=59", true},
     };
-    TOwnTable kats(Wk.Table("Kat"));
-    const auto setKatStart = [&](const char* start) {
-        const TKatStartChange change(kats);
-        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
-        change.Tell();
-    };
     const auto setHandover = [&](const char* ziel) {
         Db.Refresh();
         Db.GoTo(1);
@@ -764,16 +764,30 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         setHandover("144");
         setHandover("20");
         EXPECT_EQ(Legs(A, 3), stand);
-        setKatStart("120");
-        setKatStart("0");
+        SetKatStart("120");
+        SetKatStart("0");
         EXPECT_EQ(Legs(A, 3), stand);
         // By a wrong date all of it was the day before the race.
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(1);
-        setKatStart("10");
-        setKatStart("0");
+        SetKatStart("10");
+        SetKatStart("0");
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
         EXPECT_EQ(Legs(A, 3), stand);
     }
+}
+
+// They have come in together, and the first who was read counts.
+TEST_F(Uncleared, AfterAMistypedStartTheSameExtraRunnerCounts) {
+    AllowXtra("X", 8000051);
+    ReadDay(FirstLeg);
+    ReadDay("51 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:26");
+    const int records = Wk.Count("TeilnSt");
+    SetKatStart("120");
+    EXPECT_EQ(Legs(A, 1), "-");
+    SetKatStart("0");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
+    EXPECT_EQ(Wk.Count("TeilnSt"), records);
 }
 
 // Soon after a start that was typed too late he seems to have tried his card, and his finish is
@@ -791,12 +805,6 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
         // The time of his mate was refused, and comes with the right start.
         {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 60/3 -"},
     };
-    TOwnTable kats(Wk.Table("Kat"));
-    const auto setKatStart = [&](const char* start) {
-        const TKatStartChange change(kats);
-        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
-        change.Tell();
-    };
     const auto take = [&](const char* time, int leg) {
         const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
         TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime(time), LogFlag::PCUhr, 1, leg, moment});
@@ -804,7 +812,7 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Legs);
         ForgetRuns();
-        setKatStart(c.WrongStart);
+        SetKatStart(c.WrongStart);
         if (c.Leg == 2) take("20", 1);
         ReadDay(c.Card);
         if (c.IsTyped) {
@@ -813,7 +821,7 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
             take(c.Leg == 1 ? "19:55" : "59:55", c.Leg);
         }
         EXPECT_EQ(Legs(A, 3), c.Meanwhile);
-        setKatStart("0");
+        SetKatStart("0");
         EXPECT_EQ(Legs(A, 3), c.Legs);
         TOwnTable log(Wk.Table("FinishLog"));
         while (!log.IsEmpty()) log.Delete();
