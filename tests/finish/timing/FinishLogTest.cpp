@@ -435,6 +435,31 @@ TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
     EXPECT_EQ(Times(), "30:02 30 -");
 }
 
+// And the order of the others stays a question.
+TEST_F(FinishLogRules, ATypedNumberSaysWhoWasInFrontOfThoseWhoCameInTogether) {
+    for (const int moment : {0, 40, 80}) {
+        const QDateTime came = Moment(30 + moment / 6000.);
+        Log.AppendFinishLog({30 * Min + moment, LogFlag::Device, -1, -1, came});
+    }
+    for (const int team : {1, 2, 3}) {
+        const int punch = 500 + team * 60;
+        const QDateTime came = Moment(30 + punch / 6000.);
+        Log.MergeChipPunch({team * 10 + 1, 10, 0, 630 * Min + punch, false, came});
+    }
+    const auto order = [&] {
+        QString teams;
+        for (const auto& [idNr, row] : Log.Rows()) teams += QString::number(row.StartNr);
+        return teams;
+    };
+    EXPECT_EQ(order(), "123");
+    Log.Assign(Seen(1), 3, 1);
+    EXPECT_EQ(order(), "312");
+    Log.Assign(Seen(2), 2, 1);
+    EXPECT_EQ(order(), "321");
+    Log.Assign(Seen(1), 1, 1); // that was mistyped
+    EXPECT_EQ(order(), "123");
+}
+
 // The other one has no receiver.
 TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
     Punch(11, 30);
