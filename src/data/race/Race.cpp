@@ -215,6 +215,13 @@ TRaceStand TRaceTeam::StandWith(int lNr, int ziel) const {
     return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
 }
 
+bool TRaceTeam::IsCloseTo(const TRaceTeam& other) const {
+    if (!Kat || KatNr != other.KatNr || AK || other.AK) return false;
+    const TRaceZeit own = Leg(Kat->AnzL).Gesamt, others = other.Leg(Kat->AnzL).Gesamt;
+    const int between = std::abs(own.Wert - others.Wert);
+    return own.Counts() && others.Counts() && between > 0 && between <= 2 * Zeit::Sekunde;
+}
+
 bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStand stand = Stand(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;

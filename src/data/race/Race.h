@@ -137,6 +137,9 @@ struct TRaceTeam : TTeamInfo {
     TRaceStand StandWith(int lNr, int ziel) const; // if the leg's finish is that one
     // On the leg or one before, also for who is still under way.
     bool UsedNotstart(int lNr) const;
+    // Each would have the other's place if they exchanged finishes less than a second apart: that
+    // changes both totals.
+    bool IsCloseTo(const TRaceTeam& other) const;
 
 private:
     const TRaceLegs& KnownLegs() const { return known_ ? *known_ : Legs; }

@@ -267,7 +267,7 @@ bool TFinishCheck::IsFinishClose(const TZielLaeufer& laeufer) const {
                                      finishes_.upper_bound(at(laeufer.Ziel + Zeit::Sekunde + 1)));
     return std::ranges::any_of(near, [&](const auto& finish) {
         const TZielStaffel* const team = stand_.FindStaffel(finish[3]);
-        if (team == laeufer.Staffel || finish[2] == laeufer.Ziel) return false;
+        if (!team->IsCloseTo(*laeufer.Staffel)) return false;
         return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
             return punches_.MayBeSwapped(laeufer, *rival);
         });

@@ -304,9 +304,11 @@ TEST_F(MissingRunners, AGuessTakesNobodyOffAndIsNamedWhereItMatters) {
 TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
     const auto finish = [&](int team, int leg, int zeit) {
         const QString number = QString::number(leg);
-        Wk.Set(
-            "Teiln", team,
-            {{"StartNr", team}, {"Start" + number, 0}, {"Ziel" + number, CutZeit(zeit, SSMMSS)}});
+        const int start = leg > 1 ? zeit - 30 * Zeit::Minute : 0;
+        Wk.Set("Teiln", team,
+               {{"StartNr", team},
+                {"Start" + number, CutZeit(start, SSMMSS)},
+                {"Ziel" + number, CutZeit(zeit, SSMMSS)}});
         return Wk.Add("FinishLog", {{"ZTyp", 9},
                                     {"StartNr", team},
                                     {"LNr", leg},
@@ -319,7 +321,7 @@ TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
         Missing();
         return std::ranges::count(Lines(Window), named) > 0;
     };
-    for (const int leg : {1, 3}) {
+    for (const int leg : {1, 2, 3}) {
         finish(A, leg, (leg * 30 * Zeit::Minute) + 80);
         const int other = finish(B, leg, (leg * 30 * Zeit::Minute) + 110);
         for (const char* team : {"A", "B"}) {

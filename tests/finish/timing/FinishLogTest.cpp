@@ -435,6 +435,31 @@ TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
     EXPECT_EQ(Times(), "30:02 30 -");
 }
 
+// And the order of the others stays a question.
+TEST_F(FinishLogRules, ATypedNumberSaysWhoWasInFrontOfThoseWhoCameInTogether) {
+    for (const int moment : {0, 40, 80}) {
+        const QDateTime came = Moment(30 + moment / 6000.);
+        Log.AppendFinishLog({30 * Min + moment, LogFlag::Device, -1, -1, came});
+    }
+    for (const int team : {1, 2, 3}) {
+        const int punch = 500 + team * 60;
+        const QDateTime came = Moment(30 + punch / 6000.);
+        Log.MergeChipPunch({team * 10 + 1, 10, 0, 630 * Min + punch, false, came});
+    }
+    const auto order = [&] {
+        QString teams;
+        for (const auto& [idNr, row] : Log.Rows()) teams += QString::number(row.StartNr);
+        return teams;
+    };
+    EXPECT_EQ(order(), "123");
+    Log.Assign(Seen(1), 3, 1);
+    EXPECT_EQ(order(), "312");
+    Log.Assign(Seen(2), 2, 1);
+    EXPECT_EQ(order(), "321");
+    Log.Assign(Seen(1), 1, 1); // that was mistyped
+    EXPECT_EQ(order(), "123");
+}
+
 // The other one has no receiver.
 TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
     Punch(11, 30);
@@ -496,8 +521,9 @@ TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
 TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
     const auto text = [&](int idNr) { return Log.FehlerText(*Log.Row(idNr)); };
     const auto finish = [&](int team, int leg, int zeit) {
+        const int start = leg > 1 ? zeit - 30 * Min : 0;
         Wk.Set("Teiln", team,
-               {{QString("Start%1").arg(leg), 0},
+               {{QString("Start%1").arg(leg), CutZeit(start, SSMMSS)},
                 {QString("Ziel%1").arg(leg), CutZeit(zeit, SSMMSS)}});
         Wk.Add("FinishLog", {{"ZTyp", 9},
                              {"StartNr", team},
@@ -507,15 +533,21 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
                              {"ChipCnt", LogFlag::Device | LogFlag::Merged},
                              {"ChipLesezeit", Moment(150)}});
     };
-    finish(1, 3, 150 * Min + 80);
-    finish(2, 3, 150 * Min + 110);
-    finish(3, 3, 150 * Min + 190); // in the same second
-    finish(1, 2, 60 * Min + 80);
-    finish(2, 2, 60 * Min + 110);
-    Log.Reload();
+    for (const int leg : {3, 2, 1}) {
+        finish(1, leg, leg * 30 * Min + 80);
+        finish(2, leg, leg * 30 * Min + 110);
+        finish(3, leg, leg * 30 * Min + 190); // in the same second
+    }
+    const auto judge = [&](int ncKen) {
+        Wk.Set("Teiln", 2, {{"NCKen1", ncKen}});
+        Log.Reload();
+    };
+    judge(Wertung::Fehlstempel);
+    EXPECT_EQ(text(1) + text(2), "");
+    judge(Wertung::OK);
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 2: wer war vorn?");
     EXPECT_EQ(text(2), "*** Fast gleichzeitig mit 1: wer war vorn?");
-    for (const int other : {3, 4, 5}) EXPECT_EQ(text(other), "") << other;
+    for (const int other : {3, 4, 5, 7, 8}) EXPECT_EQ(text(other), "") << other;
     Log.Assign(Seen(2), 2, 3);
     EXPECT_EQ(text(1) + text(2), "");
 }

@@ -302,8 +302,7 @@ const TLogRow* TFinishLog::CloseRival(const TLogRow& row) const {
     const std::vector<const TLogRow*> near = TakenWith(row);
     const auto rival = std::ranges::find_if(near, [&](const TLogRow* other) {
         const TRaceTeam* const others = Teams.Find(other->StartNr);
-        return row.CameInWith(*other) && others && others->KatNr == team->KatNr && isLast(*other) &&
-               LegFinish(*other) != LegFinish(row);
+        return row.CameInWith(*other) && isLast(*other) && others->IsCloseTo(*team);
     });
     return rival == near.end() ? nullptr : *rival;
 }

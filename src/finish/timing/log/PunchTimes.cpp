@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
+#include <set>
 #include <span>
 
 // What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
@@ -417,7 +419,22 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
         time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    FindPairs(counting, punches);
+    // Who is typed for the time of somebody who came in with him has overtaken him behind the line.
+    // That says nothing about the others.
+    std::set<const TLogRow*> typed;
+    for (const TSeen& time : counting) {
+        const bool isSaid = time.Row->SaidBy() == TSaidBy::Person;
+        const bool isWithOthers = std::ranges::any_of(counting, [&](const TSeen& other) {
+            return other.IsOpen && std::abs(other.At - time.At) < SameMoment;
+        });
+        if (isSaid && isWithOthers && time.Row->ChipStempel < Zeit::Keine) typed.insert(time.Row);
+    }
+    const auto isTyped = [&](const TSeen& seen) { return typed.contains(seen.Row); };
+    std::erase_if(punches, isTyped);
+    const auto left = std::ranges::stable_partition(counting, std::not_fn(isTyped));
+    const TAllSeen ordered(counting.begin(), left.begin());
+
+    FindPairs(ordered, punches);
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
@@ -430,7 +447,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
         const bool hasOwnRow = !punch.Row->IsTaken();
         if (punch.Other && hasOwnRow) add(*punch.Row, {});
         if (punch.IsOpen && !punch.Other) {
-            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, counting));
+            add(hasOwnRow ? *punch.Row : TLogRow(), WithoutTime(punch, ordered));
         }
     }
     return changes;
