@@ -5,10 +5,15 @@
 #include "courses/lists/QVRptBahnVerteilungTz.h"
 #include "courses/windows/QVBahnVerteilung.h"
 #include "courses/windows/QVKombiAuto.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/OLTables.h"
 #include "entries/reports/EntryReports.h"
+#include "framework/basics/Wertung.h"
 #include "framework/formats/RptFontStyle.h"
 #include "reports/output/WebDispatch.h"
+
+#include <QLabel>
+#include <QScopeGuard>
 
 namespace {
 
@@ -70,6 +75,30 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     }
     Type("Var2", "5", "Enter"); // no map shows it
     EXPECT_THAT(Marks(), ElementsAre("Erlaubtes Format: #<Zahl>"));
+}
+
+// The check itself is that of the cards.
+TEST_F(Verteilung, AMispunchThatComesOfWhatWasTypedIsNamed) {
+    const int team = AddTeam({"AB", "#2", "BA"}, {{"NCKen1", Wertung::Fehlstempel}});
+    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
+    TLaterStarts::NewCheck = [&] {
+        return [&](int, const TFormerLegs& legs) {
+            const int ncKen = Kombis().contains("A 2") ? Wertung::OK : Wertung::Fehlstempel;
+            for (const auto& [leg, former] : legs) {
+                wk.Set("Teiln", team, {{QString("NCKen%1").arg(leg), ncKen}});
+            }
+        };
+    };
+    Open<TQVBahnVerteilungForm>();
+    Type("Var2", "#1", "Enter");
+    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
+    ASSERT_TRUE(notice);
+    EXPECT_EQ(FindPart<QLabel>(notice, "lblText")->text(),
+              "Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke 2");
+    Click(FindPart(notice, "btn_OK"));
+    Settle();
+    Type("Var2", "#2", "Enter");
+    EXPECT_FALSE(work->findChild<QWidget*>("ZNMessageDlgForm"));
 }
 
 TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {

@@ -9,6 +9,7 @@
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/QVTables.h"
+#include "framework/basics/Wertung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
@@ -240,9 +241,19 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     CheckKombis(check, texts, legs);
 }
 
+static QStringList LegsWithFehlstempel(const TDataSet& teilnDB) {
+    QStringList legs;
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const int ncKen = teilnDB.FieldByName(Teiln::NCKen(leg)).AsInteger();
+        if (ncKen == Wertung::Fehlstempel) legs += QString::number(leg);
+    }
+    return legs;
+}
+
 void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     TOwnTable teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    formerFehlstempel_ = LegsWithFehlstempel(WorkDB);
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
     WriteKombis(runners, team, TypedKombis(MaxLegs),
@@ -252,9 +263,22 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     cards.Tell();
 }
 
+// Cards that were read have been checked again. Who has typed into the wrong row takes a team its
+// place, and sees nothing of it here.
+void TQVBahnVerteilungForm::TellFehlstempel() {
+    QStringList legs = LegsWithFehlstempel(WorkDB);
+    legs.removeIf([this](const QString& leg) { return formerFehlstempel_.contains(leg); });
+    if (legs.isEmpty()) return;
+    const TGridRecord row = tvWorkGridDB->FocusedRecord();
+    ShowNotiz(this, tvWorkGridDB->DisplayText(row, tvWorkGridDB->Column(Teiln::ClubNr)),
+              MLText("Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke") + ' ' +
+                  legs.join(", "));
+}
+
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
+    TellFehlstempel();
     // The refresh may have brought teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& first = LegColumn(1);
