@@ -354,8 +354,8 @@ TEST_F(VerteilungList, ACourseWithoutForksIsEverybodys) {
     SetTeil(wald, "1A", {50}, {{"ImportVar", "Wald"}});
     wk.Set("Kat", 2, {{"BahnNr1", wald}, {"BahnNr2", park}});
     Press(list, "F5");
-    EXPECT_THAT(Lines(), testing::IsSupersetOf({Says("1|L1|Wald|#1 Wald|1,500"),
-                                                Says("2|L2|Park|AA|")}));
+    EXPECT_THAT(Lines(),
+                testing::IsSupersetOf({Says("1|L1|Wald|#1 Wald|1,500"), Says("2|L2|Park|AA|")}));
     EXPECT_TRUE(Record(2).contains("\"Wald\";#1;\"1,500\";"));
     InstallWebOutputs();
     InNextDialog([](TZNForm* dialog) { Press(dialog, "Esc"); });
