@@ -93,8 +93,10 @@ TEST_F(Verteilung, AMispunchThatComesOfWhatWasTypedIsNamed) {
     Type("Var2", "#1", "Enter");
     QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
     ASSERT_TRUE(notice);
-    EXPECT_EQ(FindPart<QLabel>(notice, "lblText")->text(),
-              "Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke 2");
+    EXPECT_TRUE(
+        FindPart<QLabel>(notice, "lblText")
+            ->text()
+            .endsWith(": Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke 2"));
     Click(FindPart(notice, "btn_OK"));
     Settle();
     Type("Var2", "#2", "Enter");

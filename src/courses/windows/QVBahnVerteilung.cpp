@@ -269,10 +269,12 @@ void TQVBahnVerteilungForm::TellFehlstempel() {
     QStringList legs = LegsWithFehlstempel(WorkDB);
     legs.removeIf([this](const QString& leg) { return formerFehlstempel_.contains(leg); });
     if (legs.isEmpty()) return;
-    const TGridRecord row = tvWorkGridDB->FocusedRecord();
-    ShowNotiz(this, tvWorkGridDB->DisplayText(row, tvWorkGridDB->Column(Teiln::ClubNr)),
-              MLText("Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke") + ' ' +
-                  legs.join(", "));
+    const QString team = tvWorkGridDB->DisplayText(tvWorkGridDB->FocusedRecord(),
+                                                   tvWorkGridDB->Column(Teiln::ClubNr));
+    ShowNotiz(this, FormCaption,
+              team + ": " +
+                  MLText("Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke") +
+                  ' ' + legs.join(", "));
 }
 
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
