@@ -178,57 +178,58 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     }
 }
 
-void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
-    const auto move = [verz = teilnDB.DatabaseName(), lNrs,
-                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
-        const TOutcome outcome = RunUnattended(LockWait, [&] {
-            const int startNr = LogStartNr(TOwnTable(TKarteiTable(verz, Teiln::Table)), team);
-            if (startNr <= 0) return;
-            TOwnTable times(TKarteiTable(verz, FinishLog::Table));
-            times.SetFilter(FilterText(FinishLog::StartNr, startNr));
-            times.SetFiltered(true);
-            TField& lNr = times.FieldByName(FinishLog::LNr);
-            const auto goToNext = [&] {
-                while (!times.Eof() && !lNrs.contains(lNr.AsInteger())) times.Next();
-                return !times.Eof();
-            };
-            if (!goToNext()) return; // most of them have no time of the leg's own runner
-            TTableTransaction transaction({&times});
-            for (times.First(); goToNext(); times.Next()) {
-                times.SetValues({&lNr}, {lNrs.at(lNr.AsInteger())});
-            }
-            transaction.Commit();
-        });
-        if (!outcome) qWarning().noquote() << "Taken times keep their runner:" << outcome.Error;
-    };
-    AfterCommit(*teilnDB.Database(), move);
-}
-
-void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
-    const auto move = [verz = teilnDB.DatabaseName(), formerStartNr,
-                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
+// move gets the teams, the finish log and the number by which that knows the active team.
+static void MoveTimes(const TKarteiTable& teilnDB,
+                      const std::function<void(TOwnTable&, TOwnTable&, int startNr)>& move) {
+    const auto run = [verz = teilnDB.DatabaseName(), move,
+                      team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TOwnTable teams(TKarteiTable(verz, Teiln::Table));
             const int startNr = LogStartNr(teams, team);
-            if (startNr <= 0 || teams.Locate(Teiln::StartNr, formerStartNr)) return;
+            if (startNr <= 0) return;
             TOwnTable times(TKarteiTable(verz, FinishLog::Table));
-            const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
-            if (!has(formerStartNr) && !has(startNr)) return;
-            TTableTransaction transaction({&times});
-            // What was typed while no team had the number stays: it may be this one's by mistake.
-            const auto timesOfTeam = [](int nr) {
-                return FilterText(FinishLog::StartNr, nr) + " and " +
-                       FilterText(FinishLog::FCode, StartNrUnknown, "<>");
-            };
-            // Who had the number before has none now.
-            ForEach(times, timesOfTeam(startNr), [&] { Release(times); });
-            ForEach(times, timesOfTeam(formerStartNr),
-                    [&] { times.SetValues(times.FieldList(FinishLog::StartNr), {startNr}); });
-            transaction.Commit();
+            move(teams, times, startNr);
         });
-        if (!outcome) qWarning().noquote() << "Taken times keep their number:" << outcome.Error;
+        if (!outcome) qWarning().noquote() << "Taken times stay where they were:" << outcome.Error;
     };
-    AfterCommit(*teilnDB.Database(), move);
+    AfterCommit(*teilnDB.Database(), run);
+}
+
+void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
+    MoveTimes(teilnDB, [lNrs](TOwnTable&, TOwnTable& times, int startNr) {
+        times.SetFilter(FilterText(FinishLog::StartNr, startNr));
+        times.SetFiltered(true);
+        TField& lNr = times.FieldByName(FinishLog::LNr);
+        const auto goToNext = [&] {
+            while (!times.Eof() && !lNrs.contains(lNr.AsInteger())) times.Next();
+            return !times.Eof();
+        };
+        if (!goToNext()) return; // most of them have no time of the leg's own runner
+        TTableTransaction transaction({&times});
+        for (times.First(); goToNext(); times.Next()) {
+            times.SetValues({&lNr}, {lNrs.at(lNr.AsInteger())});
+        }
+        transaction.Commit();
+    });
+}
+
+void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
+    MoveTimes(teilnDB, [formerStartNr](TOwnTable& teams, TOwnTable& times, int startNr) {
+        if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
+        const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
+        if (!has(formerStartNr) && !has(startNr)) return;
+        TTableTransaction transaction({&times});
+        // What was typed while no team had the number stays: it may be this one's by mistake.
+        const auto timesOfTeam = [](int nr) {
+            return FilterText(FinishLog::StartNr, nr) + " and " +
+                   FilterText(FinishLog::FCode, StartNrUnknown, "<>");
+        };
+        // Who had the number before has none now.
+        ForEach(times, timesOfTeam(startNr), [&] { Release(times); });
+        ForEach(times, timesOfTeam(formerStartNr),
+                [&] { times.SetValues(times.FieldList(FinishLog::StartNr), {startNr}); });
+        transaction.Commit();
+    });
 }
 
 // --- All of them ---

@@ -239,6 +239,14 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     return saidBy == TSaidBy::Device && (laeufer.Leg() == 1 || laeufer.Ziel > SentOffBy(laeufer));
 }
 
+auto TFinishCheck::FinishesBeside(const TZielLaeufer& laeufer, int from, int to) const {
+    const auto at = [&](int zeit) {
+        return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
+    };
+    return std::ranges::subrange(finishes_.lower_bound(at(from)),
+                                 finishes_.upper_bound(at(to + 1)));
+}
+
 // He came in some seconds before that time, or until he punched. It matters only if another one of
 // his class and leg did so too.
 bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
@@ -249,12 +257,7 @@ bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
     if (!counts || punches_.SaidBy(laeufer) != TSaidBy::Guess) return false;
     const std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
     const int punched = punch ? std::min(punch->WKZeit, ziel + SameRun) : 0; // clocks may be wrong
-    const auto at = [&](int zeit) {
-        return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
-    };
-    const std::ranges::subrange rivals(
-        finishes_.lower_bound(at(ziel - some)),
-        finishes_.upper_bound(at(std::max(ziel + some, punched) + 1)));
+    const auto rivals = FinishesBeside(laeufer, ziel - some, std::max(ziel + some, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
@@ -262,9 +265,8 @@ bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
 bool TFinishCheck::IsFinishClose(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
-    const auto at = [&](int zeit) { return std::array{kat->KatNr, kat->AnzL, zeit, 0}; };
-    const std::ranges::subrange near(finishes_.lower_bound(at(laeufer.Ziel - Zeit::Sekunde)),
-                                     finishes_.upper_bound(at(laeufer.Ziel + Zeit::Sekunde + 1)));
+    const auto near =
+        FinishesBeside(laeufer, laeufer.Ziel - Zeit::Sekunde, laeufer.Ziel + Zeit::Sekunde);
     return std::ranges::any_of(near, [&](const auto& finish) {
         const TZielStaffel* const team = stand_.FindStaffel(finish[3]);
         if (!team->IsCloseTo(*laeufer.Staffel)) return false;

@@ -82,6 +82,8 @@ private:
     bool MayBeSentOff(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
+    // Those of his class and leg from then to then, his own among them.
+    auto FinishesBeside(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsPlaceGuessed(const TZielLaeufer& laeufer) const;
     bool IsFinishClose(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;

@@ -244,6 +244,18 @@ int TFinishLog::LegAt(int startNr, int zeit) const {
     return lNr;
 }
 
+int TFinishLog::LegInPlaceOf(int lNr, int startNr) const {
+    const TRaceTeam* const team = Teams.Find(startNr);
+    const auto isOut = [&](int leg) {
+        return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
+    };
+    if (lNr <= 0 || !team || !team->Kat || isOut(SplitLNr(lNr).Leg)) return lNr;
+    for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
+        if (isOut(leg)) return leg;
+    }
+    return lNr;
+}
+
 // --- What a row says ---
 
 TFinishLog::TTimed TFinishLog::TimedRunners() const {
@@ -282,9 +294,10 @@ std::vector<const TLogRow*> TFinishLog::TakenWith(const TLogRow& row) const {
     std::vector<const TLogRow*> near;
     const auto own = rows_.find(row.IdNr);
     const auto add = [&](const auto& entry) {
-        const int between = entry.second.IsTaken() ? std::abs(entry.second.Zeit - row.Zeit) : 0;
-        if (entry.second.IsTaken() && between < Zeit::Sekunde) near.push_back(&entry.second);
-        return between < Zeit::Minute;
+        const TLogRow& other = entry.second;
+        const int between = std::abs(other.Zeit - row.Zeit);
+        if (other.IsTaken() && between < Zeit::Sekunde) near.push_back(&other);
+        return !other.IsTaken() || between < Zeit::Minute;
     };
     if (own == rows_.end() || !row.IsTaken()) return near;
     (void)std::find_if_not(std::next(own), rows_.end(), add);

@@ -100,6 +100,9 @@ public:
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const; // and no mere guess
     int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
+    // Who forgot to punch gets a time that somebody else had, who may have run another leg. His is
+    // the same one if he can be out there, or else the first on which he can.
+    int LegInPlaceOf(int lNr, int startNr) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -111,9 +114,6 @@ public:
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // he has punched
     std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
-    // With whom he may have changed places behind the line, where it decides a place; null when
-    // there is nobody, or somebody has said who it was.
-    const TLogRow* CloseRival(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -190,6 +190,9 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
     bool CountsByPunch(const TLogRow& row, const TTimed* timed) const;
+    // With whom he may have changed places behind the line, where it decides a place; null when
+    // there is nobody, or somebody has said who it was.
+    const TLogRow* CloseRival(const TLogRow& row) const;
     void TakeIn();
     void TellNews();
     void TakeNews();

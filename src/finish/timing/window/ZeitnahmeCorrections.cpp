@@ -214,19 +214,6 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
 
 // --- Typing in the grid ---
 
-// Who forgot to punch gets a time that somebody else had, who may have run another leg. His is the
-// same one if he can be out there, or else the first on which he can.
-static int LegInPlaceOf(int lNr, const TRaceTeam* team) {
-    const auto isOut = [&](int leg) {
-        return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
-    };
-    if (lNr <= 0 || !team || !team->Kat || isOut(SplitLNr(lNr).Leg)) return lNr;
-    for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
-        if (isOut(leg)) return leg;
-    }
-    return lNr;
-}
-
 void TQVZielZeitnahmeBaseForm::PostRecord() {
     if (!Geaendert() || !editedRow_ || !tvFinishLog->CloseEditor()) return;
     ClearFehler();
@@ -237,7 +224,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
     const int known = LegOf(startNr, isTyped ? shown : 0, seen.Zeit);
-    const int lNr = known > 0 ? known : LegInPlaceOf(shown, log_.Teams.Find(startNr));
+    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr);
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
