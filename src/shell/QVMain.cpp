@@ -65,8 +65,8 @@ void EndLateEntries(const TQVWKDaten& wk) {
     if (last == wk.Kennung()) return;
     ini.WriteString(section, lastKey, wk.Kennung());
     if (!last.isEmpty()) {
-        AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = false;
-        for (const char* key : {"EntrySetPaid", "EntryUseSurCharge"}) {
+        AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = AppCfg().SetArchivGemietet = false;
+        for (const char* key : {"EntrySetPaid", "EntryUseSurCharge", "ArchiveSetRented"}) {
             ini.WriteBool(section, key, false);
         }
     }

@@ -11,6 +11,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+
 namespace {
 
 // Another PC works with the competition.
@@ -199,12 +201,16 @@ TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
 // They would charge its first team too much, and say that it has paid.
 TEST_F(CompetitionDialogs, TicksForLateEntriesEndWithTheirCompetition) {
     Start();
-    AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = true;
+    AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = AppCfg().SetArchivGemietet = true;
+    const auto ticks = [] {
+        return std::array{AppCfg().MldSetBezahlt, AppCfg().MldUseStgAdd,
+                          AppCfg().SetArchivGemietet};
+    };
     FreeForm(Main);
     Start();
-    EXPECT_TRUE(AppCfg().MldSetBezahlt && AppCfg().MldUseStgAdd);
+    EXPECT_THAT(ticks(), testing::Each(true));
     Create("Lauf");
-    EXPECT_FALSE(AppCfg().MldSetBezahlt || AppCfg().MldUseStgAdd);
+    EXPECT_THAT(ticks(), testing::Each(false));
 }
 
 // A program without any window has no table open.

@@ -27,11 +27,13 @@ TCardRun TChipSatz::FindRun() const {
         punches.push_back({punch.CodeNr, GetRealZeit(punch), std::max(1, int(anzSoll))});
     }
     const int check = GetRealZeit(CheckStempel), start = GetRealZeit(StartStempel);
+    const int read = LeseZeit.isValid() ? LeseZeit.time().msecsSinceStartOfDay() / 10 : Zeit::Keine;
     return {
         std::move(punches),
         {.OfLeg = Start,
          .Clear = GetRealZeit(ClearStempel),
-         .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check}};
+         .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check,
+         .Read = GetRealZeit(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
 // All controls on the card are of former days, and only the finish is of today. Where the controls

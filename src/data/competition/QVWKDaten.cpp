@@ -44,6 +44,7 @@ void TQVWKDaten::InitWKDBList() {
                 Kat::Table,       KatTyp::Table,  Chip::Table,     SIStation::Table,
                 SIPunch::Table,   Bahnen::Table,  BahnTeil::Table, PosBes::Table,
                 PosReserv::Table, SpKat::Table,   SpPunch::Table,  FinishLog::Table};
+    if (CreateWKTable(Zahlung::Table).Exists()) WKDBList += Zahlung::Table; // once there are any
 }
 
 // --- Settings ---

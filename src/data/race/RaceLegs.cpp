@@ -91,8 +91,11 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
         // Waiting for a restart or a mass start doesn't count, so the legs are added up.
-        const int zeit =
-            kat.HatRestart() || leg.UsedNotstart ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
+        const bool isSum = kat.HatRestart() || leg.UsedNotstart;
+        // Where mates have run in another order, the team came in with somebody else.
+        const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
+        if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
+        const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
         if (zeit <= 0 || zeit >= Zeit::Keine) continue;
         // Penalty and credit count only for the whole team.
         leg.Gesamt.Wert = lNr == anzL_ ? MitStrafeUndGutschrift(zeit, team) : zeit;

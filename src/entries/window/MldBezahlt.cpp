@@ -22,6 +22,7 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
                  &mark = WorkDB.FieldByName(Teiln::Bezahlt);
     const bool hasJustCome = unbezahlt_.IstNeu && idNr.AsInteger() == unbezahlt_.Team;
     if (WorkDB.State() == dsInsert || hatPlatz_ || hasJustCome) {
+        if (unbezahlt_.IstNeu && !hasJustCome) AskBezahlt(); // the new team before this one
         store();
         unbezahlt_ = {idNr.AsInteger(), true};
         return;

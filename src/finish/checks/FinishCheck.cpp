@@ -367,7 +367,9 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsRead(laeufer)) {
         if (!hasStart) return TZielMangel::OhneStartzeit;
-        if (laeufer.Einzel == TRaceZeit()) return TZielMangel::OhneZielzeit;
+        // Who has read his card on the way may have gone out again for the rest.
+        const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
+        if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TZielMangel::OhneZielzeit;
         return IsPlaceGuessed(laeufer) ? TZielMangel::Vermutet : TZielMangel::Keiner;
     }
     if (IsFinished(laeufer)) return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;

@@ -154,6 +154,21 @@ TEST(CardCheck, NamesMissingAndAdditionalPunches) {
     }
 }
 
+// They have the weekday alone, and most cards don't say when they were cleared.
+TEST(CardCheck, ASlowClockAtTheEndMakesNoControlOld) {
+    const auto old = [](const char* text) {
+        TBaseControlCard card = SimCard(text);
+        card.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(10, 50));
+        TChipSatz chip = Empty();
+        chip.ReadFromSIKarte(card);
+        chip.Check({.Sollposten = {31, 32, 33, 34}, .Start = 0});
+        return Text(chip.GetAlteStempel());
+    };
+    EXPECT_EQ(old("8123456 day=0 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47"), "");
+    EXPECT_EQ(old("8123456 day=0 40=16:05 32=16:15 31=10:05 33=10:35 34=10:45 finish=10:47"),
+              "40 32"); // of last Sunday
+}
+
 TEST(CardCheck, CanBeSwitchedOff) {
     TChipSatz chip = Checked("31 32", "31");
     chip.ChipOptions.IsNoCodeChecking = true;

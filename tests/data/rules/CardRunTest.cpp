@@ -28,6 +28,8 @@ struct TCard {
                 Start.Clear = zeit;
             else if (name == "check")
                 Start.Check = zeit;
+            else if (name == "read")
+                Start.Read = zeit;
             else if (name == "finish")
                 Ziel = zeit;
             else
@@ -60,6 +62,13 @@ TEST(CardRun, BeginsBehindTheRunBefore) {
         {"Wed 41=10:03 42=10:30 Sun start=10:00 31=10:05 33=10:15 finish=10:20", 2, true},
         {"start=10:00 31=10:05 33=10:15 Wed finish=20:00", 0, false},
         {"start=10:00 Wed 31=18:10 32=18:20 finish=18:30", 0, true}, // nothing else to go by
+        // last Sunday's, later in the day, and clocks that are ahead
+        {"read=10:27 start=10:15 31=10:40 61=10:46 62=10:53 50=11:06 61=10:17 50=10:21", 4, false},
+        {"read=10:27 start=10:15 31=16:40 61=16:46 62=16:53 63=10:17 50=10:21", 3, false},
+        {"read=10:27 start=10:00 31=11:05 32=11:10 33=10:15 34=10:20 finish=10:25", 0, true},
+        // the last control an hour slow, alone and with the finish
+        {"read=10:50 start=10:00 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47", 0, true},
+        {"read=10:50 start=10:00 31=10:05 32=10:15 33=10:35 34=9:45 finish=9:47", 0, true},
         // over midnight
         {"Sat start=23:30 31=23:40 32=23:55 Sun 33=0:10 finish=0:20", 0, true},
         // a control whose clock is wrong, on the way and at the beginning

@@ -81,6 +81,10 @@ TEST_F(Zeiten, Rules) {
         Late AnzL=2 StartZ1=15
             Later     45 70 Start1=3             => 30 25 55
             Before    10 70                      => - 60 55
+        Exchanged AnzL=3
+            Swapped   30 90 60                   => 30 60 - -
+            Turned    90 30 60                   => 90 - 30 -
+            FirstTwo  60 30 90                   => 60 - 60 90
     )";
     QString table;
     std::vector<std::pair<QString, QString>> expected;

@@ -182,6 +182,17 @@ TEST_F(Morning, RunnersAreTypedAfterTheMark) {
     EXPECT_EQ(wk.Value("Club", 1, "SG1"), 0.0);
 }
 
+// Two come one after the other. Later a runner of the first one rents a card at the finish.
+TEST_F(Morning, EachNewTeamHasPaidWhatItOwedThen) {
+    Open();
+    Press(window, "Ins");
+    Type("StBez", "Neue", "Enter");
+    Type("StBez", "Zweite", "Enter", "Esc");
+    const int runner = wk.Find("TeilnSt", "StIdNr", wk.Find("Teiln", "StBez", "Neue"));
+    wk.Set("TeilnSt", runner, {{"MietChip", true}});
+    EXPECT_EQ(Account(1), "146 108");
+}
+
 TEST_F(Morning, NewPriceIsAskedForOnce) {
     for (const bool isPaid : {true, true, false}) {
         wk.Set("TeilnSt", 2 * AddTeam(36, isPaid), {{"MietChip", true}});

@@ -60,6 +60,10 @@ TEST_F(FinishCheck, CountsAndSections) {
     Refresh(window);
     EXPECT_THAT(Lines(window),
                 Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
+    // He has read his card on the way, and may have gone out again.
+    Wk.Set("Teiln", A, {{"NCKen3", Wertung::Fehlstempel}, {"Ziel3", Zeit::Keine}});
+    Refresh(window);
+    EXPECT_THAT(Lines(window), Contains("Teilnehmer im Ziel ohne Zielzeit: 1 von 2"));
 }
 
 // What takes a runner off the list, and what doesn't. Of race day, three hours after the start.

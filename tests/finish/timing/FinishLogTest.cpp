@@ -187,7 +187,7 @@ TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
     Wk.Set("Teiln", 1, {{"StartNr", 8}});
     Wk.Set("Teiln", 2, {{"StartNr", 9}});
     Log.Reload();
-    Log.GiveRefused();
+    Log.CatchUp();
     EXPECT_EQ(Rows(), "30 8/1, 60 9/200 !6"); // nobody has said who of the leg it was
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 - -, - - -");
 }
@@ -378,24 +378,28 @@ TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
 }
 
-// A dense group has got its likeliest times half a minute ago: 11, 21 and 31. But 31 was the first.
+// A dense group has got its likeliest times half a minute ago: 12, 22 and 32. But 32 was the first,
+// and had tried his card there before he went.
 TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     constexpr int minute = 179;
+    Take(30, 1, 1);
+    Punch(32, 31);
+    for (const int team : {2, 3}) Take(32, team, 1);
     const auto at = [&](double second) { return Moment(minute + second / 60); };
     for (const int second : {0, 2, 4}) {
         Log.AppendFinishLog({minute * Min + second * 100, LogFlag::Device, -1, -1, at(second)});
     }
     int second = 5;
-    for (const int chipNr : {11, 21, 31}) {
+    for (const int chipNr : {12, 22, 32}) {
         const int punch = (600 + minute) * Min + second * 100;
         Log.MergeChipPunch({chipNr, 10, 0, punch, false, at(second)});
         second += 2;
     }
-    EXPECT_EQ(Times(), "179 179:02 179:04");
-    Log.Assign(Seen(1), 3, 1);
-    EXPECT_EQ(Times(), "179:02 179:04 179");
-    Log.Assign(Seen(1), 1, 1); // that was mistyped
-    EXPECT_EQ(Times(), "179 179:02 179:04");
+    EXPECT_EQ(Times("Ziel2"), "179 179:02 179:04");
+    Log.Assign(Seen(5), 3, 2);
+    EXPECT_EQ(Times("Ziel2"), "179:02 179:04 179");
+    Log.Assign(Seen(5), 1, 2); // that was mistyped
+    EXPECT_EQ(Times("Ziel2"), "179 179:02 179:04");
 }
 
 TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
@@ -406,6 +410,27 @@ TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
     EXPECT_EQ(Rows(), spectators == 1 ? "30, 30 1/1 @30" : "30 1/1 @30, 30");
     Log.Assign(Seen(spectators), 1, 1); // it was his after all
     EXPECT_EQ(Rows(), spectators == 1 ? "30 1/1 @30, 30" : "30, 30 1/1 @30");
+}
+
+// He has ducked below the beam, and is left over.
+TEST_F(FinishLogRules, NorDoesSomebodyGetItWhoIsLeftOver) {
+    const auto at = [&](int second) { return Moment(30 + second / 60.); };
+    const auto take = [&](int second) {
+        return Log.AppendFinishLog({30 * Min + second * 100, LogFlag::Device, -1, -1, at(second)})
+            .IdNr;
+    };
+    const auto punch = [&](int chipNr, int second) {
+        Log.MergeChipPunch({chipNr, 10, 0, 630 * Min + second * 100, false, at(second)});
+    };
+    take(0);
+    punch(11, 5);
+    take(15);
+    punch(21, 20);
+    const int spectators = take(30);
+    punch(31, 75);
+    EXPECT_TRUE(Log.Row(spectators)->IsAssigned());
+    EXPECT_TRUE(Log.CancelAssignment(Seen(spectators)));
+    EXPECT_FALSE(Log.Row(spectators)->IsAssigned()) << Rows().toStdString();
 }
 
 TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
@@ -648,6 +673,19 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     pair(60, 12, 0); // the clock has been set
     EXPECT_EQ(Times("Ziel2"), "60 - -");
     EXPECT_EQ(told, (std::vector{60, 0}));
+}
+
+// He has tried his card before the start: his punch is that of now all the same.
+TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {
+    Punch(11, -20);
+    const int mistyped = Take(30, 1, 1);
+    Punch(21, 30);
+    Take(39);
+    Punch(11, 39);
+    EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
+    EXPECT_FALSE(Log.FehlerText(Seen(mistyped)).isEmpty());
+    Punch(11, 80); // and once more
+    EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
 }
 
 // 1 was typed for 2, whose time is worked out from the punch. Later 1 comes.

@@ -42,7 +42,7 @@ TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
         auto* form = Open();
         Click(form->btn_Start);
         EXPECT_THAT(Log(form), testing::AllOf(Has("war beschaedigt"), testing::Not(Has("***"))));
-        EXPECT_EQ(form->Progressbar->value(), 38);
+        EXPECT_EQ(form->Progressbar->value(), 40);
         ASSERT_TRUE(AktWK());
         EXPECT_EQ(Contents(Verz), before);
         EXPECT_FALSE(QFile::exists(Verz + "/Teiln~12.dat"));
@@ -134,7 +134,9 @@ TEST_F(Repair, MakesAMissingTableAndSaysSo) {
 }
 
 TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
-    for (const auto& [table, size] : {std::pair("SpKat", 0), {"Chip", 100}, {"WKCfg", 0}}) {
+    CreateZahlungDB(Verz, Zahlung::Table);
+    for (const auto& [table, size] :
+         {std::pair("SpKat", 0), {"Chip", 100}, {"Zahlung", 100}, {"WKCfg", 0}}) {
         RestartAfter([&] { ASSERT_TRUE(QFile::resize(Verz + '/' + table + ".dat", size)); });
         if (QString(table) == "WKCfg") AnswerNextBox("OK");
         EXPECT_THAT(ShownBoxes().last(), Has(table + QString(" ist beschaedigt")));

@@ -46,12 +46,31 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     : punches_(std::move(punches)), start_(start) {
     const auto last = std::find_if(punches_.rbegin(), punches_.rend(), HasZeit);
     if (last == punches_.rend()) return;
+    PutBackFormerWeek();
     for (const int zeit : {start.OfLeg, start.Check, last->Zeit - LongestLeg}) {
         if (zeit >= Zeit::Keine) continue;
         const int place = PlaceOf(zeit);
         if (place <= begin_ || !IsDivided(place, zeit)) continue;
         const int begin = BehindRest(place, zeit);
         begin_ = IsSlowFirst(begin - 1, zeit) ? begin - 1 : begin;
+    }
+}
+
+// A card knows the weekday alone. The run of a week ago, later in the day, seems to be still to
+// come when the card is read. Clocks that are ahead show a way that fits in.
+void TCardRun::PutBackFormerWeek() {
+    const auto next = std::ranges::find_if(
+        punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
+    if (next == punches_.end()) return;
+    TPart former;
+    for (const TRunPunch& punch : std::span(punches_.begin(), next)) {
+        if (HasZeit(punch)) former.Add(punch);
+    }
+    if (former.Codes.size() < 2) return;
+    const int from = start_.OfLeg < Zeit::Keine ? start_.OfLeg : next->Zeit - LongestLeg;
+    if (BelongsBetween(former.First, former.Last, from, next->Zeit, MostHours, 0)) return;
+    for (TRunPunch& punch : std::span(punches_.begin(), next)) {
+        if (HasZeit(punch)) punch.Zeit -= 7 * Zeit::Tag;
     }
 }
 

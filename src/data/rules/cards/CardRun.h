@@ -18,11 +18,12 @@ struct TRunPunch {
     int AnzSoll = 1; // how often the course has this control: twice where it has two laps
 };
 
-// What is known of the beginning; Zeit::Keine is nothing.
+// What is known beside the punches; Zeit::Keine is nothing.
 struct TRunStart {
     int OfLeg = Zeit::Keine; // as the team has it
     int Clear = Zeit::Keine; // the card's own punches
     int Check = Zeit::Keine; // or the start, whichever is later
+    int Read = Zeit::Keine;  // when the card was
 };
 
 class TCardRun {
@@ -36,6 +37,7 @@ public:
     bool HasZiel(int ziel) const;
 
 private:
+    void PutBackFormerWeek();
     int PlaceOf(int zeit) const;
     bool IsDivided(int place, int zeit) const;
     bool IsMoreThanCourse(int codeNr) const;

@@ -402,26 +402,32 @@ const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
+// A number that no team had may have been given to one since.
+bool TFinishLog::IsUnchecked(const TLogRow& row) const {
+    return row.FCode == LogFehler::Unchecked ||
+           (row.FCode == LogFehler::StartNr && Teams.Find(row.StartNr));
+}
+
 // Another PC that follows the log may have done it by now.
 bool TFinishLog::Apply(TLogRow row) noexcept {
     TryChanges(logDB_, [&] {
         Change([&] {
             const TLogRow* const now = AsSeen(row);
-            if (!now || now->FCode != LogFehler::Unchecked) return TChanges();
+            if (!now || !IsUnchecked(*now)) return TChanges();
             TChanges changes{{*now, *now}};
             MovePunches(changes);
             return changes;
         });
     });
     const TLogRow* const applied = Row(row.IdNr);
-    return applied && applied->FCode != LogFehler::Unchecked;
+    return applied && !IsUnchecked(*applied);
 }
 
 std::vector<TLogRow> TFinishLog::Pending() const {
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
-        const bool isChecked = row.FCode != LogFehler::Unchecked || row.ZTyp != LogTyp::Ziel;
-        if (row.StartNr > 0 && row.HasZeit() && !isChecked && IsOfRace(row)) pending.push_back(row);
+        const bool isFinish = row.StartNr > 0 && row.HasZeit() && row.ZTyp == LogTyp::Ziel;
+        if (isFinish && IsUnchecked(row) && IsOfRace(row)) pending.push_back(row);
     }
     return pending;
 }
@@ -441,16 +447,12 @@ void TFinishLog::ApplyPending() noexcept {
 }
 
 void TFinishLog::SetSent(int idNr, bool sent) noexcept {
-    SetFlag(idNr, LogFlag::Sent, sent);
-}
-
-void TFinishLog::SetFlag(int idNr, int flag, bool isSet) noexcept {
     TryChanges(logDB_, [&] {
         std::optional<TLogRow> row;
         InTransaction([&] {
             if (const TLogRow* const stored = Row(idNr)) row = *stored;
-            if (!row || bool(row->ChipCnt & flag) == isSet) return;
-            row->ChipCnt ^= flag;
+            if (!row || bool(row->ChipCnt & LogFlag::Sent) == sent) return;
+            row->ChipCnt ^= LogFlag::Sent;
             WriteRow(*row);
         });
         if (row) Remember(*row);

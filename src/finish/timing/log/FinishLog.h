@@ -84,9 +84,9 @@ public:
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
     // What others have changed; one short file call when it is nothing. Times whose teams couldn't
-    // be written get to them now, punches whose runners weren't known once the entries say who they
-    // are, and a doubtful handover is looked at again once its team has changed. Who has come in
-    // the last minute may get another time.
+    // be written or weren't there get to them now, punches whose runners weren't known once the
+    // entries say who they are, and a doubtful handover is looked at again once its team has
+    // changed. Who has come in the last minute may get another time.
     void CatchUp();
     // Times that were before the start, or of a number that no team had, go to their teams once
     // that has been corrected.
@@ -121,8 +121,8 @@ public:
     // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
     // they go alike. Who takes the times in its place goes by its clock.
     int PCAhead() const;
-    // Times that their teams haven't got yet: those were locked when they came in, or the program
-    // ended just then.
+    // Times that their teams haven't got yet: those were locked when they came in or weren't there,
+    // or the program ended just then.
     std::vector<TLogRow> Pending() const;
 
     // --- New times and punches ---
@@ -185,7 +185,6 @@ private:
     void ReadSettings(); // as other PCs have set them; within the transaction that goes by them
     void InTransaction(const std::function<void()>& work);
     bool TryTeams(const std::function<void()>& work) noexcept;
-    void SetFlag(int idNr, int flag, bool isSet) noexcept;
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
@@ -198,6 +197,7 @@ private:
     void TakeNews();
     void FollowTeams();
     void Remember(const TLogRow& row);
+    bool IsUnchecked(const TLogRow& row) const;
     bool Apply(TLogRow row) noexcept; // false when its team can't be written now
     void ApplyPending() noexcept;
 

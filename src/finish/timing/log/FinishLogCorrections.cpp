@@ -240,17 +240,22 @@ const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
-// Where the punch of a runner is who gets that time by hand. At another time it stays when that was
-// typed for him too, or is far from this one: his number may be mistyped.
+// Where the punch of a runner is who gets that time by hand. It is the one next to it, since he may
+// have tried his card before. At another time it stays when that was typed for him too, or is far
+// from this one: his number may be mistyped.
 const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
-    const auto punch = std::ranges::find_if(rows_, [&](const auto& entry) {
-        const TLogRow& row = entry.second;
+    const TLogRow* punch = nullptr;
+    int nearest = INT_MAX;
+    for (const auto& [idNr, row] : rows_) {
         const bool isHis = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
                            row.IsOfRunner(time) && IsOfRace(row);
-        return isHis && (!row.IsTaken() || (row.SaidBy() != TSaidBy::Person &&
-                                            std::abs(row.Zeit - time.Zeit) < Zeit::Minute));
-    });
-    return punch == rows_.end() ? nullptr : &punch->second;
+        if (!isHis || std::abs(ZeitOf(row) - time.Zeit) >= nearest) continue;
+        nearest = std::abs(ZeitOf(row) - time.Zeit);
+        punch = &row;
+    }
+    const bool stays = punch && punch->IsTaken() &&
+                       (punch->SaidBy() == TSaidBy::Person || nearest >= Zeit::Minute);
+    return stays ? nullptr : punch;
 }
 
 // Whose time it was has punched all the same. His punch goes to another time that was typed for

@@ -128,10 +128,14 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
             row = *own;
             isOwn = true;
-            // Who isn't sure punches once more. The first time tells when he has come.
+            // Who isn't sure punches once more. The first time tells when he has come. To a time
+            // that was typed belongs the punch next to it: he may have tried his card before.
+            TLogRow now = row;
+            Put(punch, now);
+            const bool isNext = std::abs(WayOf(now)) < std::abs(WayOf(row));
             const bool hasPunched = row.ChipStempel < Zeit::Keine;
-            if (hasPunched && (row.IsTaken() || CanBePunchOf(row, punch))) return;
-            Put(punch, row);
+            if (hasPunched && (CanBePunchOf(row, punch) || (row.IsTaken() && !isNext))) return;
+            row = now;
         }
         if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
         if (isOwn && row.SaidBy() == TSaidBy::Person) {
@@ -209,29 +213,32 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasOtherFinish(row);
 }
 
-// False when something is locked. What another PC has changed meanwhile is looked at anew later,
-// and so is all that was to change for somebody of whom people have said something: that holds.
+// False when something is locked. What another PC has changed meanwhile is looked at anew later.
+// Somebody of whom people have said something keeps his time, and so does who was to get it.
 bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
     using namespace std::chrono_literals;
-    std::set<int> said;
+    const auto isOverruled = [this](const TRowChange& change) {
+        const TLogRow* const row = Row(change.Before.IdNr);
+        return row && IsOverruled(*row);
+    };
     const auto plan = [&] {
         TChanges changes;
-        for (const auto& [before, after] : given) {
-            const TLogRow* const row = Row(before.IdNr);
-            if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
-            if (row && IsOverruled(*row)) said.insert(row->IdNr);
-            const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
-            changes.push_back({.Before = before,
-                               .After = after,
-                               .CountsAgain = !isSame,
-                               .IsRecheck = isSame && after->FCode == LogFehler::None});
+        for (const TGroup& group : Groups(given)) {
+            if (std::ranges::any_of(group.Changes, isOverruled)) continue;
+            for (const auto& [before, after] : group.Changes) {
+                const TLogRow* const row = Row(before.IdNr);
+                if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
+                const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
+                changes.push_back({.Before = before,
+                                   .After = after,
+                                   .CountsAgain = !isSame,
+                                   .IsRecheck = isSame && after->FCode == LogFehler::None});
+            }
         }
-        return said.empty() ? changes : TChanges();
+        return changes;
     };
     const auto wait = pendingPause_.hasExpired() ? LockWait : 0ms;
-    const bool isDone = bool(RunUnattended(wait, [&] { Change(plan); }));
-    for (const int idNr : said) SetFlag(idNr, LogFlag::Corrected, true);
-    return isDone;
+    return bool(RunUnattended(wait, [&] { Change(plan); }));
 }
 
 // What has changed by it has been told to the receiver. A punch may be in the row of its time then.

@@ -290,7 +290,8 @@ TSeen* TimeOfRested(TAllSeen times, const TSeen& punch) {
     for (std::size_t i = times.size(); i-- > 0;) {
         const double rest = punch.Line - times[i].At;
         const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
-        if (rest <= 0 || isBody || !times[i].IsOpen || times[i].Other) continue;
+        const bool isFree = times[i].IsOpen && !times[i].Other;
+        if (rest <= 0 || isBody || !isFree || !CanBePair(*times[i].Row, *punch.Row)) continue;
         return crowd < Crowd * (1 - rest / LongestRest) ? &times[i] : nullptr;
     }
     return nullptr;
