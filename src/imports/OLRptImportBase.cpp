@@ -8,6 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/EditNotes.h"
 #include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "imports/ListEvent.h"
@@ -247,7 +248,10 @@ TVerluste TOLRptImportBaseForm::CountReplaced() {
 bool TOLRptImportBaseForm::LockTables() {
     if (TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
-    ShowFehler(this, NeedsExclusiveText);
+    const QStringList pcs = EditingPCs(Daten().aktWKVerz);
+    const QString open = MLText("Ein Datensatz ist noch nicht gespeichert. Speichern Sie ihn "
+                                "zuerst.");
+    ShowFehler(this, pcs.isEmpty() ? NeedsExclusiveText : open + "\nPC: " + pcs.join(", "));
     return false;
 }
 

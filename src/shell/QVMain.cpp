@@ -57,7 +57,7 @@ bool IsMet(TNeeds needs) {
 }
 
 // Ticked for the late entries of one competition, they would charge the first team of the next one
-// too much, and say that it has paid.
+// too much, and say that it has paid and rented its own cards.
 void EndLateEntries(const TQVWKDaten& wk) {
     constexpr char section[] = "General", lastKey[] = "EntrySwitchesOf";
     IniFile ini(AppCfg().GetIniDateiName());

@@ -155,6 +155,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfVerz.WKApp, WKListDB);
     }
     WKListDB.Last();
+    WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName()); // else the folder read last
     isQuiet_ = false;
 }
 
@@ -180,11 +181,13 @@ void TQVWKKopierenForm::ShowWarnung() {
     ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
     const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
     const bool isOther = fld_nzDatum->IsValid() && fld_nzDatum->Date() != former;
+    const bool isSame = IsNew() && fld_nzDatum->IsValid() && fld_nzDatum->Date() == former;
     const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
     QString hint;
-    if (isOther && takesClubs && !kopie.IsAddition()) {
-        hint = MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips samt "
-                      "Nummern beginnen leer.");
+    if ((isOther || isSame) && takesClubs && !kopie.IsAddition()) {
+        hint = isOther ? MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips "
+                                "samt Nummern beginnen leer.")
+                       : MLText("Datum der Vorlage: Zahlungen, Gebuehren und Leihchips kommen mit.");
         if (BringsErgebnisse()) hint += '\n' + MLText("Zielzeiten und Stempel kommen mit.");
     }
     lbl_Zahlungen->setText(hint);

@@ -80,7 +80,8 @@ TEST_F(Clubs, VacantClubKeepsItsNameUnlessConfirmed) {
 
 TEST_F(Clubs, AreDeletedWithTheirAddresses) {
     wk.Set("Club", Altdorf, {{"AdressIdNr1", wk.Add("Adress", {{"Ort", "Altdorf"}})}});
-    wk.Set("Club", Bern, {{"AdressIdNr2", wk.Add("Adress", {{"Ort", "Bern"}})}});
+    wk.Set("Club", Bern,
+           {{"AdressIdNr2", wk.Add("Adress", {{"Ort", "Bern"}})}, {"SG1", 68.4}, {"SGAnz2", 3}});
     OpenClubs();
     for (const int club : {Altdorf, Bern}) {
         View().FocusRecord(View().FindRecord("ClubNr", club));
@@ -88,6 +89,7 @@ TEST_F(Clubs, AreDeletedWithTheirAddresses) {
         if (club == Altdorf) AnswerNextBox("Enter"); // a team has it
         Press(window, "Ctrl+Del");
     }
+    EXPECT_TRUE(ShownBoxes().last().endsWith("1 Zahlung (68,40 €), 3 Sondergebuehren"));
     EXPECT_EQ(Club(), "0 Vakant , 1 Altdorf OLG");
     EXPECT_EQ(Stored("Adress", "Ort"), "Altdorf");
 }

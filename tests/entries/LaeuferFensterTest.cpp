@@ -789,8 +789,11 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     EXPECT_EQ(wk.Value("Teiln", 4, "IstStartgeld"), 22.0);
     wk.Set("Kat", H21, {{"Startgeld2", 10.0}});
     Click(window->fld_Startgeld2); // while the next team is entered
-    Type("StBez", "Altdorf 5", "Enter", "Esc");
+    Type("StBez", "Altdorf 5", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 5, "IstStartgeld"), 11.0);
+    wk.Set("Kat", H21, {{"Startgeld2", {}}});
+    Type("StBez", "Altdorf 6", "Enter", "Esc");
+    EXPECT_EQ(wk.Value("Teiln", 6, "IstStartgeld"), 22.0);
     wk.Set("Teiln", 3, {{"Bezahlt", true}});
     Press(window, "F5");
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 52.5);

@@ -82,8 +82,10 @@ TEST_F(Teams, ClassesOfAnotherPCBringTheirFees) {
     Press(window, "Ins", "Tab", "Tab", "N50");
     AddKat("N50", 2, {{"Startgeld", 30.0}});
     wk.Set("Kat", D21, {{"Startgeld", 18.0}});
-    Press(window, "Tab", "Tab", "Alt", "Enter", "Tab", "Tab", "D21", "Enter", "Esc");
-    EXPECT_EQ(Stored("Teiln", "KatNr;IstStartgeld"), "3 30, 2 18");
+    Press(window, "Tab", "Tab", "Alt", "Enter", "Tab", "Tab", "D21", "Enter");
+    wk.Set("Kat", D21, {{"Startgeld", 19.0}}); // while the next row stands there
+    Press(window, "Tab", "Tab", "Tab", "B", "Enter", "Esc");
+    EXPECT_EQ(Stored("Teiln", "KatNr;IstStartgeld"), "3 30, 2 18, 2 19");
 }
 
 TEST_F(Teams, OneEnterTooManyIsNoTeam) {
@@ -477,6 +479,11 @@ TEST_F(Teams, FeeTypedForAVacantPlaceStays) {
     Type("ClubNr", "B");
     Type("IstStartgeld", "5", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 5.0);
+
+    const QRect fee = View().CellRect(View().RecordAt(0), View().Column("IstStartgeld"));
+    ClickAt(View().Site(), fee.center(), Qt::LeftButton, 2);
+    Press(window, "45,50", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 45.5);
 }
 
 TEST_F(Teams, AdditionalChipTeamIsProtected) {

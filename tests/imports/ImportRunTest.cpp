@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/schema/FieldNames.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/EditNote.h"
 #include "imports/OLRptImportBase.h"
 #include "support/engine/DiskLimit.h"
 #include "support/engine/SecondProcess.h"
@@ -170,9 +171,13 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
 
     const QScopedValueRollback impatient(TImportTables::LongestEntry, 200);
     ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
+    TKarteiTable typed = WK.Table("Adress");
+    typed.Open();
+    const TEditNote note(typed);
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
     Open<TSampleRun>(For(CSV("QV7;\n;Neu")));
+    EXPECT_TRUE(ShownBoxes().last().contains("\nPC: "));
     EXPECT_FALSE(window);
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
     other.Kill();

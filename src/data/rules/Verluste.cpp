@@ -8,6 +8,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
+#include "framework/formats/ReportValues.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <algorithm>
@@ -164,6 +165,17 @@ TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& 
         if (team.IsReserve || !goes(idNr)) continue;
         ++verluste[TVerluste::Staffeln];
         if (team.HatBezahlt) ++verluste[TVerluste::Zahlungen];
+    }
+    return verluste;
+}
+
+TVerluste ClubVerluste(const TDataSet& clubDB) {
+    TVerluste verluste;
+    const QVariant gezahlt = clubDB.FieldByName(Club::SG(1)).Value();
+    verluste[TVerluste::Zahlungen] = gezahlt.toDouble() != 0;
+    verluste.Gezahlt = BetragFeldToRptStr(gezahlt);
+    for (int i = 1; i <= 5; ++i) {
+        verluste[TVerluste::Sondergebuehren] += clubDB.FieldByName(Club::SGAnz(i)).AsInteger();
     }
     return verluste;
 }

@@ -61,6 +61,9 @@ TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int tea
 // counted.
 TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 
+// What goes with the active club: its own payment and special fees.
+TVerluste ClubVerluste(const TDataSet& clubDB);
+
 // What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
 

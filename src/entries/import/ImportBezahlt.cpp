@@ -77,10 +77,12 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         }
         now.Gezahlt += mehr;
         now.Portal = *team.Portal;
+        if (mehr < 0 && now.Gezahlt == 0) now.Bezahlt = false;
     }
     now.Bezahlt = now.Bezahlt || (now.Startgeld > 0 && now.Gezahlt >= now.Startgeld);
     const TCents rest = now.Summe - now.Gezahlt;
-    if (now.Gezahlt != 0 && rest != 0 && rest != was.Summe - was.Gezahlt) {
+    const bool hasPaid = now.Gezahlt != 0 || was.Gezahlt != 0;
+    if (hasPaid && rest != 0 && rest != was.Summe - was.Gezahlt) {
         TellOpen(now, protokoll);
     }
 }
@@ -96,7 +98,7 @@ void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB,
         BookTeam(idNr, team->second, now, protokoll);
         if (now.Bezahlt == wasMarked || !teilnDB.Locate(Teiln::IdNr, idNr)) return;
         teilnDB.Edit();
-        teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
+        teilnDB.FieldByName(Teiln::Bezahlt).SetValue(now.Bezahlt);
         teilnDB.Post();
     });
     // They owe more or less by it too, as when it has another class.

@@ -17,8 +17,8 @@ public:
     // unless it was left from the former class.
     void SayMark(int idNr, bool isPaid, bool isLeft) { teams_[idNr].PaysMore = isPaid && !isLeft; }
 
-    // Marks the teams whose fee is paid. What another desk has taken meanwhile counts too. It is
-    // part of a batch over teams and payments.
+    // Marks the teams whose fee is paid, and no longer those who have got all of it back. What
+    // another desk has taken meanwhile counts too. It is part of a batch over teams and payments.
     void Book(const TOLWKDaten& wk, TKarteiTable& teilnDB, IImportProtokoll& protokoll);
 
     // Clubs whose teams have all gone: no bill shows what these have paid, or owe for special fees.

@@ -80,13 +80,7 @@ TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
     verluste[TVerluste::Zahlungen] = AnzZahlungen(*AktWK());
     if (ImportClubNeu) {
-        for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
-            verluste[TVerluste::Zahlungen] += ClubDB.FieldByName(Club::SG(1)).AsFloat() != 0;
-            for (int i = 1; i <= AnzSondergelder; ++i) {
-                verluste[TVerluste::Sondergebuehren] +=
-                    ClubDB.FieldByName(Club::SGAnz(i)).AsInteger();
-            }
-        }
+        for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) verluste += ClubVerluste(ClubDB);
         const int special =
             ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
         verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
@@ -337,8 +331,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            const bool isLeft =
-                !SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
+            const bool isLeft = !SetStartgeld(line, former && IsFeeNews(news, *former));
             PostTeam(TeilnDB);
             SayPaid(line, isLeft);
         }
@@ -494,6 +487,14 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [](const QVariant& ak) { return QString(ak.toBool() ? "X" : "-"); });
     tell(Teiln::StBez, "Bezeichnung geaendert",
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
+}
+
+// That of the class itself is none, when the list names it only now.
+bool TQVRptMldImportForm::IsFeeNews(const TImportLine& news, const TImportLine& former) {
+    const QString fee = news.Text(TeamFeld::Startgeld);
+    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    return !fee.isEmpty() &&
+           (!former.Text(TeamFeld::Startgeld).isEmpty() || !IsStartgeldOfKat(katNr, AmountOf(fee)));
 }
 
 bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {

@@ -75,6 +75,7 @@ protected:
     // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
     // the class asks for. False when the line's fee is that of another class.
     bool SetStartgeld(const TImportLine& line, bool isNews);
+    bool IsFeeNews(const TImportLine& news, const TImportLine& former);
     void SayPaid(const TImportLine& line, bool isLeft); // once the team is stored
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);

@@ -62,6 +62,7 @@ TReader::TChild TReader::InAssignedFee(const TTag& tag) {
 
 TReader::TChild TReader::InFee(const TTag& tag) {
     if (tag.Is("Amount")) return AddedUp(team_.Fee);
+    if (tag.Is("Name")) return TElement();
     return {};
 }
 

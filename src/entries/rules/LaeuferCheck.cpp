@@ -115,9 +115,13 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 
     const auto mayReplace = [&] {
-        return check.FrageNein({}, MLText(Geaendert) + '\n' + WhoIs(teilnStDB) + ": " +
-                                       lesung.OrgChipNr.toString() + " -> " +
-                                       QString::number(chipNr));
+        QString text = MLText(Geaendert) + '\n' + WhoIs(teilnStDB) + ": " +
+                       lesung.OrgChipNr.toString() + " -> " + QString::number(chipNr);
+        const TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
+        if (mietChip.OldValue().toBool() && !mietChip.AsBoolean()) {
+            text += '\n' + MLText("Der neue Chip gilt nicht als gemietet.");
+        }
+        return check.FrageNein({}, text);
     };
     if (!lesung.OrgChipNr.isNull() && chipNr == lesung.LetzteChipNr && !mayReplace()) {
         field.SetValue(lesung.OrgChipNr);

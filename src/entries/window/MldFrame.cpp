@@ -226,7 +226,9 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
         // The empty row may have stood there for long.
-        if (WorkDB.State() == dsInsert && !WorkDB.Modified()) ErneuereStartNr(WorkDB);
+        if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
+        ErneuereStartNr(WorkDB);
+        SetStartgeld();
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);

@@ -158,13 +158,15 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
-    // Where people lend cards, whoever gets one has rented it.
+    // Where people lend cards, whoever gets one has rented it. Elsewhere one that is read in place
+    // of another is his own.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         const bool isChipNr = field && field->FieldName() == TeilnSt::ChipNr;
-        if (!isChipNr || !fld_SetArchivGemietet->isChecked()) return;
+        const bool lends = fld_SetArchivGemietet->isChecked();
+        if (!isChipNr || (!lends && ChipLesung.OrgChipNr.isNull())) return;
         TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
         const bool isHis = field->Value() == field->OldValue();
-        mietChip.SetValue(isHis ? mietChip.OldValue() : !field->IsNull());
+        mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
     TeilnStDB.OnStore = [this](const std::function<void()>& store) {

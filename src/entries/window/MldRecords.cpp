@@ -356,6 +356,7 @@ QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
 }
 
 QString TQVMldTeilnehmerForm::DeletedVerluste() const {
+    if (View() == vwClub) return ClubVerluste(ClClubDB).Text();
     if (View() != vwTeiln) return {};
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });

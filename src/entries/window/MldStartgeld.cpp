@@ -1,18 +1,21 @@
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Startgeld.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
-    const std::optional<double> fee =
-        KatStartgeld(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, useStartgeld2);
+    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+    std::optional<double> fee = KatStartgeld(katNr, katDB, useStartgeld2);
+    if (fee == 0) fee = KatStartgeld(katNr, katDB, false); // many classes have no second one
     if (!fee || !fld_MldUseStgAdd->isChecked()) return fee.value_or(0);
     const TStgAdd zuschlag = TypedStgAdd();
     return AddZuschlag(*fee, {zuschlag.Amount, zuschlag.Unit == 1});
 }
 
 void TQVMldTeilnehmerForm::SetStartgeld() {
-    const double fee = CalcStartgeld(fld_Startgeld2->isChecked(), WorkDB, KatDB);
+    TOwnTable kats(KatDB); // another PC may just have changed the fee
+    const double fee = CalcStartgeld(fld_Startgeld2->isChecked(), WorkDB, kats);
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 

@@ -7,6 +7,7 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/system/System.h"
 #include "reports/window/WithoutLabels.h"
 
 namespace Col = CardColumn;
@@ -111,8 +112,10 @@ void TQVZielChipsZuordnenForm::Fill() {
 void TQVZielChipsZuordnenForm::Search() {
     const QString text = fld_Suchen->text().trimmed();
     if (text.isEmpty()) return;
-    tvLaeufer->LocateText(tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name), text,
-                          true);
+    const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
+    if (tvLaeufer->LocateText(column, text, true)) return;
+    SystemBeep();
+    fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe")); // the runner before has the focus still
 }
 
 void TQVZielChipsZuordnenForm::ChoiceChanged() {
@@ -164,6 +167,7 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
         WriteCardLines(ReportWriter, stored, db, Style());
     });
     Guarded(TFinishLog::FollowCards);
+    fld_Suchen->setText({}); // else the next number is typed behind it
     ShowNewest();
     Fill();
     SendMsg(MainForm(), TCheckUpdateMsg());

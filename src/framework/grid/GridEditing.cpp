@@ -106,6 +106,7 @@ void TGridEditing::Revert() {
     typed_ = false;
     shown_ = Value();
     editor_->SetEditValue(shown_);
+    if (editor_) editor_->SelectAll();
 }
 
 // --- Changing ---

@@ -414,13 +414,11 @@ bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
     case Qt::Key_F2:
         return view_.ShowEditor();
     case Qt::Key_Escape: {
-        if (inEditor && view_.editing_->IsTyped()) {
-            view_.CancelEditor();
-            return true;
-        }
-        const bool isEditing = view_.IsEditing();
+        const bool isTyped = inEditor && view_.editing_->IsTyped();
+        const bool isEditing = view_.IsEditing() && !isTyped;
         if (isEditing) view_.DataSet()->Cancel();
-        return isEditing;
+        if (inEditor) view_.CancelEditor(); // what is typed next replaces it all
+        return isEditing || inEditor;
     }
     default:
         return false;

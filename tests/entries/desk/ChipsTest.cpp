@@ -115,7 +115,7 @@ TEST_F(Chips, TwoColumns) {
 }
 
 TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
-    wk.Set("TeilnSt", 1, {{"ChipNr", 5}});
+    wk.Set("TeilnSt", 1, {{"ChipNr", 5}, {"MietChip", true}});
     Open();
     InNextDialog([&](TZNForm* box) {
         Read(12);
@@ -123,11 +123,13 @@ TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
     });
     Read(11);
     EXPECT_THAT(ShownBoxes(),
-                ElementsAre("Die Chipnummer wird geaendert.\nN.N., 1  OLG Altdorf: 5 -> 11"));
+                ElementsAre("Die Chipnummer wird geaendert.\nN.N., 1  OLG Altdorf: 5 -> 11\n"
+                            "Der neue Chip gilt nicht als gemietet."));
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 5);
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("MietChip"), true);
     AnswerNextBox("Ja");
     Read(12);
-    EXPECT_EQ(ChipNrs(), "12, , , ");
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "12 False,  False,  False,  False");
 }
 
 TEST_F(Chips, LyingDazeCardCountsOnce) {

@@ -605,6 +605,8 @@ TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
         Import({{.Runners = list}});
         EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty()) << list.size();
     }
+    Import({{.Runners = {{"Pohl", "Petra"}, willi}}}); // without her card
+    EXPECT_THAT(Protokoll(), Contains("     Altdorf / 1: Pohl Petra: 502"));
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {

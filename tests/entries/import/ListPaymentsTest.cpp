@@ -137,6 +137,7 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"H21", 30, "36 30", true},
           {"H21", 36, "36 36 X"}}},
         {"and then the portal is silent", {{"H21", 10, "36 10"}, {"H21", -1, "36 10"}}},
+        {"in the portal, which gives it back", {{"H21", 36, "36 36 X"}, {"H21", 0, "36 0"}}},
     };
     const int teams = static_cast<int>(cases.size());
     for (std::size_t day = 0; day < 4; ++day) {
@@ -247,6 +248,13 @@ TEST_F(ListPayments, TheFirstFeesAreThoseOfTheClassThatATeamHasHere) {
     WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "D21")}, {"IstStartgeld", 30}});
     Import(list);
     EXPECT_EQ(Account(1), "30 0");
+}
+
+TEST_F(ListPayments, AnAgreedFeeStaysWhenTheListNamesThatOfTheClass) {
+    Import(Entry(1, "H21", -1).replace("<Amount>36</Amount>", ""));
+    WK.Set("Teiln", 1, {{"IstStartgeld", 25}});
+    Import(Entry(1, "H21", 20));
+    EXPECT_EQ(Account(1), "25 20");
 }
 
 TEST_F(ListPayments, MoneyGoesWithItsTeam) {

@@ -138,6 +138,29 @@ TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "30/4 31 32/3");
 }
 
+// Behind the number of the entry before, a digit would make another team's.
+TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=21");
+    OpenWith(TTicketMode::Keine);
+    Enter(2, 1, "30");
+    Click(Window->fld_StartNr);
+    Enter(1, 1, "31");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "31 30 -");
+}
+
+TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
+    OpenWith(TTicketMode::Keine);
+    for (const char* time : {"10,2,13", "10,22,1"}) {
+        Press(Window, "1", "Enter", "1", "Enter", time, "Enter");
+        EXPECT_EQ(Legs(1, 1), "-") << time;
+        EXPECT_TRUE(Window->fld_Ziel->hasFocus());
+        Press(Window, "-");
+        Window->fld_StartNr->setFocus();
+        Window->fld_StartNr->selectAll();
+    }
+}
+
 TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
     OpenWith(TTicketMode::Keine);

@@ -168,6 +168,10 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     Click(window->miZuordnen);
     EXPECT_EQ(Legs(B, 1), "31");
     EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000099");
+    EXPECT_EQ(window->fld_Suchen->text(), ""); // the next number isn't typed behind it
+    Click(window->fld_Suchen);
+    Press(window, "9");
+    EXPECT_EQ(Mark(window), "Ungueltige Eingabe");
 
     ClickCell(window->tvLaeufer, 0, "Name");
     AnswerNextBox("OK");

@@ -255,12 +255,27 @@ TEST_F(Edits, EventsOfEnteringAndLeaving) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(Edits, WhatIsTypedBehindAClickOrEscReplacesANumber) {
+    auto* edit = Add<TZNIntegerEdit>();
+    edit->SetValue(12);
+    Click(other);
+    Click(edit);
+    Press(edit, "34");
+    EXPECT_EQ(edit->text(), "34");
+    Click(edit); // to one of its digits
+    Press(edit, "5");
+    EXPECT_EQ(edit->text(), "345");
+    Press(edit, "Esc", "6");
+    EXPECT_EQ(edit->text(), "6");
+}
+
 TEST_F(Edits, HoursAloneAreNoTimeOfDay) {
     auto* edit = Add<TZNWKZeitEdit>();
     edit->SetWKZeitAbs(true);
     edit->SetWKNullzeit(9 * Zeit::Stunde);
     for (const auto& [text, hint] : {std::pair("10", "Bitte als 10:00 eingeben"),
                                      std::pair("31:12", "Keine Uhrzeit, Beispiel: 10:51:07"),
+                                     std::pair("10.5", "Keine Uhrzeit, Beispiel: 10:51:07"),
                                      std::pair("93105", "Bitte als 9:31:05 eingeben")}) {
         edit->setFocus();
         Press(edit, "Ctrl+A", text, "Tab");
@@ -336,12 +351,14 @@ TEST_F(Edits, Dates) {
     Check(edit, {{"9.5.2024", "9.5.2024", 0, "09.05.2024"},
                  {"9x-5-24", "9-5-24", 1, "09.05.2024"},
                  {"31.12.98", "31.12.98", 0, "31.12.1998"}});
-    edit->setFocus();
-    Press(edit, "Ctrl+A", "31.2.2024", "Tab");
-    EXPECT_TRUE(edit->hasFocus());
-    EXPECT_FALSE(edit->IsValid());
-    EXPECT_EQ(HintOf(edit),
-              "Ungueltiges Datum, Beispiel: " + QDate::currentDate().toString("31.12.yyyy"));
+    for (const char* wrong : {"31.2.2024", "9.5.202"}) {
+        edit->setFocus();
+        Press(edit, "Ctrl+A", wrong, "Tab");
+        EXPECT_TRUE(edit->hasFocus());
+        EXPECT_FALSE(edit->IsValid());
+        EXPECT_EQ(HintOf(edit),
+                  "Ungueltiges Datum, Beispiel: " + QDate::currentDate().toString("31.12.yyyy"));
+    }
 
     edit->SetDate(QDate(2024, 1, 31));
     Click(edit->RightButton());

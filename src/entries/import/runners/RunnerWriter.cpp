@@ -190,6 +190,7 @@ std::optional<bool> TRunnerWriter::Write(const TPlacedRunner& runner) {
     if (isNamedSo && here.DBIdNr.isEmpty()) former.DBIdNr.reset();
     if (isNamedSo && here.IOFIdNr.isEmpty()) former.IOFIdNr.reset();
     const std::optional<TRunnerFields> news = NewsOf(runner.Fields, former);
+    if (isHe) TellGoneChip(runner);
     if (news && isHe) return WriteFields(*news);
     TellKept(runner);
     return {};
@@ -226,6 +227,18 @@ void TRunnerWriter::TellKept(const TPlacedRunner& runner) {
     Tell("Chips", StaysHere,
          PersonText(teilnStDB_) + ": " + (chipNr > 0 ? QString::number(chipNr) : "-") + " (" +
              QString::number(*fields.ChipNr) + ')');
+}
+
+// Who has taken his number out may want to rent a card. Some lists have no cards at all.
+void TRunnerWriter::TellGoneChip(const TPlacedRunner& runner) {
+    const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    const auto hasChip = [](const TRunnerFields& its) { return its.ChipNr.has_value(); };
+    if (runner.Fields.ChipNr || runner.Former->ChipNr != chipNr ||
+        std::ranges::none_of(runners_, hasChip)) {
+        return;
+    }
+    Tell("Chips", "nicht mehr in der Liste, bleibt",
+         PersonText(teilnStDB_) + ": " + QString::number(chipNr));
 }
 
 void TRunnerWriter::Tell(const char* kind, const char* what, const QString& item) {

@@ -58,6 +58,7 @@ private:
                      const std::vector<TPlacedRunner>& placed);
     void TellLeg(const TPlacedRunner& runner);
     void TellKept(const TPlacedRunner& runner);
+    void TellGoneChip(const TPlacedRunner& runner);
     void Tell(const char* kind, const char* what, const QString& item); // of the one it stands on
     void Tell(int lNr, const char* kind, const char* what, const QString& item);
 

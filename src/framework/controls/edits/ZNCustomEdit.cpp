@@ -10,6 +10,9 @@ constexpr int FrameWidth = 1;
 constexpr int QtMargin = 2; // that QLineEdit itself keeps at both sides
 constexpr int TextMargin = 5;
 
+// To it leads the click that is going on.
+const TZNCustomEdit* clickedInto = nullptr;
+
 // The focus hasn't gone to another control of the window.
 bool StaysInWindow(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
@@ -178,6 +181,7 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     TGuarded::FocusInEvent(e);
     if (RefuseFocus()) return;
     BringToFront();
+    clickedInto = e->reason() == Qt::MouseFocusReason ? this : nullptr;
     if (!std::exchange(entered_, true)) OnEnter();
 }
 
@@ -208,6 +212,15 @@ bool TZNCustomEdit::Event(QEvent* e) {
         if (!ReadOnly()) break;
         e->ignore(); // a read-only edit is like a label
         return false;
+    case QEvent::MouseButtonRelease: {
+        // A number, time or date, that takes no letters, is marked as Tab does it: digits typed
+        // behind the old ones would make another valid value.
+        const QPointer<TZNCustomEdit> self = this;
+        const bool isDone = TGuarded::Event(e);
+        const bool isEntered = std::exchange(clickedInto, nullptr) == self && self;
+        if (isEntered && !hasSelectedText() && !CheckKey('a')) selectAll();
+        return isDone;
+    }
     default:
         break;
     }
@@ -222,7 +235,7 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
     const THoldChange hold(this);
     if (e->key() == Qt::Key_Escape) {
         undo();
-        deselect();
+        CheckKey('a') ? deselect() : selectAll();
         return;
     }
     if (const auto key = TypedChar(*e)) {

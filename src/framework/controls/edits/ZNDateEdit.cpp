@@ -27,6 +27,7 @@ QDate ReadDate(const QString& text) {
     }
     if (parts.size() == 2) order.remove('y');
     const auto part = [&](QChar which) { return parts.value(order.indexOf(which)); };
+    if (parts.size() == 3 && part('y').size() != 2 && part('y').size() != 4) return {};
     const int year = parts.size() == 2 ? QDate::currentDate().year()
                                        : FullYear(part('y').toInt(), part('y').size());
     return QDate(year, part('M').toInt(), part('d').toInt());

@@ -60,6 +60,11 @@ bool TZNNumberEdit::CheckSign(QChar sign) const {
     return CaretPosition() == 0 && (sign != '-' || NegativErlaubt);
 }
 
+void TZNNumberEdit::MouseDoubleClickEvent(QMouseEvent* e) {
+    TZNCustomEdit::MouseDoubleClickEvent(e);
+    selectAll();
+}
+
 namespace {
 
 bool IsSign(QChar c) {

@@ -33,6 +33,8 @@ protected:
     virtual QString Write(const QVariant& value) const = 0;
     // A sign stands only once, and in front.
     bool CheckSign(QChar sign) const;
+    // Marks all: 45,50 typed in place of the part before the decimals would become 4550,00.
+    void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:
     QVariant value_;

@@ -2,6 +2,8 @@
 
 #include "framework/basics/ZNML.h"
 
+#include <QRegularExpression>
+
 TWKZeit TZNWKZeitEdit::ZeitOf(int wert) const {
     TWKZeit zeit;
     zeit.Init(wert, format_, nullzeit_ == Zeit::Keine ? 0 : nullzeit_, absolut_);
@@ -48,7 +50,15 @@ bool TZNWKZeitEdit::CheckKey(QChar c) {
     return (c >= '0' && c <= '9') || IsZeitSeparator(c);
 }
 
+// Of the minutes or seconds behind the hour; tenths have one digit. 10.5 may be 10.50, and 11.2.13
+// may be 11.20.13.
+static bool IsDigitMissing(const QString& text) {
+    static const QRegularExpression lone("^\\d{1,2}(\\D\\d\\d)?\\D\\d(\\D|$)");
+    return lone.match(text).hasMatch();
+}
+
 std::optional<int> TZNWKZeitEdit::Read(const QString& text) const {
+    if (absolut_ && IsDigitMissing(text.trimmed())) return {};
     TWKZeit zeit = ZeitOf(Zeit::Keine);
     if (!zeit.CheckFormat(text)) return {};
     if (zeit.Wert < 0 && !NegativErlaubt && !absolut_) return {};
