@@ -76,7 +76,7 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
     for (const auto& c : cases) {
         const TKatBahnen kat = Class(c.Bahnen);
         const QStringList texts = QString(c.Kombis).split(' ');
-        TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}}}; // who never counts
+        TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}, 2}}; // who never counts
         for (int i = 0; i < texts.size(); ++i) laeufer.append({i, i + 1, TextToKombi(texts[i])});
         EXPECT_EQ(FindWrongForking(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
         EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;

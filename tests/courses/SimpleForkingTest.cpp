@@ -8,7 +8,8 @@ class SimpleForking : public testing::Test, protected CourseData {
 protected:
     const Competition& Wettkampf() const override { return wk; }
 
-    // The verdicts of teams with these variants: "OK !!! ***".
+    // The verdicts of teams with these variants: "OK !!! ***". The last one may be that of a second
+    // runner of leg 1.
     QString Urteile(const TKatBahnen& kat, const QString& teams) {
         TKarteiTable bahnen = wk.Table("Bahnen"), teile = wk.Table("BahnTeil");
         bahnen.Open();
@@ -18,9 +19,11 @@ protected:
         TSimpleForking forking(kat, defs, posten);
         const QStringList texts = teams.split(' ');
         for (int i = 0; i < texts.size(); ++i) {
-            TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {"A", 1}}}; // who never counts
+            TLaeuferKombis laeufer;
             for (int leg = 1; leg <= texts[i].size(); ++leg) {
-                laeufer.append({leg, leg, {"A", texts[i][leg - 1].digitValue()}});
+                const TKombi kombi{"A", texts[i][leg - 1].digitValue()};
+                const bool isXtra = leg > kat.AnzL();
+                laeufer.append({leg, isXtra ? XtraLNr(1, 1) : leg, kombi, isXtra ? 2 : 1});
             }
             forking.Add(i, laeufer);
         }
@@ -57,6 +60,7 @@ TEST_F(SimpleForking, TeamsOfAClassHaveTheSameControlsTogether) {
         {{forked, forked, forked, forked}, "1144 2323 1234 1123", "OK OK OK ***"},
         {{forked, plain, forked}, "114 213", "OK OK"},
         {{plain, plain}, "11 11", "OK OK"},
+        {{forked, plain}, "112 213 314", "OK OK OK"},
         {{empty, empty}, "12 12", "!!! !!!"},
     };
     for (const auto& c : cases) {

@@ -61,6 +61,21 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
     EXPECT_EQ(Kombis(), ", , , , A 5, ");
 }
 
+// IOF XML enters them behind the leg's own place, which then has the spare map.
+TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
+    const int team = AddTeam({"AB", "#3", "BA"});
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
+    AddLaeufer(team, 201, "#1", "Abt");
+    AddLaeufer(team, 202, "#2", "Cho");
+    Open<TQVBahnVerteilungForm>();
+    EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #1 BA"));
+    Type("Var2", "#4", "Enter");
+    EXPECT_EQ(Kombis(), "AB, A 3, BA, A 4, A 2");
+    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
+    ASSERT_TRUE(notice);
+    EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": *2 #2"));
+}
+
 // Course setters sort them as texts, too: 1, 10, 2.
 TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     for (const auto& [teil, name] : {std::pair("2A", "10"), {"5A", "2"}, {"7A", "AB"}}) {
@@ -409,7 +424,7 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
 }
 
 TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
-    AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "AB");
+    AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "BA");
     AddLaeufer(AddTeam({"AB", "#2", "AB"}), 301, "AB", "N.N.");
     AddLaeufer(AddTeam({"AB", "#2", "AB"}, {{"ClubNr", VakantClubNr}}), 301, "AB", "N.N.");
     AddTeam({"AC", "#13", "A"});
@@ -419,8 +434,8 @@ TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     Open<TQVRptBahnVerteilungTzForm>();
     QStringList lines = Lines();
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
-    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|2|0|3+2*|7",
-                                   "BA|3,000|1|0|0|1", "- ohne Kombination -|1|0|1|2",
+    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|2|0|3+1*|6",
+                                   "BA|3,000|1|0|0+1*|2", "- ohne Kombination -|1|0|1|2",
                                    Says("2|Kurz|"), "#2 K12|1,500|0|2|0|0|2", "#10|0,000|0|1|0|0|1",
                                    "- ohne Kombination -|0|1|0|0|1", Says("3|Gross|"),
                                    "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));

@@ -118,7 +118,10 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "Var"), "B");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "TbNr"), 2);
 
-    for (lNr = 205; lNr <= 209; ++lNr) {
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "C"}}); // has the leg's next map
+    Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), 205); });
+    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(205), "Var"), "C");
+    for (lNr = 206; lNr <= 209; ++lNr) {
         wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}});
     }
     EXPECT_EQ(add(202), "! Fuer eine Strecke sind max. 9 Xtra-Laeufer erlaubt., aborted");
@@ -187,12 +190,16 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     CheckVakantClub(clubDB);
     EXPECT_EQ(wk.Count("Club"), 1);
     wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "B"}, {"TbNr", 2}}); // of IOF XML
+    wk.Set("TeilnSt", IdNrOf(202), {{"Var", "C"}});
     Run([&](TStaffelTables& staffeln) {
         staffeln.Teiln.Locate("IdNr", 1);
         SetVakant(staffeln, katDB);
     });
     EXPECT_EQ(wk.Value("Teiln", 1, "Start2"), Zeit::Keine); // of who runs there now
-    EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N.");
+    EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N., 202 N.N.");
+    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(2), "Var"), "B");
+    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(201), "Var"), "C");
     EXPECT_EQ(wk.Value("Teiln", 1, "StartNr"), 7);
     EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf");
     EXPECT_EQ(wk.Value("Teiln", 1, "ClubNr"), 0);

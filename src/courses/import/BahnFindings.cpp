@@ -50,7 +50,7 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         leer.Add(kat, staffel.Laeufer);
         for (int leg = 1; leg <= kat.AnzL(); ++leg) {
-            const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
+            const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
             if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
                 continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);

@@ -9,14 +9,21 @@
 void TBahnImportRunForm::InitImport() {
     Findings.reset();
     tage_ = 0;
+    ohneNummer_.clear();
 }
 
 void TBahnImportRunForm::AfterXMLImport() {
-    tage_ = static_cast<const TXMLImportCourseData&>(*XMLImport).Tage();
+    const auto& file = static_cast<const TXMLImportCourseData&>(*XMLImport);
+    tage_ = file.Tage();
+    ohneNummer_ = file.OhneNummer;
 }
 
 void TBahnImportRunForm::BeginWarnings() {
     WriteTitel("Warnungen");
+    if (!ohneNummer_.isEmpty()) {
+        WriteNumberList("Posten ohne Nummer, die nicht geprueft werden", ohneNummer_);
+        ReportWriter.WriteLeer();
+    }
     if (tage_ < 2) return;
     WriteBold("Die Datei hat Bahnen fuer mehrere Tage. Nur der erste wurde importiert.");
     ReportWriter.WriteLeer();

@@ -22,5 +22,6 @@ protected:
 
 private:
     int tage_ = 0; // of the file
+    QStringList ohneNummer_;
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
 };

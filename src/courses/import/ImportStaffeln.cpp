@@ -17,12 +17,13 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const int startNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
         if (!byStartNr_.contains(startNr)) byStartNr_[startNr] = staffeln_.size();
-        const TLaeuferKombis staffel = laeufer.value(team.Value(2).toInt());
+        const int idNr = team.Value(2).toInt();
+        const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
             if (!FollowsLeg(runner, staffel, bahn)) eigene_ += runner.IdNr;
         }
-        staffeln_.append(TStaffel{startNr, katNr, staffel});
+        staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }
     ReadPersons();
 }
@@ -40,7 +41,6 @@ void TImportStaffeln::ReadPersons() {
         const TLaeufer laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
                                runner.Value(5).toInt());
         const int idNr = runner.Value(2).toInt();
-        if (laeufer.IsLeer()) leere_ += idNr;
         if (runner.Value(6).toInt() == Wertung::Fehlstempel) fehlst_ += idNr;
         plaetze.emplace(std::pair(runner.Value(0).toInt(), runner.Value(1).toInt()),
                         TPlatz{idNr, laeufer});
@@ -71,20 +71,24 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
     return *runner;
 }
 
+int TImportStaffeln::AddLaeufer(TStaffel& staffel, int leg) {
+    staffel.Laeufer += AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
+    return staffel.Laeufer.last().LNr;
+}
+
 void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
     const int leg = SplitLNr(lNr).Leg, idNr = Laeufer(staffel, lNr).IdNr;
     const auto keepsHis = [&](const TLaeuferKombi& runner) {
         return eigene_.contains(runner.IdNr);
     };
-    const auto own = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
-    const bool isForMates = KatOf(staffel).Xtras.value(leg - 1) &&
-                            (lNr == leg || own == staffel.Laeufer.end() || !keepsHis(*own));
+    const auto first = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
+    const bool isForMates =
+        KatOf(staffel).Xtras.value(leg - 1) && (lNr == first->LNr || !keepsHis(*first));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
         const bool isHis = runner.IdNr == idNr || andere_.value(runner.IdNr) == idNr;
-        const bool isFree = !runner.IsXtra() && IsLeer(runner) && runner.Kombi == TKombi();
-        const bool isMate = runner.IsXtra() && !keepsHis(runner) && !HasTwo(runner);
-        if (!isHis && !isFree && !(isForMates && isMate)) continue;
+        const bool isMate = runner.Karte > 1 && !keepsHis(runner) && !HasTwo(runner);
+        if (!isHis && !(isForMates && isMate)) continue;
         WriteKombi(teilnStDB_, runner, kombi);
         runner.Kombi = kombi;
         if (isHis) eigene_ += runner.IdNr;

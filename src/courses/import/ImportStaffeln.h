@@ -11,6 +11,7 @@ public:
     explicit TImportStaffeln(const TVerteilungTables& dbs);
 
     struct TStaffel {
+        int IdNr;
         int StartNr;
         int KatNr;
         TLaeuferKombis Laeufer;
@@ -23,14 +24,13 @@ public:
     TStaffel& Staffel(int startNr);
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
+    int AddLaeufer(TStaffel& staffel, int leg); // nobody yet, for the leg's next map; his LNr
 
-    // In both records of who has two. Also for the extra runners of that leg, where the class
-    // allows them, but for those who were named here or have one of their own. What the leg's
-    // runner gets counts before what one of them gets. A leg's own place where nobody is entered
-    // has the first one that comes.
+    // In both records of who has two. Also for the others of that leg, where the class allows
+    // them, but for those who were named here or have one of their own. What the first of the leg
+    // gets counts before what one of them gets.
     void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    bool IsLeer(const TLaeuferKombi& runner) const { return leere_.contains(runner.IdNr); }
     // He is also in another record of his leg: a card has been read there (Strecken.h).
     bool HasTwo(const TLaeuferKombi& runner) const { return andere_.contains(runner.IdNr); }
     bool HasFehlstempel(const TLaeuferKombi& runner) const { return fehlst_.contains(runner.IdNr); }
@@ -40,11 +40,10 @@ public:
 private:
     void ReadPersons();
 
-    TDataSet& teilnStDB_;
+    TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
     QSet<int> eigene_;       // runners who don't get what another one of the leg gets
-    QSet<int> leere_;        // records where nobody is entered
     QSet<int> fehlst_;       // extra runners
     QHash<int, int> andere_; // the two records of one runner, from either to the other
 };

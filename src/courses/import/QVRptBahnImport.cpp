@@ -188,8 +188,8 @@ void TRun::WriteWarnings() {
         WriteTextList("Strecken, die eine andere Bahn bekommen haben", andereBahnen_, AllItems);
     }
     ReportWriter.WriteLeer();
-    WriteLaeufer("Laeufer, deren gedruckte Karte andere Posten zeigt", CountLaeufer(falscheKarten_),
-                 falscheKarten_);
+    WriteLaeufer("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen",
+                 CountLaeufer(falscheKarten_), falscheKarten_);
     WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
                  static_cast<int>(alteKombis_.size()), alteKombis_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);

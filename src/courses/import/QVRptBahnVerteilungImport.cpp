@@ -66,8 +66,8 @@ void TRun::WriteWarnings() {
     }
     WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
                  neueKombis_);
-    WriteLaeufer("Laeufer, deren gedruckte Karte andere Posten zeigt", CountLaeufer(falscheKarten_),
-                 falscheKarten_);
+    WriteLaeufer("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen",
+                 CountLaeufer(falscheKarten_), falscheKarten_);
     if (!unsichere_.isEmpty()) {
         WriteNumberList("Strecken, auf denen unsicher ist, wer welche Kombination hat", unsichere_);
         ReportWriter.WriteLeer();

@@ -91,11 +91,13 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
 }
 
 int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
-    const int place = order > 1 ? XtraLNr(leg, order - 1) : leg;
-    if (form_ == kfNumber) return place;
+    if (form_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
     const auto [entry, isNew] = lNrs_.try_emplace({staffel.StartNr, leg});
-    if (isNew) entry->second = FindLNrs(staffel, leg);
-    return entry->second.value(order - 1, place);
+    QList<int>& lNrs = entry->second;
+    if (isNew) lNrs = FindLNrs(staffel, leg);
+    // Maps are also printed for runners who are entered in the last minute.
+    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddLaeufer(staffel, leg);
+    return lNrs.value(order - 1);
 }
 
 // Entries from there leave a leg's own place empty when several run it. Then the program's start
@@ -108,10 +110,8 @@ QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
         const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
         isRead |= isRepeated;
         hasFehlstempel |= staffeln_.HasFehlstempel(runner);
-        if (!isRepeated) (staffeln_.IsLeer(runner) ? leere : lNrs) += runner.LNr;
+        if (!isRepeated) (runner.IsLeer ? leere : lNrs) += runner.LNr;
     }
-    std::ranges::sort(lNrs);
-    std::ranges::sort(leere);
     const auto isFirst = [](const TImportLine& line) { return OrderOf(line) == 1; };
     if (std::ranges::none_of(zeilen_[{staffel.StartNr, leg}], isFirst)) {
         if (lNrs.value(0) != leg) lNrs.prepend(leg);
@@ -164,7 +164,9 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     if (texts.contains("")) Reject(KeineKombination);
     for (int leg = 1; leg <= texts.size(); ++leg) {
         try {
-            ImportKombi(staffel, leg, texts[leg - 1]);
+            const auto first = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
+            const bool isThere = first != staffel.Laeufer.end();
+            ImportKombi(staffel, isThere ? first->LNr : leg, texts[leg - 1]);
         } catch (const ERejected& rejected) {
             Reject(texts[leg - 1] + ": " + MLText(rejected.what()));
         }
@@ -227,14 +229,16 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
-// Long names that differ only in what was cut off can't be told apart, and a guess would make the
-// runner a mispuncher.
+// Names may differ only in what was cut off, or in a blank. Then forks can't be told apart, and a
+// guess would make the runner a mispuncher.
 int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.Named(bahnNr, name);
     if (numbers.isEmpty() && IsFormerNameUnique(name, bahnNr)) {
         numbers = varianten_.FormerlyNamed(bahnNr, name);
     }
-    const bool isInDoubt = numbers.size() > 1 && varianten_.AsStored(name) != name;
+    const auto postenOf = [&](int tbNr) { return before_.PostenOf(bahnNr, {VarName(1), tbNr}); };
+    const bool isInDoubt = std::ranges::any_of(
+        numbers, [&](int tbNr) { return postenOf(tbNr) != postenOf(numbers.first()); });
     return isInDoubt ? 0 : numbers.value(0);
 }
 

@@ -44,7 +44,8 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // of which start number
-    // The program's own lists number the places of a leg; IOF XML numbers who runs it.
+    // The program's own lists number the places of a leg; IOF XML numbers who runs it,
+    // and then who may still come.
     int FindLNr(TStaffel& staffel, int leg, int order);
     // Who has which number there, from 1 on.
     QList<int> FindLNrs(TStaffel& staffel, int leg);

@@ -257,6 +257,7 @@ TReader::TChild TReader::InCourseControl(const TTag& tag) {
         if (!controlId_.isEmpty()) return AddReservePosten(controlId_, code);
         controlId_ = code;
         (isRandom_ ? Bahn.RandomPosten : Bahn.Posten) += code;
+        if (!IsWholeNumber(code) && !OhneNummer.contains(code)) OhneNummer += code;
     }};
 }
 

@@ -7,6 +7,7 @@ using TReader = TXMLImportCourseData;
 void TReader::Clear() {
     TXMLImportIOF::Clear();
     RaceCourseNr = 0;
+    OhneNummer.clear();
 }
 
 TReader::TChildren TReader::BeginList(const TTag& root) {

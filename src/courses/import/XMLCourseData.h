@@ -10,6 +10,8 @@ public:
     void Clear() override;
     int Tage() const { return RaceCourseNr; } // that the file has
 
+    QStringList OhneNummer; // controls of its courses that no punch can have
+
 protected:
     virtual TChild InRace(const TTag& tag) = 0; // 3.0: only the first race is read
     virtual TChild InDataV2(const TTag& tag) = 0;

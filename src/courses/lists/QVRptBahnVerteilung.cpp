@@ -133,8 +133,9 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
         for (const TLaeuferKombi& runner : kombis_.value(idNr)) {
-            if (runner.LNr < 1 || runner.LNr > MaxLegs) continue;
-            kombis[runner.LNr - 1] = ExportText(runner.Kombi, bahnen_.value(AktBahnNr(runner.LNr)));
+            const int leg = runner.Leg();
+            if (runner.Karte > 1 || leg < 1 || leg > MaxLegs) continue;
+            kombis[leg - 1] = ExportText(runner.Kombi, bahnen_.value(AktBahnNr(leg)));
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }

@@ -96,15 +96,15 @@ void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {
     TReportFelder zeile(ReportWriter, LegLine);
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.IsXtra()) continue;
-        const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.LNr));
+        if (runner.Karte > 1) continue;
+        const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.Leg()));
         QString text = KombiToText(runner.Kombi, bahn);
         if (bahn.SimpleModus) {
             const QString name = teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
             const bool isNumber = !name.isEmpty() && name.front().isDigit();
             text += (isNumber ? " " : "") + name; // "#63" would be another variant
         }
-        zeile.WriteFeld(text.isEmpty() ? KeineKombi : text, Feld::Kombi, runner.LNr);
+        zeile.WriteFeld(text.isEmpty() ? KeineKombi : text, Feld::Kombi, runner.Leg());
     }
     zeile.WriteList(TReportZeile::KeinSatz);
 }

@@ -42,18 +42,6 @@ QHash<int, TPostenAnz> TBahnZahlen::CountPosten(TDataSet& bahnTeilDB) {
     return counts;
 }
 
-std::pair<QString, int> TBahnZahlen::LegKombi(int stIdNr, int leg, const TBahnDef& bahn) {
-    QString text;
-    int runners = 0;
-    for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
-        if (runner.Leg() != leg) continue;
-        if (text.isEmpty()) text = KombiToText(runner.Kombi, bahn);
-        ++runners;
-    }
-    if (!GetKombiFehler(text, bahn).isEmpty()) text.clear();
-    return {text, runners};
-}
-
 // A course can have 10 to the power of 10 combinations: only those that occur are looked at.
 QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
     int anzL = 0;
@@ -62,16 +50,17 @@ QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
     }
     QMap<std::pair<QString, int>, TKombiAnz> counts;
     for (const TKatBahnen& kat : kats_) {
-        for (const int leg : kat.LegsOn(bahn.BahnNr)) {
-            for (const int stIdNr : staffeln_.value(kat.KatNr)) {
-                const auto [text, runners] = LegKombi(stIdNr, leg, bahn);
-                if (runners == 0) continue;
-                const TKombi kombi = TextToKombi(text);
+        for (const int stIdNr : staffeln_.value(kat.KatNr)) {
+            for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
+                if (kat.BahnNr(runner.Leg()) != bahn.BahnNr) continue;
+                const QString text = KombiToText(runner.Kombi, bahn);
+                const bool isThere = GetKombiFehler(text, bahn).isEmpty();
+                const TKombi kombi = isThere ? TextToKombi(text) : TKombi();
                 TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];
                 count.Kombi = kombi;
                 count.Legs.resize(anzL);
-                ++count.Legs[leg - 1].Anz;
-                count.Legs[leg - 1].Xtra += runners - 1;
+                TKombiAnz::TLeg& leg = count.Legs[runner.Leg() - 1];
+                ++(runner.Karte > 1 ? leg.Xtra : leg.Anz);
             }
         }
     }

@@ -37,9 +37,6 @@ public:
     QList<TKombiAnz> CountKombis(const TBahnDef& bahn);
 
 private:
-    // The first combination on the leg, and how many run there: extra runners follow their leg.
-    std::pair<QString, int> LegKombi(int stIdNr, int leg, const TBahnDef& bahn);
-
     const TKatBahnenListe kats_;
     const QHash<int, QList<int>> staffeln_;    // by class
     const QHash<int, TLaeuferKombis> laeufer_; // by team; those who need a map

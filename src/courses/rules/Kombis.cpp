@@ -145,12 +145,13 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen) {
     QStringList texts(kat ? kat->AnzL() : 0, QString());
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.IsXtra()) continue;
-        const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.LNr)) : TBahnDef();
+        if (runner.Karte > 1) continue;
+        const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.Leg())) : TBahnDef();
         const QString text = KombiToText(runner.Kombi, bahn);
         if (text.isEmpty()) return kuFehlt;
-        if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
-            texts[runner.LNr - 1] = runner.Kombi == TKombi() ? text : KombiAsChecked(runner.Kombi);
+        if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
+            texts[runner.Leg() - 1] =
+                runner.Kombi == TKombi() ? text : KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

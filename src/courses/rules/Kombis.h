@@ -46,7 +46,7 @@ enum TKombiUrteil {
     kuInkonsistent, // its class or a course isn't there
     kuFalsch,       // variants are missing, repeated or don't exist
 };
-// Without a class: null. Extra runners don't count.
+// Without a class: null. Of several who run a leg only the first one counts.
 TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetUrteilText(TKombiUrteil urteil); // translated, with its mark

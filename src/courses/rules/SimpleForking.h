@@ -16,6 +16,7 @@ public:
     TSimpleForking(const TKatBahnen& kat, const TBahnDefs& bahnen, TSollPosten& posten)
         : kat_(kat), bahnen_(bahnen), posten_(posten) {}
 
+    // Without legs that several run, each with another variant.
     void Add(int stIdNr, const TLaeuferKombis& laeufer);
 
     // kuFalsch when the team's controls aren't those of most others, or when two runners have the

@@ -9,20 +9,25 @@
 #include "tables/dataset/RecordReader.h"
 
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn) {
-    if (!runner.IsXtra() || !GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty()) {
-        return true;
-    }
-    const auto own = std::ranges::find(staffel, runner.Leg(), &TLaeuferKombi::LNr);
-    return own != staffel.end() && own->Kombi == runner.Kombi;
+    if (!GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty()) return true;
+    return std::ranges::find(staffel, runner.Leg(), &TLaeuferKombi::Leg)->Kombi == runner.Kombi;
 }
 
-void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
-                 const QList<TBahnDef>& legs) {
+QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
+                        const QList<TBahnDef>& legs) {
     const TLaeuferKombis staffel = ReadLaeuferKombis(teilnStDB, stIdNr);
+    QStringList eigene;
+    bool isNew = false; // what the leg gets
     for (const TLaeuferKombi& runner : staffel) {
-        if (!FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) continue;
-        WriteKombi(teilnStDB, runner, TextToKombi(texts.value(runner.Leg() - 1)));
+        const TKombi kombi = TextToKombi(texts.value(runner.Leg() - 1));
+        if (runner.Karte == 1) isNew = runner.Kombi != kombi;
+        if (FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) {
+            WriteKombi(teilnStDB, runner, kombi);
+        } else if (isNew && !runner.IsLeer) {
+            eigene += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
+        }
     }
+    return eigene;
 }
 
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
@@ -56,8 +61,8 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
         const TLaeuferKombis staffel = laeufer.value(staffeln[i]);
         for (const TLaeuferKombi& runner : staffel) {
-            const auto source = std::ranges::find(vorlage, runner.Leg(), &TLaeuferKombi::LNr);
-            if (source == vorlage.end() || source->Kombi == runner.Kombi) continue;
+            const TLaeuferKombi* const source = FindVorlage(vorlage, runner);
+            if (!source || source->Kombi == runner.Kombi) continue;
             if (!FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) continue;
             plan.push_back({runner, source->Kombi});
         }
@@ -69,7 +74,7 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
 QStringList KombiTexts(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::LNr);
+        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::Leg);
         texts += runner == laeufer.end() ? QString() : KombiToText(runner->Kombi);
     }
     return texts.join(QString()).isEmpty() ? QStringList() : texts;

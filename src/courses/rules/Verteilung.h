@@ -1,4 +1,5 @@
-// Storing combinations. Extra runners get that of their leg, unless they have one of their own.
+// Storing combinations. Who runs beside the first one of a leg gets his, unless he has one of his
+// own.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -6,13 +7,14 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// He gets what his leg gets. An extra runner with another combination than the leg's own runner has
-// one of his own, and keeps it as long as the leg's course has it.
+// He gets what his leg gets. Who has another combination than the first one of the leg has one of
+// his own, and keeps it as long as the leg's course has it.
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
 // A text for each leg from the first on; runners of further legs get none. The table shows only the
-// team's runners afterwards. It raises half way: call it inside a transaction.
-void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
-                 const QList<TBahnDef>& legs);
+// team's runners afterwards. It raises half way: call it inside a transaction. Returns who has kept
+// his own though the leg has got another one: "*2 #3".
+QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
+                        const QList<TBahnDef>& legs);
 
 // The teams of a class, in the order of their start numbers.
 struct TKatStaffeln {

@@ -186,7 +186,7 @@ void TQVBahnVerteilungForm::LoadFocusedKombis() {
 
 void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::LNr);
+        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::Leg);
         tvWorkGridDB->SetValue(row, LegColumn(leg),
                                runner == laeufer.end() ? QString() : KombiToText(runner->Kombi));
     }
@@ -256,8 +256,8 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     formerFehlstempel_ = LegsWithFehlstempel(WorkDB);
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
-    WriteKombis(runners, team, TypedKombis(MaxLegs),
-                KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
+    eigene_ = WriteKombis(runners, team, TypedKombis(MaxLegs),
+                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
     cards.Tell();
@@ -281,6 +281,12 @@ void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
     TellFehlstempel();
+    if (!eigene_.isEmpty()) {
+        ShowNotiz(this, FormCaption,
+                  MLText("Diese Laeufer behalten ihre eigene Kombination. Aendern Sie sie in der "
+                         "exportierten Liste, und importieren Sie diese:") +
+                      ' ' + eigene_.join(", "));
+    }
     // The refresh may have brought teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& first = LegColumn(1);

@@ -58,4 +58,5 @@ private:
     TBahnDefs bahnen_;
     TTeilNamen teilNamen_;
     QStringList formerFehlstempel_; // legs of the team that is being stored
+    QStringList eigene_;            // its runners whom the typed combinations don't reach
 };

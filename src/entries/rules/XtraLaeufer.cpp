@@ -3,7 +3,7 @@
 #include "data/competition/ExtraFelder.h"
 #include "data/rules/AfterCommit.h"
 #include "data/rules/Strecken.h"
-#include "data/rules/XtraLNr.h"
+#include "data/rules/courses/StaffelKombis.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -72,6 +72,11 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     TOwnTable& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
+    const TLaeuferKombis staffel = ReadLaeuferKombis(runners).value(team);
+    const auto next = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
+        return place.Leg() == SplitLNr(lNr).Leg && place.IsLeer && place.Kombi != TKombi();
+    });
+    if (next != staffel.end()) runners.Locate(TeilnSt::IdNr, next->IdNr);
     const std::vector<TField*> bahn = runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var));
     const QVariantList values = ValuesOf(bahn);
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
@@ -160,29 +165,26 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
-// By the LNr. Courses and sexes are those of the class's legs.
-static std::map<int, QVariantList> KombisOf(TOwnTable& runners, const QVariant& team) {
-    std::map<int, QVariantList> kombis;
-    TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::TbNr,
-                                              TeilnSt::Var, TeilnSt::Maennlich});
+// By the leg, as its class has them.
+static std::map<int, QVariant> SexesOf(TOwnTable& runners, const QVariant& team) {
+    std::map<int, QVariant> sexes;
+    TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Maennlich});
     while (runner.Next()) {
-        if (runner.Value(0) != team) continue;
-        kombis[runner.Value(1).toInt()] = {runner.Value(2), runner.Value(3), runner.Value(4)};
+        const auto [leg, xtraNr] = SplitLNr(runner.Value(1).toInt());
+        if (runner.Value(0) == team && xtraNr == 0) sexes[leg] = runner.Value(2);
     }
-    return kombis;
+    return sexes;
 }
 
-static void PutKombis(TOwnTable& runners, const QVariant& team,
-                      const std::map<int, QVariantList>& kombis) {
+static void PutSexes(TOwnTable& runners, const QVariant& team,
+                     const std::map<int, QVariant>& sexes) {
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        auto kombi = kombis.find(LNrOf(runners));
-        if (kombi == kombis.end()) kombi = kombis.find(SplitLNr(LNrOf(runners)).Leg);
-        if (kombi == kombis.end()) continue;
-        runners.SetValues(runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var, TeilnSt::Maennlich)),
-                          kombi->second);
+        const auto sex = sexes.find(SplitLNr(LNrOf(runners)).Leg);
+        if (sex == sexes.end()) continue;
+        runners.SetValues(runners.FieldList(TeilnSt::Maennlich), {sex->second});
     }
 }
 
@@ -199,8 +201,11 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     }
     teams.Post();
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
-    const std::map<int, QVariantList> kombis = KombisOf(staffeln.TeilnSt, team);
+    const std::map<int, QVariant> sexes = SexesOf(staffeln.TeilnSt, team);
+    const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
+    const TLaeuferKombis kombis = readKombis();
     staffeln.DeleteLaeufer();
     staffeln.AdjustLaeufer(katDB);
-    PutKombis(staffeln.TeilnSt, team, kombis);
+    CopyKombis(staffeln.TeilnSt, team.toInt(), readKombis(), kombis);
+    PutSexes(staffeln.TeilnSt, team, sexes);
 }

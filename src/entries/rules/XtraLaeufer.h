@@ -17,7 +17,7 @@ constexpr int MaxXtraTeam = 10; // of a team
 
 // The LNr that the next extra runner of the leg gets.
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
-// With the course of that runner.
+// With the leg's next map: that of a place where nobody is entered, or else that runner's.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 
 // True when the user agrees that he goes, with his read card if there is one.

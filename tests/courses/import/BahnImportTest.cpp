@@ -142,12 +142,13 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     WK.Table("PosBes").EmptyTable();
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
-    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 10),
-                ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
-                            "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                            "Laeufer, deren gedruckte Karte andere Posten zeigt|1||",
-                            "     Lang A: 1/1", "Fehlende Bahnzuordnungen|1||", "     H45/2",
-                            "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+    EXPECT_THAT(
+        all.mid(all.indexOf("Warnungen") + 1, 10),
+        ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
+                    "Posten, die durch diesen Import verloren gingen|1||", "     33",
+                    "Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|1||",
+                    "     Lang A: 1/1", "Fehlende Bahnzuordnungen|1||", "     H45/2",
+                    "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
@@ -316,7 +317,7 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
                R"(<CourseControl type="Start"><Control>S3</Control></CourseControl>)"
                R"(<CourseControl randomOrder="true"><Control>40</Control></CourseControl>)"
                R"(<CourseControl type="CrossingPoint"><Control>50</Control></CourseControl>)" +
-                   Control("31") + alternative) +
+                   Control("31") + Control("40A") + alternative) +
         Course("Lang_3", "Lang",
                alternative +
                    R"(<CourseControl type="Finish"><LegLength>150</LegLength></CourseControl>)") +
@@ -342,6 +343,7 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_EQ(Everything(), before);
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
     EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
+    EXPECT_TRUE(Protokoll().join('|').contains("nicht geprueft werden|1|||     40A"));
 }
 
 TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {

@@ -92,7 +92,7 @@ protected:
         }
         return named;
     }
-    QString Karten() const { return Genannt("Laeufer, deren gedruckte Karte").join(", "); }
+    QString Karten() const { return Genannt("Laeufer, die jetzt andere Posten haben").join(", "); }
     QString Strecken() const { return Genannt("Strecken, die eine andere Bahn").join(", "); }
 };
 
@@ -287,7 +287,7 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
     ImportBahnen(Datei(V3, {{"Mix", varianten}}));
     for (const int tbNr : {1, 2, 3}) WK.Set("BahnTeil", tbNr, {{"ImportVar", "Variante 1"}});
     ImportVerteilung(Verteilung(V3, namen));
-    EXPECT_EQ(Reasons().size(), 2);
+    EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|0|3"));
     ImportBahnen(Datei(V3, {{"Mix", varianten}}));
     ImportVerteilung(Verteilung(V3, namen));
     EXPECT_THAT(Reasons(), IsEmpty());
@@ -422,8 +422,9 @@ TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
     EXPECT_EQ(Karten(), "");
     ImportBahnen(file("49"));
     EXPECT_EQ(Karten(), "Kurz: 3/1, Lang AA: 2/2, 3/2, Lang AB: 1/1");
-    EXPECT_THAT(Protokoll(),
-                Contains(Says("Laeufer, deren gedruckte Karte andere Posten zeigt|4")));
+    EXPECT_THAT(
+        Protokoll(),
+        Contains(Says("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|4")));
 }
 
 // The file can't say which of the two a leg has.

@@ -173,6 +173,8 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
     Check({{";1;aba;K12;BAB", "", "ABA #1 BAB #1 #1"},
            {";1;ABA;;BAB", "Keine Kombination angegeben"},
            {";1;ABA;#1;BAB", "#1: Einfach-Modus: Kombination unbekannt", "ABA - - - -"},
+           {";1;ABA;ABCABCABCA;BAB", "ABCABCABCA: Einfach-Modus: Kombination unbekannt",
+            "ABA - - - -"},
            {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
             "ABA - - - -"}},
           [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
@@ -259,6 +261,7 @@ TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
         {2, "1=k12 2=5 3=Nord", "- #1 - #1 #3 #2"},
         {2, "2=k12 3=5 4=Nord", "- #1 - #1 #3 #2"}, // as the program's own start lists
         {4, "3=Nord 1=k12 2=5", "- #1 - #1 #3 #2"},
+        {0, "1=k12 2=5 3=Nord 4=k12 5=5", "- #1 - #3 #2 #1 #3"}, // one more than runners
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Orders.toStdString());
@@ -329,7 +332,7 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
     for (const QString name : {"Bär", "Cho", "Abt"}) {
         for (const int team : {imported, typed}) {
             Finish(team, name);
-            for (const int first : {1, 2}) import({"k12", "5", "Nord"}, first);
+            for (const int first : {2, 1}) import({"k12", "5", "Nord", "k12"}, first);
             EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
             importOwn();
             EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();

@@ -356,6 +356,43 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
     EXPECT_EQ(extras(), "RQST");
 }
 
+// Its maps are in the order of those who run it, and IOF XML enters them behind the leg's own
+// place.
+TEST_F(Karten, OfALegGoToItsRunnersInTheirOrder) {
+    const int kat = AddKat("H", {{Kat::AnzL, 1}, {Kat::StartNr1, 11}, {Kat::Vakant, 1}});
+    const std::vector<int> teams = AddTeams(kat, "11v 12 -");
+    const std::tuple<int, QString, QString> places[]{
+        {0, "---", "CAB"}, {1, "XY-", "ABC"}, {2, "-XYZ", "    "}}; // who is entered, and the forks
+    for (const auto& [team, names, forks] : places) {
+        for (int i = 0; i < forks.size(); ++i) {
+            wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, teams[team]},
+                                    {TeilnSt::LNr, i == 0 ? 1 : 100 + i},
+                                    {TeilnSt::Xtra, i > 0},
+                                    {TeilnSt::Name, names[i] == u'-' ? "N.N." : names.mid(i, 1)},
+                                    {TeilnSt::Var, forks.mid(i, 1).trimmed()}});
+        }
+    }
+    const auto laeufer = [&] {
+        QStringList words;
+        TKarteiTable runners = wk.Table(TeilnSt::Table);
+        for (runners.Open(); !runners.Eof(); runners.Next()) {
+            const QString name = runners.FieldByName(TeilnSt::Name).AsString();
+            if (name != "N.N.") words += name + runners.FieldByName(TeilnSt::Var).AsString();
+        }
+        return words.join(' ');
+    };
+    const std::pair<std::vector<TNewStartNr>, const char*> cases[]{
+        {{{teams[0], 11, 0}, {teams[2], {}, 11}}, "XA YB XC YA ZB"}, // a late entry
+        {{{teams[1], 12, 11}, {teams[2], 11, 12}}, "XC YA XA YB ZC"},
+        {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB XC YA ZB"},
+    };
+    for (const auto& [changes, expected] : cases) {
+        EXPECT_EQ(Make().NeueKarten([&](auto& draw) { draw.Umnummerieren(changes); }), 0);
+        EXPECT_TRUE(Make().Umnummerieren(changes));
+        EXPECT_EQ(laeufer(), expected);
+    }
+}
+
 // Whoever was out with the map has run its controls.
 TEST_F(Karten, StayWithTheTeamsOnceCardsAreRead) {
     const int kat = AddForked("H", "11=A 12=B", 11);

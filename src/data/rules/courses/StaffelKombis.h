@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/rules/XtraLNr.h"
-#include "tables/dataset/Dataset.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <map>
 
@@ -21,13 +21,16 @@ struct TLaeuferKombi {
     int IdNr;
     int LNr;
     TKombi Kombi;
+    int Karte = 1;       // which one of the leg's maps is his
+    bool IsLeer = false; // nobody is entered there
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
-// All that the table shows, by the number of their team.
+// All that the table shows, by the number of their team, in the order of their maps: the leg's are
+// for those who run it, one after the other, and then for places where nobody is entered.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB.
 QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB);
@@ -36,6 +39,15 @@ TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 
 // Of that one record, unless it has this combination already.
 void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi);
+
+// Whose map he gets when his team gets those of another one: the first of the leg, where that has
+// fewer. Null without any.
+const TLaeuferKombi* FindVorlage(const TLaeuferKombis& vorlage, const TLaeuferKombi& runner);
+// The team gets them all: a map that nobody runs with yet gets a place.
+void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
+                const TLaeuferKombis& vorlage);
+// For the next map of a leg with extra runners.
+TLaeuferKombi AddPlatz(TKarteiTable& teilnStDB, int stIdNr, const TLaeuferKombis& staffel, int leg);
 
 // The numbers of the teams by their class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);

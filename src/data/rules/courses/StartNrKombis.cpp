@@ -10,11 +10,6 @@
 
 // --- The teams as they are stored ---
 
-const TLaeuferKombi* TStartNrKombis::TStaffel::Runner(int lNr) const {
-    const auto runner = std::ranges::find(Laeufer, lNr, &TLaeuferKombi::LNr);
-    return runner == Laeufer.end() ? nullptr : &*runner;
-}
-
 bool TStartNrKombis::TStaffel::HasKombis() const {
     return std::ranges::any_of(
         Laeufer, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); });
@@ -23,8 +18,8 @@ bool TStartNrKombis::TStaffel::HasKombis() const {
 bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
     return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeuferKombi& runner) {
-               const TLaeuferKombi* const his = other.Runner(runner.LNr);
-               return his ? his->Kombi == runner.Kombi : runner.IsXtra();
+               const TLaeuferKombi* const his = FindVorlage(other.Laeufer, runner);
+               return his && his->Kombi == runner.Kombi;
            });
 }
 
@@ -97,15 +92,6 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffe
     return sources;
 }
 
-// An extra runner whom the other team hasn't gets the combination of his leg.
-void TStartNrKombis::Write(const TStaffel& staffel, const TStaffel* source) {
-    for (const TLaeuferKombi& runner : staffel.Laeufer) {
-        const TLaeuferKombi* from = source ? source->Runner(runner.LNr) : nullptr;
-        if (source && !from) from = source->Runner(runner.Leg());
-        WriteKombi(staffeln_.TeilnSt, runner, from ? from->Kombi : TKombi());
-    }
-}
-
 void TStartNrKombis::Follow() {
     const std::vector<TStaffel> now = Read();
     std::map<int, TStaffeln> before = ByKat(before_);
@@ -113,16 +99,18 @@ void TStartNrKombis::Follow() {
         const TStaffeln& former = before[katNr];
         // The first one has a number if any of them has.
         if (former.empty() || former.front()->StartNr == 0 || readKats_.contains(katNr)) continue;
-        const std::map<int, const TStaffel*> sources = SourcesOf(staffeln, former);
+        std::map<int, const TStaffel*> sources = SourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
-            const auto source = sources.find(staffel->IdNr);
+            const TStaffel* const source = sources[staffel->IdNr];
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
-            if (source != sources.end()) {
-                Write(*staffel, source->second);
-            } else if (wasHere) {
-                Write(*staffel, nullptr); // its map is somebody else's now
-            }
+            if (!source && !wasHere) continue;
+            // Whoever was there keeps his map, also when one of his mates is gone.
+            const bool isSame = source && source->IdNr == staffel->IdNr;
+            if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsLeer)) continue;
+            // Without a source its maps are somebody else's now.
+            CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
+                       source ? source->Laeufer : TLaeuferKombis());
         }
     }
 }

@@ -30,7 +30,6 @@ private:
         int StartNr = 0; // 0 is none
         TLaeuferKombis Laeufer = {};
 
-        const TLaeuferKombi* Runner(int lNr) const; // null without one
         bool HasKombis() const;
         bool HasSameKarten(const TStaffel& other) const;
     };
@@ -39,7 +38,6 @@ private:
     std::vector<TStaffel> Read();
     static std::map<int, TStaffeln> ByKat(const std::vector<TStaffel>& staffeln);
     static std::map<int, const TStaffel*> SourcesOf(TStaffeln now, TStaffeln before);
-    void Write(const TStaffel& staffel, const TStaffel* source);
 
     TStaffelTables& staffeln_;
     std::vector<TStaffel> before_;
