@@ -11,6 +11,9 @@ std::tm ToLocalTime(std::time_t time);
 std::string SystemComputerName(); // UTF-8
 std::uint32_t SystemProcessID();
 std::uint32_t SystemThreadID(); // of the calling thread
+// Milliseconds since the system has started, with the time that it slept: nobody can set this
+// clock.
+std::int64_t SystemUptime();
 // Asks for the folder where it lies, whatever the system remembers of it; that may take minutes.
 // False when nobody there answers.
 bool IsFolderReached(const std::string& folder);

@@ -37,6 +37,12 @@ std::uint32_t SystemThreadID() {
     return static_cast<std::uint32_t>(gettid());
 }
 
+std::int64_t SystemUptime() {
+    timespec time = {};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return std::int64_t(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
+}
+
 bool IsFolderReached(const std::string& folder) {
     struct statx info;
     const char* const name = folder.empty() ? "." : folder.c_str();

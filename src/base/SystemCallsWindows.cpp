@@ -37,6 +37,10 @@ std::uint32_t SystemThreadID() {
     return GetCurrentThreadId();
 }
 
+std::int64_t SystemUptime() {
+    return static_cast<std::int64_t>(GetTickCount64());
+}
+
 // By a name that nobody has looked for yet: folders and missing names are remembered for a while. A
 // disk of this PC is there, though it may have to start turning first.
 bool IsFolderReached(const std::string& folder) {

@@ -95,7 +95,6 @@ TEST_F(ResultExport, SaysWhatTheListSays) {
         const int cham = Team("Cham");
         WK.Set("Teiln", cham, {{"NCKen3", 4}});
         WK.Set("TeilnSt", Runner("Altdorf1"), {{"Name", "Ersatz"}, {"Ziel", RaceTime("29")}});
-        Click(static_cast<TQVRptErgBaseForm*>(window.data())->fld_NotstartAmEnde);
         EXPECT_EQ(files(), ofList);
         Press(window, "F5");
         EXPECT_NE(files(), ofList);

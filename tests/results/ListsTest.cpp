@@ -44,6 +44,8 @@ TEST_F(ResultsOfRace, MassStartsComeLastAsTheCompetitionSaysUntilTheUserChooses)
     auto* list = Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[3], "4 3 OLG Uri Cham SUI 1:34:00");
     Click(list->fld_NotstartAmEnde);
+    Export(TExportTyp::CSV); // at once, without "Aktualisieren"
+    EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
     Close();
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");

@@ -18,3 +18,14 @@ private:
     std::optional<double> offset_; // now - timestamp of an event that didn't wait at all
     qint64 last_ = 0;
 };
+
+// By how much the clock of this PC has been set since the first call: by somebody, or by itself
+// once it reached the net. What the system corrects little by little is none of that.
+class TClockSteps {
+public:
+    qint64 Sum(qint64 now, qint64 uptime); // milliseconds, as SystemUptime
+
+private:
+    std::optional<qint64> start_; // of the system, as its clock says
+    qint64 sum_ = 0;
+};

@@ -1,6 +1,7 @@
 #include "framework/grid/GridDelegate.h"
 
 #include "framework/basics/ZNML.h"
+#include "framework/controls/look/ZNHint.h"
 #include "framework/grid/GridEditor.h"
 
 namespace {
@@ -73,6 +74,6 @@ bool TGridDelegate::helpEvent(QHelpEvent* e, QAbstractItemView* table,
     const QString text = hint.isEmpty() ? index.data().toString() : MLText(hint);
     const int room = option.rect.width() - 2 * GridLook::TextMargin;
     if (hint.isEmpty() && option.fontMetrics.horizontalAdvance(text) <= room) return false;
-    QToolTip::showText(e->globalPos(), text, table->viewport(), option.rect);
+    QToolTip::showText(e->globalPos(), PlainHint(text), table->viewport(), option.rect);
     return true;
 }

@@ -22,6 +22,7 @@ TWorkColumnChooser::TWorkColumnChooser(QWidget* window)
     fld_WorkGridColumns->OnItemCheckClick = [this](int entry) { ItemCheckClick(entry); };
     fld_WorkGridColumns->viewport()->installEventFilter(this);
     group_->Items->addWidget(fld_WorkGridColumns);
+    ColDragHint->setTextFormat(Qt::PlainText); // captions may come with a competition
     ColDragHint->setPalette(QToolTip::palette());
     ColDragHint->setFrameShape(QFrame::Box);
     ColDragHint->setMargin(2);

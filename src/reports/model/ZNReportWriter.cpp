@@ -30,6 +30,10 @@ void TZNReportWriter::ShowNewest() {
     ProcessMessages(); // the report may be gone now
 }
 
+QString TZNReportWriter::GetDatum() const {
+    return ListDatum.isEmpty() ? GetDateTimeText() : ListDatum;
+}
+
 void TZNReportWriter::ClearReport() {
     ZeilenListe.clear();
     if (ReportGrid) ReportGrid->LinesCleared();

@@ -192,6 +192,8 @@ public:
     // --- Settings for all layouts of the report ---
 
     QString ListTitel;
+    QString ListDatum; // when a list was built; logs tell when they are written
+    QString GetDatum() const;
     bool EditErlaubt = true; // the layout editor may change the columns
 
     TExportTyp ExportTyp = TExportTyp::CSV;

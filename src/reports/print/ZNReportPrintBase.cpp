@@ -64,7 +64,7 @@ TZNReportPrintBase::TZNReportPrintBase(TZNReportWriter& report, TReportHead head
       Zeilen(report.ZeilenListe),
       FktStr(MLText(report.ListTitel)),
       head_(std::move(head)),
-      DatumStr(GetDateTimeText()) {}
+      DatumStr(report.GetDatum()) {}
 
 // --- Sizes ---
 

@@ -65,7 +65,7 @@ TZNReportHTMLWriter::TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TR
       CSSDateiName(StyleFileName(reportWriter, HTMLMainDateiName)),
       ReportWriter(reportWriter),
       Head(std::move(head)),
-      DatumStr(GetDateTimeText()),
+      DatumStr(reportWriter.GetDatum()),
       HTMLZoomFaktor(100.0 / std::max(1, reportWriter.ZoomFaktor) * PageFontSize /
                      std::max(1, reportWriter.DefaultFont.Size)),
       HTMLBreite(TableWidth(reportWriter.maxZeilenBreite)),

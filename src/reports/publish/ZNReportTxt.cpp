@@ -118,7 +118,7 @@ QString TZNReportTxt::Spread(const QString& left, const QString& right) const {
 
 void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine(QString(ZeilenBreite, '-'));
-    file.WriteLine(Spread(Head.WKStr, GetDateTimeText()));
+    file.WriteLine(Spread(Head.WKStr, ReportWriter.GetDatum()));
     if (Head.PrintExtraLine2) file.WriteLine(Spread(Head.L2LeftStr, Head.L2RightStr));
     file.WriteLine(ReportWriter.ListTitel);
     const QString program = MLText(GetProgCaption());

@@ -172,9 +172,9 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // The outputs begin with it: builds the report anew when it isn't complete or other rows are
-    // selected than it has. False when that has failed, which was told then. Protocols stay as
-    // they are.
+    // The outputs begin with it: builds the report anew when it isn't complete, or was made with
+    // another selection or other settings. False when that has failed, which was told then.
+    // Protocols stay as they are.
     bool BuildSelected();
 
     // The tables that a build reads. Labels and exports get them as that build has read them.
@@ -397,7 +397,8 @@ private:
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
-    std::optional<QSet<QString>> writtenKeys_; // the same in full, once the report is complete
+    // The same in full, and the settings, once the report is complete.
+    std::optional<QSet<QString>> writtenKeys_;
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it

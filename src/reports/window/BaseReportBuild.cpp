@@ -1,6 +1,7 @@
 // How a report window builds its report, and what it does meanwhile.
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "reports/window/BaseReport.h"
@@ -12,6 +13,25 @@ namespace {
 constexpr int LongReport = 10000; // records
 constexpr QColor BusyColor(128, 0, 128);
 constexpr QColor HintColor(0, 128, 0);
+
+// What the lines depend on beside the selection, as it is ticked, typed and chosen now.
+QSet<QString> SettingsOf(const TBaseReportForm& form) {
+    QSet<QString> values;
+    for (const QWidget* panel : std::initializer_list<const QWidget*>{
+             form.gb_Settings, form.tbReportLeft, form.BottomPanel, form.gb_NameLayout,
+             form.gb_ZeitFormat}) {
+        for (const auto* choice : panel->findChildren<QAbstractButton*>()) {
+            if (choice->isChecked()) values += choice->objectName();
+        }
+        for (const auto* edit : panel->findChildren<QLineEdit*>()) {
+            values += edit->objectName() + '=' + edit->text();
+        }
+        for (const auto* list : panel->findChildren<QComboBox*>()) {
+            values += list->objectName() + '=' + list->currentText();
+        }
+    }
+    return values;
+}
 
 } // namespace
 
@@ -83,10 +103,10 @@ void TBaseReportForm::DoRefresh() {
 }
 
 bool TBaseReportForm::BuildSelected() {
-    const auto isBuilt = [this] { return writtenKeys_ == SelectedKeys(); };
-    if (IsWorkReport || IsAppendingReport || isBuilt()) return true;
+    if (IsWorkReport || IsAppendingReport) return true;
+    if (writtenKeys_ == SelectedKeys() + SettingsOf(*this)) return true;
     miRefreshClick();
-    return isBuilt();
+    return writtenKeys_.has_value();
 }
 
 bool TBaseReportForm::CanAutoRefresh() {
@@ -186,6 +206,7 @@ void TBaseReportForm::WriteReport() {
     if (!IsAppendingReport) {
         ReportWriter.CalcSizes();
         ReportWriter.ClearReport();
+        ReportWriter.ListDatum = GetDateTimeText();
     }
     bool opened = false;
     RunStep([&] {
@@ -202,7 +223,7 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
-    writtenKeys_ = SelectedKeys();
+    writtenKeys_ = SelectedKeys() + SettingsOf(*this);
     if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
 }
 

@@ -1196,3 +1196,15 @@ TEST(KeyClock, TellsHowLongAKeyHasWaited) {
     EXPECT_EQ(clock.Age(10, 900'000), 0); // its clock has begun anew
     EXPECT_EQ(clock.Age(1010, 901'300), 300);
 }
+
+// Its own drift and small corrections are none, nor is a window that was busy for minutes.
+TEST(ClockSteps, TellsByHowMuchSomebodyHasSetTheClock) {
+    constexpr qint64 clock = 1'809'849'600'000, uptime = 7'000'000;
+    TClockSteps steps;
+    EXPECT_EQ(steps.Sum(clock, uptime), 0);
+    EXPECT_EQ(steps.Sum(clock + 1000 + 20, uptime + 1000), 0);
+    EXPECT_EQ(steps.Sum(clock + 300'040, uptime + 300'000), 0);
+    EXPECT_EQ(steps.Sum(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
+    EXPECT_EQ(steps.Sum(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
+    EXPECT_EQ(steps.Sum(clock + 303'040, uptime + 303'000), 0); // and back
+}

@@ -85,6 +85,22 @@ TEST_F(Grid, ColumnsFitAndFill) {
     EXPECT_EQ(View->Column("IdNr").Width(), wide) << "the widths themselves stay";
 }
 
+// Names come from entry lists of the net, and a hint would open the file that they name.
+TEST_F(Grid, AHintShowsNamesAsTheyAre) {
+    const QString name = "<img src=//example.org/a>";
+    Teams.Edit();
+    Teams.FieldByName("Name").SetValue(name);
+    Teams.Post();
+    View->Column("Name").SetWidth(40);
+    Settle();
+    const QPoint place = View->CellRect(View->RecordAt(0), View->Column("Name")).center();
+    QWidget* const cells = View->childAt(place);
+    QHelpEvent ask(QEvent::ToolTip, cells->mapFrom(View, place), View->mapToGlobal(place));
+    QCoreApplication::sendEvent(cells, &ask);
+    EXPECT_EQ(QTextDocumentFragment::fromHtml(QToolTip::text()).toPlainText(), name);
+    QToolTip::hideText();
+}
+
 TEST_F(Grid, WithoutRecords) {
     View->NoDataText = "Keine Staffeln gefunden";
     Teams.EmptyTable();

@@ -65,6 +65,19 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
     EXPECT_FALSE(Report().HTMLColorEven || Report().HTMLExportUTF8);
 }
 
+// Else an old list looks like the newest.
+TEST_F(Publish, TheHeadTellsWhenTheListWasBuilt) {
+    Report().PublishTyp = TPublishTyp::TXT;
+    Report().ListDatum = "damals";
+    In<TZNPublishForm>();
+    Click(window->miPublish);
+    EXPECT_TRUE(Out.Bytes("Liste.txt").contains("damals"));
+    Press(window, "F5");
+    In<TZNPublishForm>();
+    Click(window->miPublish);
+    EXPECT_FALSE(Out.Bytes("Liste.txt").contains("damals"));
+}
+
 TEST_F(Publish, ATypedNameOutlivesTheChoiceOfAnotherFormat) {
     In<TZNPublishForm>([&](TZNPublishForm& dialog) {
         Click(dialog.rb_Txt);

@@ -1,7 +1,11 @@
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 
+#include "base/SystemCalls.h"
 #include "chips/sportident/PostenDaten.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/system/System.h"
 
 // Gives the window the space bar of its message boxes: it would answer them, and the runner would
 // have no time.
@@ -29,6 +33,14 @@ private:
 TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmePCUhrForm") {
     setWindowTitle("Zeitnahme (PC-Uhr)");
+    lbl_ClockSet = AddControl<TZNLabel>(BottomPanel, "lbl_ClockSet");
+    lbl_ClockSet->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie die "
+                             "Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
+    QPalette colors = lbl_ClockSet->palette();
+    colors.setColor(QPalette::Window, ZeitnahmeColor::Bad);
+    lbl_ClockSet->setPalette(colors);
+    lbl_ClockSet->setAutoFillBackground(true);
+    lbl_ClockSet->hide();
     fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
     fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");
     fld_Ziel->setReadOnly(true);
@@ -90,6 +102,19 @@ void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
     ZielzeitTimer.start(1000 - now.time().msec());
+    TellWhenSet();
+}
+
+// Who comes in afterwards would win or lose that time against all others, and no row looks wrong.
+void TQVZielZeitnahmePCUhrForm::TellWhenSet() {
+    const qint64 setBy = steps_.Sum(QDateTime::currentMSecsSinceEpoch(), SystemUptime());
+    if (std::exchange(setBy_, setBy) == setBy) return;
+    const int zeit = static_cast<int>(std::min<qint64>(std::abs(setBy) / 10, Zeit::Keine - 1));
+    lbl_ClockSet->setText(MLText(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
+                                           : "Die Uhr dieses PCs wurde zurueckgestellt:") +
+                          ' ' + TWKZeit().Init(zeit).RptText());
+    lbl_ClockSet->setVisible(zeit >= Zeit::Sekunde / 2);
+    if (lbl_ClockSet->isVisible()) SystemBeep(Beep::Error);
 }
 
 // --- Keys ---

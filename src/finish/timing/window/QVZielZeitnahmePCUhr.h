@@ -10,6 +10,7 @@ public:
     explicit TQVZielZeitnahmePCUhrForm(QWidget* owner);
 
     TZNWKZeitEdit* fld_Ziel; // the running clock
+    TZNLabel* lbl_ClockSet;  // shown while it goes otherwise than before
 
     bool FormKeyDown(QKeyEvent* e) override;
     bool FormKeyUp(QKeyEvent* e) override;
@@ -27,7 +28,10 @@ protected:
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
+    void TellWhenSet();
 
     TKeyClock keyClock_;
+    TClockSteps steps_;
+    qint64 setBy_ = 0; // ms
     QTimer ZielzeitTimer;
 };

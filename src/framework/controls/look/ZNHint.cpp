@@ -9,13 +9,6 @@ namespace {
 
 constexpr int HideAfter = 5000; // ms
 
-// Qt takes a hint that looks like HTML for such, and would show a club called "<b>" as nothing.
-QString PlainText(const QString& text) {
-    return Qt::mightBeRichText(text)
-               ? "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>"
-               : text;
-}
-
 class THints : public QObject {
 public:
     explicit THints(QObject* parent) : QObject(parent) { parent->installEventFilter(this); }
@@ -26,13 +19,19 @@ private:
         if (e->type() != QEvent::ToolTip || !control || control->toolTip().isEmpty()) return false;
         Guarded([&] {
             QToolTip::showText(static_cast<QHelpEvent*>(e)->globalPos(),
-                               PlainText(control->toolTip()), control, {}, HideAfter);
+                               PlainHint(control->toolTip()), control, {}, HideAfter);
         });
         return true;
     }
 };
 
 } // namespace
+
+QString PlainHint(const QString& text) {
+    return Qt::mightBeRichText(text)
+               ? "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>"
+               : text;
+}
 
 void InstallHints() {
     new THints(qApp);
