@@ -139,7 +139,8 @@ TEST(NewCompetition, HasItsTables) {
         TKarteiTable table = wk.Table(expected.Name);
         table.FieldDefs().Update();
         table.IndexDefs().Update();
-        EXPECT_EQ(FieldsOf(table), Expand(expected.Fields)) << expected.Name;
+        EXPECT_EQ(FieldsOf(table), Expand(expected.Fields))
+            << expected.Name << "; raise OLDBVersion: docs/adding.md, A table field";
         EXPECT_EQ(IndexesOf(table), expected.Indexes) << expected.Name;
         EXPECT_EQ(table.UserMajorVersion(), 12) << expected.Name;
         EXPECT_EQ(table.Encrypted(), QString(expected.Name) == "WKCfg") << expected.Name;

@@ -298,10 +298,11 @@ TEST(Upgrade, WhatAKilledProgramWasBuildingGoesAtTheNextOpening) {
 
 TEST(Upgrade, LeavesTheUsersTempFolder) {
     const Competition wk = Competition::With();
-    SetVersion(wk, "V120AC");
+    const QString former = WettkampfReparatur().FormerVersions.back().DBVersion;
+    SetVersion(wk, former);
     QDir(wk.Verz()).mkdir("Temp");
     ReplaceFile(wk.Verz() + "/Temp/Notizen.txt", "mine");
-    EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AC"), OLDBVersion);
+    EXPECT_EQ(UpgradeStep(wk.Verz(), former), OLDBVersion);
     EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }

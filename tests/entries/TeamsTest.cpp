@@ -191,6 +191,7 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name"),
               "1 Meier, 1 Meier, 1 Meier, 2 Huber, 2 N.N., 2 N.N.");
     QWidget* const notice = FindPart(window, "ZNMessageDlgForm");
+    ASSERT_TRUE(notice);
     EXPECT_EQ(FindPart<QLabel>(notice, "lblText")->text(),
               "Statt 1 jetzt 2  OLG Altdorf Altdorf 1  H21");
     Click(FindPart(notice, "btn_OK"));
@@ -450,6 +451,12 @@ TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
     Type("StartNr", "12", "Enter");
     EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 12");
     EXPECT_EQ(ShownBoxes().size(), 1);
+
+    Main.activateWindow(); // to print the maps
+    window->activateWindow();
+    AnswerNextBox("Enter");
+    Type("StartNr", "13", "Enter");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 12");
 }
 
 TEST_F(Teams, OtherClassHasOtherRunners) {

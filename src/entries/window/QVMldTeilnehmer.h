@@ -130,6 +130,10 @@ protected:
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
+    void FormDeactivate() override {
+        nimmtGabelungenMit_ = false; // maps may be printed meanwhile
+        TBaseWorkForm::FormDeactivate();
+    }
 
     std::vector<TKarteiTable*> Tables(); // all of them
     void SetSondergeldCaptions();

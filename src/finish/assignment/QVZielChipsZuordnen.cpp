@@ -52,7 +52,8 @@ void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
         [this] { Run("Diese Aktion kann nur manuell rueckgaengig gemacht werden!", MergeCards); });
     miLoesen = AddMenuItem(to, "miLoesen", "Wegnehmen", "Der Chip gehoert nicht diesem Laeufer",
                            ZielImage(TZielImage::Cancel), [this] {
-                               Run("Sein bisheriger Chip kommt auf einen Reserveplatz.",
+                               Run("Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
+                                   "Nummer wird beim Laeufer geloescht.",
                                    [](TCardTables& db, TSeenCard, TSeenCard runner) {
                                        return UnassignCard(db, runner);
                                    });

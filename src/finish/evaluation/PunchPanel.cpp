@@ -1,6 +1,7 @@
 #include "finish/evaluation/PunchPanel.h"
 
 #include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 
 static constexpr int CodeDigits = 3;
@@ -134,8 +135,9 @@ void TPunchPanel::DeletePunch() {
 }
 
 void TPunchPanel::CreditPunch() {
-    ChangeRows([](TTeilnStempelList& rows, int row) {
-        if (rows.empty() || !rows[row].IsPlaceholder()) return false;
+    ChangeRows([this](TTeilnStempelList& rows, int row) {
+        if (rows.empty() || !rows[row].IsPlaceholder())
+            ShowFehlerAbort(this, "Waehlen Sie zuerst den roten Posten, der fehlt.");
         rows[row].CodeZeit = Zeit::Gewertet;
         return true;
     });

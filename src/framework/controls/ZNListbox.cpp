@@ -68,20 +68,6 @@ void TZNAdvancedListbox::SetChecked(int index, bool checked) {
     if (auto* entry = item(index)) entry->setCheckState(checked ? Qt::Checked : Qt::Unchecked);
 }
 
-QString TZNAdvancedListbox::Detail(int index) const {
-    const auto* entry = item(index);
-    return entry ? entry->data(TZNItemDelegate::DetailRole).toString() : QString();
-}
-
-void TZNAdvancedListbox::SetDetail(int index, const QString& detail) {
-    if (auto* entry = item(index)) entry->setData(TZNItemDelegate::DetailRole, detail);
-}
-
-void TZNAdvancedListbox::SetShowDetails(bool show) {
-    delegate_->ShowDetails = show;
-    viewport()->update();
-}
-
 int TZNAdvancedListbox::ZNItemAtPos(int x, int y) const {
     return indexAt(viewport()->mapFrom(this, QPoint(x, y))).row();
 }

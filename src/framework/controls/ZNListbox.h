@@ -22,7 +22,7 @@ protected:
     TZNItemDelegate* delegate_;
 };
 
-// A list whose entries may have a check box and a second text.
+// A list whose entries may have a check box. The detail "*" marks one yellow.
 class TZNAdvancedListbox : public TZNListbox {
 public:
     explicit TZNAdvancedListbox(QWidget* parent = nullptr);
@@ -31,11 +31,6 @@ public:
     QListWidgetItem* AddCheckItem(const QString& caption, bool checked, const QString& detail = {});
     bool IsChecked(int index) const;
     void SetChecked(int index, bool checked);
-    QString Detail(int index) const;
-    void SetDetail(int index, const QString& detail);
-
-    // Details stand behind the captions. At first they are hidden, and "*" marks its entry yellow.
-    void SetShowDetails(bool show);
 
     int ZNItemAtPos(int x, int y) const; // -1 when there is none
 

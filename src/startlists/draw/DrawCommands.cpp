@@ -3,6 +3,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -215,13 +216,24 @@ void TQVStlErstellenKatForm::DragOver(const TGridDragPlace& at, bool& accept) {
     accept = row && !MoveStartRow(rows_, DragRow, at.Hit.Row).empty();
 }
 
+// From then on its teams run with the numbers that they have.
+static bool HasStarted(const TStartKat& kat) {
+    const TRaceDay race(*AktWK());
+    const QDateTime now = QDateTime::currentDateTime();
+    return race.IsRaceTime(now) && kat.StartZ1 <= race.RealZeitAt(now);
+}
+
 void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
     const std::vector<TNewStartNr> changes =
         MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
     if (changes.empty()) return SystemBeep();
     const int topRow = tvKat->TopRow();
-    AskVerluste(NewDraw().UmnummerierVerluste(changes),
-                [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
+    TVerluste verluste = NewDraw().UmnummerierVerluste(changes);
+    if (HasStarted(*AktKat())) {
+        for (const TNewStartNr& change : changes)
+            verluste[TVerluste::Startnummern] += change.Before && change.After > 0;
+    }
+    AskVerluste(verluste, [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
     RunDraw([&](TStartNrDraw& draw) {
         if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
     });

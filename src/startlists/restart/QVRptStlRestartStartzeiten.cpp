@@ -4,6 +4,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "platform/files/IniFile.h"
 
 static constexpr auto Section = "Selection";
 
@@ -27,9 +28,18 @@ TQVRptStlRestartStartzeitenForm::TQVRptStlRestartStartzeitenForm(QWidget* owner)
 
 void TQVRptStlRestartStartzeitenForm::ReadSettings() {
     TQVRptStlBaseForm::ReadSettings();
+    const bool areOfThis =
+        IniFile(ReportIniDateiName).ReadString(Section, "SelectionsOf") == SelectionsOwner();
     for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
-        if (edit->Wert() <= 0) edit->ClearValue();
+        if (edit->Wert() <= 0 || !areOfThis) edit->ClearValue();
     }
+}
+
+void TQVRptStlRestartStartzeitenForm::WriteSettings() {
+    TQVRptStlBaseForm::WriteSettings();
+    IniFile ini(ReportIniDateiName);
+    ini.WriteString(Section, "SelectionsOf", SelectionsOwner());
+    ini.Save();
 }
 
 void TQVRptStlRestartStartzeitenForm::ApplyZeitFormat() {

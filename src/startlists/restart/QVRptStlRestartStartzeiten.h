@@ -13,6 +13,7 @@ public:
 
 protected:
     void ReadSettings() override;
+    void WriteSettings() override;
     void ApplyZeitFormat() override;
     void RefreshReport() override;
     void WriteAll() override;

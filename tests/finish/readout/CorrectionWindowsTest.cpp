@@ -66,6 +66,8 @@ TEST_F(Evaluation, WrongCodeIsCorrected) {
 }
 
 TEST_F(Evaluation, PunchesAreCreditedDeletedAndAdded) {
+    AnswerNextBox("Enter");
+    Click(Window->miStempelWerten); // the first control isn't missing
     ClickCell(Stempel, 2, "CodeNr");
     Click(Window->miStempelWerten);
     ClickCell(Stempel, 1, "CodeNr");

@@ -210,6 +210,16 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 2));
     EXPECT_EQ(Numbers(D21), "3 1 2 4");
     EXPECT_EQ(view.FocusedRow(), 2);
+
+    wk.Set(Kat::Table, D21, {{Kat::StartZ1, 0}});
+    Stored().NzDatum = QDate::currentDate().startOfDay();
+    wk.Daten().NullZeit = 0; // they are running
+    wk.Daten().WriteWKCfg(0);
+    Press(window, "F5");
+    AnswerNextBox("Enter");
+    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 1));
+    EXPECT_TRUE(ShownBoxes().last().endsWith("2 Startnummern"));
+    EXPECT_EQ(Numbers(D21), "3 1 2 4");
 }
 
 TEST_F(DrawWindow, ClosingKeepsTheModeThatAnotherUserChose) {

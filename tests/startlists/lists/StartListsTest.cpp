@@ -308,6 +308,12 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     wk.Set(Teiln::Table, 3, {RaceField("Start2=1500")});
     Press(window, "F5");
     EXPECT_THAT(Starts(), ElementsAre(a, x));
+
+    window->close();
+    Settle();
+    wk.Daten().NzDatum = wk.Daten().NzDatum.addDays(7); // another competition
+    wk.Daten().WriteWKCfg(0);
+    EXPECT_TRUE(Open<TQVRptStlRestartStartzeitenForm>()->fld_StartZVon->IsNull());
 }
 
 TEST_F(StartLists, RestartNamesThoseWithoutAStart) {

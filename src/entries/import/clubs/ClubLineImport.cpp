@@ -50,11 +50,6 @@ static TImportLine NewsOfClub(const TImportLine& line, const TImportLine& former
     return TImportLine::Of(line.Raw(), fields);
 }
 
-bool TClubLineImport::ImportClubName(const QString& name) {
-    const QString quoted = '"' + QString(name).replace('"', "\"\"") + '"';
-    return ImportClubFields(TImportLine(";;;" + quoted), NrField);
-}
-
 bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;

@@ -40,8 +40,7 @@ public:
     bool ImportClubLine(const TImportLine& line);
     // The same for a line that has the club's number and texts from another field on.
     bool ImportClubFields(const TImportLine& line, int first);
-    bool ImportClubName(const QString& name); // all that some formats know
-    QString ClubProtokollText() const;        // "12 Altdorf, OLG"
+    QString ClubProtokollText() const; // "12 Altdorf, OLG"
 
     int aktClubNr = -1; // of the last line; -1: it names no club
     QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
