@@ -235,6 +235,8 @@ protected:
     void ZoomChanged();                    // zoom or layout: lays the lines out anew
     void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
     virtual void CheckInput() {} // for windows with a run of their own, before they start it
+    // Who changes a setting that does has the report built anew with the next output.
+    virtual bool ChangesLines(const QWidget& setting) const { return true; }
 
     // --- Outputs, for windows that do more than the base ---
     void DoPrint();
@@ -362,6 +364,7 @@ private:
     void TakeNewLayouts();
 
     // Building the report: BaseReportBuild.cpp
+    QSet<QString> Chosen() const;
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
@@ -396,9 +399,8 @@ private:
     std::vector<TKarteiTable*> heldTables_;
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
-    QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
-    // The same in full, and the settings, once the report is complete.
-    std::optional<QSet<QString>> writtenKeys_;
+    QSet<QString> builtKeys_;              // of the rows in the report; empty: all that there are
+    std::optional<QSet<QString>> written_; // what was chosen for it, once it is complete
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it

@@ -14,25 +14,6 @@ constexpr int LongReport = 10000; // records
 constexpr QColor BusyColor(128, 0, 128);
 constexpr QColor HintColor(0, 128, 0);
 
-// What the lines depend on beside the selection, as it is ticked, typed and chosen now.
-QSet<QString> SettingsOf(const TBaseReportForm& form) {
-    QSet<QString> values;
-    for (const QWidget* panel : std::initializer_list<const QWidget*>{
-             form.gb_Settings, form.tbReportLeft, form.BottomPanel, form.gb_NameLayout,
-             form.gb_ZeitFormat}) {
-        for (const auto* choice : panel->findChildren<QAbstractButton*>()) {
-            if (choice->isChecked()) values += choice->objectName();
-        }
-        for (const auto* edit : panel->findChildren<QLineEdit*>()) {
-            values += edit->objectName() + '=' + edit->text();
-        }
-        for (const auto* list : panel->findChildren<QComboBox*>()) {
-            values += list->objectName() + '=' + list->currentText();
-        }
-    }
-    return values;
-}
-
 } // namespace
 
 // --- Disabled while it works ---
@@ -103,10 +84,26 @@ void TBaseReportForm::DoRefresh() {
 }
 
 bool TBaseReportForm::BuildSelected() {
-    if (IsWorkReport || IsAppendingReport) return true;
-    if (writtenKeys_ == SelectedKeys() + SettingsOf(*this)) return true;
+    if (IsWorkReport || IsAppendingReport || written_ == Chosen()) return true;
     miRefreshClick();
-    return writtenKeys_.has_value();
+    return written_.has_value();
+}
+
+// What the lines depend on: the selected rows, and what is ticked, typed and listed beside them.
+QSet<QString> TBaseReportForm::Chosen() const {
+    QSet<QString> chosen = SelectedKeys();
+    const auto add = [&](const QWidget* setting, const QString& value) {
+        if (ChangesLines(*setting)) chosen += setting->objectName() + '=' + value;
+    };
+    for (const QWidget* panel : std::initializer_list<const QWidget*>{
+             tbReportLeft, AuswahlMenu, BottomPanel, gb_NameLayout, gb_ZeitFormat}) {
+        for (const auto* box : panel->findChildren<QAbstractButton*>()) {
+            if (box->isChecked()) add(box, {});
+        }
+        for (const auto* edit : panel->findChildren<QLineEdit*>()) add(edit, edit->text());
+        for (const auto* list : panel->findChildren<QComboBox*>()) add(list, list->currentText());
+    }
+    return chosen;
 }
 
 bool TBaseReportForm::CanAutoRefresh() {
@@ -196,7 +193,7 @@ void TBaseReportForm::RefreshReport() {
 }
 
 void TBaseReportForm::WriteReport() {
-    writtenKeys_.reset();
+    written_.reset();
     if (!IsAppendingReport) {
         SetListTitel();
         AdjustColumnHeaders();
@@ -215,6 +212,7 @@ void TBaseReportForm::WriteReport() {
     });
     if (!opened) return;
     BeforeWrite();
+    const QSet<QString> chosen = Chosen(); // BeforeWrite may correct it, and people go on choosing
     RunStep([this] {
         if (AuswahlVisible) {
             WriteSelectedRecords();
@@ -223,7 +221,7 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
-    writtenKeys_ = SelectedKeys() + SettingsOf(*this);
+    written_ = chosen;
     if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
 }
 

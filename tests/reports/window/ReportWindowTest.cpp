@@ -81,6 +81,43 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
     }
 }
 
+// They tick a box and press "PDF" at once. Else each output says what the list says.
+TEST_F(ReportWindow, EveryOutputHasWhatIsSet) {
+    TZNCheckbox* box = nullptr;
+    TZNTextEdit* edit = nullptr;
+    TSampleReportForm::OnInit = [&](TSampleReportForm& form) {
+        box = AddCheckbox(form.gb_Settings, "fld_Box", "Kurz");
+        edit = AddControl<TZNTextEdit>(form.BottomPanel, "fld_Edit");
+        form.BottomPanel->show();
+    };
+    int lines = 0;
+    TSampleReportForm::OnWrite = [&](TSampleReportForm&) { ++lines; };
+    SetReportOutput(roPdf, [](TBaseReportForm&) {});
+    Open();
+    const auto built = [&] {
+        lines = 0;
+        Click(window->miPdf);
+        return lines == 3;
+    };
+    EXPECT_FALSE(built());
+    Click(box);
+    EXPECT_TRUE(built());
+    EXPECT_FALSE(built());
+    Press(edit, "a");
+    EXPECT_TRUE(built());
+    EXPECT_FALSE(built());
+
+    // What is typed while the list is built is in none of its first lines.
+    TSampleReportForm::OnWrite = [&](TSampleReportForm&) {
+        if (++lines == 2) edit->setText("b");
+    };
+    Press(window, "F5");
+    TSampleReportForm::OnWrite = [&](TSampleReportForm&) { ++lines; };
+    EXPECT_TRUE(built());
+    EXPECT_FALSE(built());
+    SetReportOutput(roPdf, {});
+}
+
 TEST_F(ReportWindow, DatabaseErrorHalfWayIsToldAndLeavesItUsable) {
     Open();
     int written = 0;
