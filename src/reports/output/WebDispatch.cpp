@@ -87,9 +87,10 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     if (names.isEmpty()) return;
     if (!ConfirmOutput<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
     if (showDialog) save();
-    if (IsUnattended() || (report.IsAutoReport && !showDialog)) {
+    if (!showDialog && (IsUnattended() || report.IsAutoReport)) {
         return TBackgroundUploads::Of(report).Add(host, names);
     }
+    const TAttended starting; // whoever has just agreed is asked about a folder that is missing
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
     const TSentFiles sent(report.GetReportIniDateiName(), host, names);
     box->Obsolete = sent.Obsolete();

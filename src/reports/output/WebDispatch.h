@@ -13,7 +13,7 @@ void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 void WriteEMailHTML(TBaseReportForm& report);
 
 // Asks for the server unless the dialog isn't to be shown, has it stored by `save`, and uploads. An
-// automatic report doesn't wait for that.
+// automatic report waits for that only the first time.
 // For use inside RunReportOutput, which tells what it raises.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& save);

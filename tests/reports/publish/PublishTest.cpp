@@ -274,6 +274,16 @@ TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
 }
 
+// In the next rounds nobody would answer.
+TEST_F(Upload, WhoStartsAnAutomaticReportIsAskedAboutAMissingFolder) {
+    window->IsAutoReport = true;
+    Host.HostDirname = "/neu";
+    const TOutcome outcome = RunUnattended(std::chrono::milliseconds(0), [&] { Run({"Ja"}); });
+    EXPECT_EQ(outcome.Error, "");
+    EXPECT_EQ(LastBox(), "Soll das Zielverzeichnis jetzt angelegt werden?");
+    EXPECT_EQ(Uploaded(), "/neu/Liste.css /neu/Liste.html");
+}
+
 TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
     Out.Put("a.pdf", "a");
     Out.Put("b.html", "b");
