@@ -75,6 +75,23 @@ TEST_F(Listener, WhatIsNoPunchDisturbsNoOtherConnection) {
     EXPECT_TRUE(good.IsConnected());
 }
 
+// He would fill the memory. His punches aren't lost: they wait on their way.
+TEST_F(Listener, WhoSendsMoreThanIsStoredHasToWait) {
+    bool isStoring = false;
+    Port.Waiting = [&] { return isStoring ? 0 : Chips.size(); };
+    TTestPeer many(Port.Port()), other(Port.Port());
+    constexpr std::size_t count = 20'000;
+    many.Socket.write(Record(1).repeated(count));
+    many.Socket.disconnectFromHost();
+    EXPECT_TRUE(Has(5000));
+    other.Write(Record(2));
+    EXPECT_TRUE(Eventually([&] { return Last.ChipNr == 2; }));
+    EXPECT_EQ(Chips.size(), 5001);
+    isStoring = true;
+    EXPECT_TRUE(Has(count + 1));
+    EXPECT_EQ(Errors, 0);
+}
+
 TEST_F(Listener, NameAndDayAreKeptWithinBounds) {
     QByteArray forwarded = TOnlineStempelRecExt{QString(20, 'x'), 0, 31, 7, 12, 1, 5}.ToBytes();
     forwarded[0] = char(255);

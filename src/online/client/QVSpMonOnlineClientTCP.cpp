@@ -33,6 +33,7 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
         SetPunchDay(punch);
         waiting_.push_back(punch);
     };
+    gb_Listener->Listener.Waiting = [this] { return waiting_.size(); };
 }
 
 void TQVSpMonOnlineClientTCPForm::InitClient() {

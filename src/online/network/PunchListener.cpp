@@ -15,6 +15,8 @@ constexpr int Silence = 5000; // milliseconds within a record: over a slow link 
 constexpr int LastTime = 100; // for one who never stops, when the port does
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
+constexpr std::size_t MostWaiting = 5000; // punches of one sender
+constexpr int HoldTime = 100;             // milliseconds, until it is looked whether they have gone
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60;
 constexpr int NameLength = 20;
@@ -80,8 +82,11 @@ public:
           socket_(socket),
           address_(AddressOf(socket)) {
         socket.setParent(this);
+        socket.setReadBufferSize(MostWaiting * OnlineStempelSize);
         NoticeDeadConnection(socket.socketDescriptor());
         silence_.setSingleShot(true);
+        hold_.setSingleShot(true);
+        Connect(&hold_, &QTimer::timeout, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::disconnected, this, [this] { PeerHasGone(); });
         // This thread may have been busy while the rest came.
@@ -100,6 +105,8 @@ public:
     void TakeWhatIsThere() { socket_.waitForReadyRead(0); }
 
     void ReadAllAndClose() {
+        isLast_ = true;
+        Read();
         const QDeadlineTimer deadline(LastTime);
         while (!isClosed_ && socket_.waitForReadyRead(0) && !deadline.hasExpired()) {
         }
@@ -112,14 +119,18 @@ private:
             hasSent_ = true;
             lastHeard_ = TClock::now();
         }
+        silence_.stop();
         while (!isClosed_ && socket_.bytesAvailable() >= OnlineStempelSize) {
+            if (HasTooMany()) return hold_.start(HoldTime);
             Take(socket_.read(OnlineStempelSize));
         }
-        if (!isClosed_ && socket_.bytesAvailable() > 0) {
-            silence_.start(Silence);
-        } else {
-            silence_.stop();
-        }
+        if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
+    }
+
+    // Those of others are among the ones that wait, so that he may have fewer.
+    bool HasTooMany() {
+        waiting_ = std::min(waiting_, listener_.Waiting());
+        return waiting_ >= MostWaiting && !isLast_;
     }
 
     void Take(const QByteArray& bytes) {
@@ -133,10 +144,12 @@ private:
         broken_ = 0;
         isSender_ = true;
         if (!IsDay(punch.CodeTag)) punch.CodeTag = -1;
+        ++waiting_;
         listener_.OnPunch(punch);
     }
 
     void PeerHasGone() {
+        isLast_ = true;
         Read();
         Close();
         if (!hasSent_) listener_.OnSilentPeer(address_);
@@ -157,11 +170,13 @@ private:
     TPunchListener& listener_;
     QTcpSocket& socket_;
     const QString address_;
-    QTimer silence_;
+    QTimer silence_, hold_;
+    std::size_t waiting_ = 0; // so many of his punches, at most
     TClock::time_point lastHeard_ = TClock::now();
     int broken_ = 0; // records in a row
     bool hasSent_ = false;
     bool isSender_ = false; // of punches
+    bool isLast_ = false;   // all that has come is taken now, however much it is
     bool isClosed_ = false;
 };
 

@@ -22,6 +22,9 @@ public:
     // None of them may let events through.
     // Time and code are possible ones, and a day that isn't is -1.
     TEvent<const TOnlineStempelRec&> OnPunch;
+    // How many of them the window hasn't stored yet. Thousands of one sender are enough: he is read
+    // on when they have gone, and waits meanwhile.
+    std::function<std::size_t()> Waiting = [] { return 0; };
     // What is no punch, or only a part of one. After a part, or several in a row, the connection is
     // closed: nobody knows where the next record begins.
     TEvent<const QString& /*text for people*/> OnError;

@@ -60,6 +60,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
 
     AddListener(Server);
     gb_Listener->Listener.OnPunch = [this](const TOnlineStempelRec& punch) { Receive(punch); };
+    gb_Listener->Listener.Waiting = [this] { return OnlineStempelListe.size(); };
     insert_.setSingleShot(true);
     Connect(&insert_, &QTimer::timeout, this, [this] { InsertPunches(); });
 

@@ -48,6 +48,7 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     TopPanel->Items->addWidget(gb_Listener, 1);
     gb_Listener->OnStarted = [this] { StoreSettings(); };
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
+    gb_Listener->Listener.Waiting = [this] { return std::size_t(Sender.Pending()); };
     gb_Listener->Listener.OnError = [this](const QString& text) {
         WriteMessage(ErrorMark + GetTimeText() + ' ' + text);
     };
