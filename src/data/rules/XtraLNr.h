@@ -4,12 +4,17 @@
 
 #include <QString>
 
+#include <algorithm>
+#include <limits>
+
 constexpr int LNrsPerLeg = 100;
 
 // The LNr of the nth extra runner of a leg. With n = 0 it is the number by which the leg's own
 // runner is sorted before them.
 constexpr int XtraLNr(int leg, int n) {
-    return leg * LNrsPerLeg + n;
+    using TLimits = std::numeric_limits<int>; // a file may name any leg
+    return static_cast<int>(
+        std::clamp<qint64>(qint64(leg) * LNrsPerLeg + n, TLimits::min(), TLimits::max()));
 }
 
 struct TLegOfLNr {

@@ -94,6 +94,7 @@ void StrToFont(const QString& text, TZNFont& font) {
     };
     if (!parts[0].isEmpty()) font.Name = parts[0];
     number(1, font.Size);
+    font.Size = std::clamp(font.Size, -1000, 1000); // any more can't be reckoned with
     if (parts.size() > 2) StrToFontStyle(parts[2], font);
     number(3, font.Pitch);
     TextToColor(parts.value(4), font.Color);

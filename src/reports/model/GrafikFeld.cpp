@@ -20,9 +20,13 @@ bool TGrafikFeld::ReadFromIniString(const QString& text) {
     const auto match = parts.match(text);
     if (!match.hasMatch()) return false;
     Dateiname = NormalizePath(match.captured(1));
-    XPos = match.captured(2).toInt();
-    YPos = match.captured(3).toInt();
-    Breite = match.captured(4).toInt();
+    constexpr int Most = 10'000; // far beyond any paper
+    const auto number = [&](int part) {
+        return std::clamp(match.captured(part).toInt(), -Most, Most);
+    };
+    XPos = number(2);
+    YPos = number(3);
+    Breite = number(4);
     IsDazeLabel = match.captured(5).trimmed() == "1";
     return true;
 }

@@ -68,6 +68,15 @@ TEST(StoredRecords, HugeColumnsCanBeAddedUp) {
     EXPECT_EQ(columns.GetPrinterGesamtBreite(), 30'000);
 }
 
+TEST(StoredRecords, HugeFontsAndPicturesCanBeReckonedWith) {
+    TRptLabel column;
+    EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"\",5,1,0,120,0,ARIAL,2147483647,B,1,clRed,0"));
+    EXPECT_EQ(column.Font->Size, 1000);
+    TGrafikFeld picture;
+    EXPECT_TRUE(picture.ReadFromIniString("Logo.bmp,-2147483648,20,2147483647,0,"));
+    EXPECT_EQ(picture, (TGrafikFeld{"Logo.bmp", -10'000, 20, 10'000, false}));
+}
+
 TEST(StoredRecords, ReadWhatOlderFilesHold) {
     TRptLabel column;
     EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"Nr\",5;1;0; 120;2;ARIAL,9,B,1,clRed,0"));
