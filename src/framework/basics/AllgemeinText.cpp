@@ -216,8 +216,10 @@ QString GetDateTimeText() {
     const UserLocale& formats = GetUserLocale();
     const QLocale locale = ProgramLocale();
     const QDateTime now = QDateTime::currentDateTime();
+    // Two lists of the same minute are told apart.
+    const QString time = QString(formats.ShortTimeFormat).replace("mm", "mm:ss");
     return locale.standaloneDayName(now.date().dayOfWeek(), QLocale::ShortFormat) + ' ' +
-           locale.toString(now, formats.ShortDateFormat + ' ' + formats.ShortTimeFormat);
+           locale.toString(now, formats.ShortDateFormat + ' ' + time);
 }
 
 QString GetTimeText() {
