@@ -107,7 +107,10 @@ void TQVZielZeitnahmePCUhrForm::ShowClock() {
 
 // Who comes in afterwards would win or lose that time against all others, and no row looks wrong.
 void TQVZielZeitnahmePCUhrForm::TellWhenSet() {
-    const qint64 setBy = steps_.Sum(QDateTime::currentMSecsSinceEpoch(), SystemUptime());
+    const QDateTime now = QDateTime::currentDateTime();
+    const qint64 clock =
+        now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000; // as it is shown
+    const qint64 setBy = steps_.Sum(clock, SystemUptime());
     if (std::exchange(setBy_, setBy) == setBy) return;
     const int zeit = static_cast<int>(std::min<qint64>(std::abs(setBy) / 10, Zeit::Keine - 1));
     lbl_ClockSet->setText(MLText(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
