@@ -103,6 +103,7 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSet) {
     Click(box);
     EXPECT_TRUE(built());
     EXPECT_FALSE(built());
+    Click(edit);
     Press(edit, "a");
     EXPECT_TRUE(built());
     EXPECT_FALSE(built());

@@ -105,6 +105,7 @@ TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
     MsgPanel = Named("MsgPanel", middle);
     imgIcon = Named("imgIcon", new QLabel(MsgPanel));
     lblText = Named("lblText", new TWrappedLabel(MsgPanel));
+    lblText->setTextFormat(Qt::PlainText); // or it would open what a name like "<img src=…>" says
     TextColumn = new QVBoxLayout;
     TextColumn->setContentsMargins(TextMargin, TextMargin, TextMargin, TextMargin);
     TextColumn->addWidget(lblText);
