@@ -85,6 +85,7 @@ void TBaseReportForm::DoRefresh() {
 
 bool TBaseReportForm::BuildSelected() {
     if (IsWorkReport || IsAppendingReport || written_ == Chosen()) return true;
+    written_.reset(); // a window may refuse what was typed, and keep its list
     miRefreshClick();
     return written_.has_value();
 }

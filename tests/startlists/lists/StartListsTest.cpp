@@ -290,8 +290,10 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     auto* list = Open<TQVRptStlRestartStartzeitenForm>();
     EXPECT_THAT(Starts(), ElementsAre(c, a, x, b));
     Click(list->fld_StartZVon);
-    Press(window, "11:03:00");
-    EXPECT_TRUE(list->BuildSelected()); // as each output does, without "Aktualisieren"
+    Press(window, "11:0");
+    EXPECT_FALSE(list->BuildSelected()); // as each output does, without "Aktualisieren"
+    Press(window, "3:00");
+    EXPECT_TRUE(list->BuildSelected());
     EXPECT_THAT(Starts(), ElementsAre(a, x, b));
     Click(list->fld_StartZbis);
     Press(window, "11:03:00", "F5");

@@ -28,10 +28,11 @@ protected:
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
-    void TellWhenSet();
+    void TellWhenSet(const QDateTime& now, int pcAhead);
 
     TKeyClock keyClock_;
     TClockSteps steps_;
-    qint64 setBy_ = 0; // ms
+    qint64 setBy_ = 0;    // ms
+    int aheadBefore_ = 0; // of the device's clock, before it was set
     QTimer ZielzeitTimer;
 };
