@@ -292,7 +292,7 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     Click(list->fld_StartZVon);
     Press(window, "11:0");
     EXPECT_FALSE(list->BuildSelected()); // as each output does, without "Aktualisieren"
-    Press(window, "3:00");
+    Press(window, "Ctrl+A", "11:03:00");
     EXPECT_TRUE(list->BuildSelected());
     EXPECT_THAT(Starts(), ElementsAre(a, x, b));
     Click(list->fld_StartZbis);
