@@ -290,13 +290,13 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     auto* list = Open<TQVRptStlRestartStartzeitenForm>();
     EXPECT_THAT(Starts(), ElementsAre(c, a, x, b));
     Click(list->fld_StartZVon);
-    Press(window, "11:0");
-    EXPECT_FALSE(list->BuildSelected()); // as each output does, without "Aktualisieren"
-    Press(window, "Ctrl+A", "11:03:00");
-    EXPECT_TRUE(list->BuildSelected());
+    Press(window, "11:03:00");
+    EXPECT_TRUE(list->BuildSelected()); // as each output does, without "Aktualisieren"
     EXPECT_THAT(Starts(), ElementsAre(a, x, b));
     Click(list->fld_StartZbis);
-    Press(window, "11:03:00", "F5");
+    Press(window, "11:0");
+    EXPECT_FALSE(list->BuildSelected());
+    Press(window, "3:00", "F5");
     window->close();
     Settle();
     Open<TQVRptStlRestartStartzeitenForm>();

@@ -99,31 +99,26 @@ void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
 
 // It turns over with the second, as people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
-    const int pcAhead = PCAhead();
-    const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime shown = now.addMSecs(-10 * pcAhead);
-    fld_Ziel->SetWert(ToWKZeit(shown));
-    ZielzeitTimer.start(1000 - shown.time().msec());
-    TellWhenSet(now, pcAhead);
+    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
+    fld_Ziel->SetWert(ToWKZeit(now));
+    ZielzeitTimer.start(1000 - now.time().msec());
+    TellWhenSet();
 }
 
 // Who comes in afterwards would win or lose that time against all others, and no row looks wrong.
-void TQVZielZeitnahmePCUhrForm::TellWhenSet(const QDateTime& now, int pcAhead) {
+void TQVZielZeitnahmePCUhrForm::TellWhenSet() {
+    const QDateTime now = QDateTime::currentDateTime();
+    // Another time zone is another time on the clock, too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
     const qint64 setBy = steps_.Sum(clock, SystemUptime());
-    const bool isNews = std::exchange(setBy_, setBy) != setBy;
+    if (std::exchange(setBy_, setBy) == setBy) return;
     const qint64 seconds = qRound64(double(std::abs(setBy)) / 1000);
-    if (isNews) {
-        const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
-        lbl_ClockSet->setText(MLText(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
-                                               : "Die Uhr dieses PCs wurde zurueckgestellt:") +
-                              ' ' + TWKZeit().Init(static_cast<int>(zeit)).RptText());
-    }
-    // Where a device takes times too, the difference to its clock is soon allowed for.
-    if (seconds == 0) aheadBefore_ = pcAhead;
-    const bool isAllowedFor = std::abs(pcAhead - aheadBefore_) > 3 * Zeit::Sekunde;
-    lbl_ClockSet->setVisible(seconds > 0 && !isAllowedFor);
-    if (isNews && lbl_ClockSet->isVisible()) SystemBeep(Beep::Error);
+    const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
+    lbl_ClockSet->setText(MLText(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
+                                           : "Die Uhr dieses PCs wurde zurueckgestellt:") +
+                          ' ' + TWKZeit().Init(static_cast<int>(zeit)).RptText());
+    lbl_ClockSet->setVisible(seconds > 0);
+    if (lbl_ClockSet->isVisible()) SystemBeep(Beep::Error);
 }
 
 // --- Keys ---

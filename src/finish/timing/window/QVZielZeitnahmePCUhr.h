@@ -28,11 +28,10 @@ protected:
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
-    void TellWhenSet(const QDateTime& now, int pcAhead);
+    void TellWhenSet();
 
     TKeyClock keyClock_;
     TClockSteps steps_;
-    qint64 setBy_ = 0;    // ms
-    int aheadBefore_ = 0; // of the device's clock, before it was set
+    qint64 setBy_ = 0; // ms
     QTimer ZielzeitTimer;
 };
