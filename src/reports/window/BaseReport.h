@@ -235,7 +235,7 @@ protected:
     void ZoomChanged();                    // zoom or layout: lays the lines out anew
     void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
     virtual void CheckInput() {} // for windows with a run of their own, before they start it
-    // Who changes a setting that does has the report built anew with the next output.
+    // Do the lines depend on this setting? Then the first output after a change builds them anew.
     virtual bool ChangesLines(const QWidget& setting) const { return true; }
 
     // --- Outputs, for windows that do more than the base ---
