@@ -451,12 +451,17 @@ TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
     Type("StartNr", "12", "Enter");
     EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 12");
     EXPECT_EQ(ShownBoxes().size(), 1);
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del"); // asks in a box of its own
+    Type("StartNr", "14", "Enter");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 14");
+    EXPECT_EQ(ShownBoxes().size(), 1);
 
     Main.activateWindow(); // to print the maps
     window->activateWindow();
     AnswerNextBox("Enter");
     Type("StartNr", "13", "Enter");
-    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 12");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 14");
 }
 
 TEST_F(Teams, OtherClassHasOtherRunners) {

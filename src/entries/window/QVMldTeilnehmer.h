@@ -130,10 +130,7 @@ protected:
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
-    void FormDeactivate() override {
-        nimmtGabelungenMit_ = false; // maps may be printed meanwhile
-        TBaseWorkForm::FormDeactivate();
-    }
+    void FormDeactivate() override;
 
     std::vector<TKarteiTable*> Tables(); // all of them
     void SetSondergeldCaptions();
