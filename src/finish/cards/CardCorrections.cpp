@@ -152,6 +152,19 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     return stored;
 }
 
+std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCard other) {
+    db.Refresh();
+    TCardTables::TTransaction transaction(db);
+    const TStoredCard ofOne = UnassignCard(db, one), ofOther = UnassignCard(db, other);
+    // Their numbers have gone with the cards.
+    const auto assign = [&](const TStoredCard& card, TSeenCard to) {
+        return AssignCard(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
+    };
+    const std::array stored{assign(ofOther, one), assign(ofOne, other)};
+    transaction.Commit();
+    return stored;
+}
+
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
