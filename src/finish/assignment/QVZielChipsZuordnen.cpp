@@ -176,7 +176,7 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
 void TQVZielChipsZuordnenForm::Exchange() {
     if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
     const TSeenCard mate = *mate_;
-    Run(MLText("Beide tauschen ihre Chips:") + ' ' + MateText(),
+    Run(MLText("Tauscht den Chip mit:") + ' ' + MateText(),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
             const auto [own, his] = ExchangeCards(db, runner, mate);
             WriteCardLines(ReportWriter, own, db, Style());

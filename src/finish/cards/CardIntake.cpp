@@ -44,8 +44,9 @@ QString PostenText(const TTeilnStempelList& controls) {
 QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
     std::vector<QDateTime> moments;
     for (const TTeilnStempel& punch : punches) {
-        if (const QDateTime moment = card.GetMoment(punch); moment.isValid())
-            moments.push_back(moment);
+        const QDateTime moment = card.GetMoment(punch);
+        if (!moment.isValid()) continue;
+        moments.push_back(moment > card.LeseZeit ? moment.addDays(-7) : moment); // by its weekday
     }
     if (moments.empty()) return {};
     const auto [first, last] = std::ranges::minmax(moments);

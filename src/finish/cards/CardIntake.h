@@ -67,7 +67,7 @@ struct TStoredCard {
 };
 
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
-// From the first of these punches to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
+// From the first of these punches of a former run to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
 QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches);
 
 struct TIntakeOptions {

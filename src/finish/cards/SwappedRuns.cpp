@@ -1,8 +1,10 @@
 #include "finish/cards/SwappedRuns.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/SameCard.h"
 #include "tables/dataset/RecordReader.h"
 
 namespace {
@@ -68,18 +70,20 @@ std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner) {
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    const auto areTurned = [&](int earlier, int later) {
-        return legs[later].Ziel < legs[earlier].Ziel && legs[earlier].Ziel < Zeit::Keine &&
-               legs[later].Einzel.Wert >= Zeit::Keine;
-    };
     // Extra runners of a leg start together, and whoever is the best stands in its record.
-    const auto hasXtra = [&](int leg) { return db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean(); };
+    const auto isSingle = [&](int leg) {
+        return leg <= MaxLegs && !db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean();
+    };
     for (const TTeilnStZeile& mate :
          RunnersOfTeam(db, db.Teiln.FieldByName(Teiln::IdNr).AsInteger())) {
-        const auto [earlier, later] = std::minmax(lNr, mate.LNr);
-        if (!areTurned(earlier, later) || hasXtra(earlier) || hasXtra(later)) continue;
+        if (mate.LNr == lNr || !isSingle(lNr) || !isSingle(mate.LNr)) continue;
         const std::optional<TChipSatz> his = db.LoadCard(mate.IdNr);
         if (!his) continue;
+        const bool isLater = mate.LNr > lNr;
+        const TChipSatz &ofEarlier = isLater ? *card : *his, &ofLater = isLater ? *his : *card;
+        const bool wasBack = LastPunch(ofLater) < LastPunch(ofEarlier) &&
+                             LastPunch(ofLater) <= legs[std::max(lNr, mate.LNr)].Start;
+        if (!wasBack || !IsRunOf(db, ofEarlier.IdNr, ofLater)) continue;
         const int missing = MissingFor(db, runner.IdNr, *card) + MissingFor(db, mate.IdNr, *his);
         const int then = MissingFor(db, mate.IdNr, *card) + MissingFor(db, runner.IdNr, *his);
         db.GoTo(mate.IdNr);

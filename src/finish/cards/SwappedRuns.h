@@ -8,6 +8,6 @@
 // team.
 TMapOwner FindMapOwner(TCardTables& db, const TChipSatz& card);
 
-// The mate with whom he has changed legs: the later one was back before the earlier one, and had
-// not been sent off. Both have read their cards.
+// The mate with whom he has changed legs: whoever is entered for the later one was back before the
+// other, and before he was sent off. Both have read their cards.
 std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner);

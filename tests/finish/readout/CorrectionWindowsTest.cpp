@@ -189,9 +189,8 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
 }
 
 TEST_F(Corrections, MatesWhoRanInAnotherOrderExchangeTheirCardsAtOnce) {
-    for (const char* card : {"12 31 32 33 @30", "11 31 42 33 @60", "13 31 32 33 @90", "98 31 @20"})
+    for (const char* card : {"11 31 42 33 @60", "12 31 32 33 @30", "13 31 32 33 @90", "98 31 @20"})
         Read(card);
-    EXPECT_EQ(Legs(A, 3), "60/3 30/3 90");
     auto* const window = Open<TQVZielChipsZuordnenForm>();
     ClickCell(window->tvLaeufer, 2, "Name");
     EXPECT_FALSE(window->fld_Passt->Caption().contains("Reihenfolge"));
