@@ -178,9 +178,9 @@ void TQVZielChipsZuordnenForm::Exchange() {
     const TSeenCard mate = *mate_;
     Run(MLText("Tauscht den Chip mit:") + ' ' + MateText(),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
-            const auto [own, his] = ExchangeCards(db, runner, mate);
-            WriteCardLines(ReportWriter, own, db, Style());
-            return his;
+            const auto [first, second] = ExchangeCards(db, runner, mate);
+            WriteCardLines(ReportWriter, first, db, Style());
+            return second;
         });
 }
 
