@@ -2,6 +2,7 @@
 
 #include "finish/ZielImages.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/SwappedRuns.h"
 #include "finish/readout/CardLines.h"
 #include "finish/timing/log/FinishLog.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
@@ -42,10 +43,9 @@ void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
     miZuordnen =
         AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
                     {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, AssignCard); });
-    miTauschen = AddMenuItem(
-        to, "miTauschen", "Tauschen", "Der Laeufer erhaelt den Chip links anstelle des seinen",
-        ZielImage(TZielImage::SwapUp),
-        [this] { Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard); });
+    miTauschen = AddMenuItem(to, "miTauschen", "Tauschen",
+                             "Der Laeufer erhaelt den Chip links anstelle des seinen",
+                             ZielImage(TZielImage::SwapUp), [this] { Exchange(); });
     miMischen = AddMenuItem(
         to, "miMischen", "Mischen", "Der Chip links ergaenzt die fehlenden Stempel des Laeufers",
         ZielImage(TZielImage::Duplicate),
@@ -125,12 +125,29 @@ void TQVZielChipsZuordnenForm::ChoiceChanged() {
                                    runner = FocusedCard(*tvLaeufer);
     const bool hasCard = runner && runner->ChipNr > 0;
     miZuordnen->setEnabled(reserve && runner && !hasCard);
-    miTauschen->setEnabled(reserve && hasCard);
+    mate_.reset();
+    if (hasCard) tables_.Run([&](TCardTables& db) { mate_ = FindChangedLegs(db, *runner); });
+    miTauschen->setEnabled((reserve && hasCard) || mate_);
     miMischen->setEnabled(reserve && hasCard);
     miLoesen->setEnabled(hasCard);
     fld_Passt->SetCaption({});
     fld_Passt->SetFill(Qt::transparent);
-    if (reserve && runner) ShowFit(*reserve, *runner);
+    if (mate_) {
+        fld_Passt->SetFill(ZeitnahmeColor::Warning);
+        fld_Passt->SetCaption(MLText("In anderer Reihenfolge gelaufen. \"Tauschen\" gibt ihm den "
+                                     "Chip von:") +
+                              ' ' + MateText());
+    } else if (reserve && runner) {
+        ShowFit(*reserve, *runner);
+    }
+}
+
+QString TQVZielChipsZuordnenForm::MateText() {
+    QString text;
+    tables_.Run([&](TCardTables& db) {
+        if (mate_ && LocateSeen(db, *mate_)) text = RunnerText(db, Style());
+    });
+    return text;
 }
 
 void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
@@ -155,6 +172,17 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
 }
 
 // --- The commands ---
+
+void TQVZielChipsZuordnenForm::Exchange() {
+    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
+    const TSeenCard mate = *mate_;
+    Run(MLText("Tauscht den Chip mit:") + ' ' + MateText(),
+        [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
+            const auto [first, second] = ExchangeCards(db, runner, mate);
+            WriteCardLines(ReportWriter, first, db, Style());
+            return second;
+        });
+}
 
 void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& command) {
     const std::optional<TSeenCard> reserve = FocusedCard(*tvReserve),

@@ -30,8 +30,11 @@ private:
     void ChoiceChanged();
     void ShowFit(TSeenCard reserve, TSeenCard runner);
     void Search();
+    QString MateText();
+    void Exchange();
     void Run(const QString& question, const TCommand& command);
 
     TCardTablesOfForm tables_{this};
+    std::optional<TSeenCard> mate_; // with whom the chosen runner has changed legs
     bool isFilling_ = false;
 };

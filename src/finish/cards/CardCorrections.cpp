@@ -3,6 +3,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/rules/cards/OwnCards.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
@@ -148,6 +149,24 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
     const TStoredCard stored = ToReserve(db, *card, isRented);
+    transaction.Commit();
+    return stored;
+}
+
+std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCard other) {
+    db.Refresh();
+    TCardTables::TTransaction transaction(db);
+    const auto legOf = [&](const TSeenCard& seen) {
+        db.GoTo(seen.IdNr);
+        return GetTeilnStLNr(db.TeilnSt);
+    };
+    if (legOf(other) < legOf(one)) std::swap(one, other); // whose finish is the other one's start
+    const TStoredCard ofOne = UnassignCard(db, one), ofOther = UnassignCard(db, other);
+    // Their numbers have gone with the cards.
+    const auto assign = [&](const TStoredCard& card, TSeenCard to) {
+        return AssignCard(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
+    };
+    const std::array stored{assign(ofOther, one), assign(ofOne, other)};
     transaction.Commit();
     return stored;
 }

@@ -27,6 +27,9 @@ TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner); //
 // number: else a second reading would bring it back. What was typed for him stays.
 TStoredCard UnassignCard(TCardTables& db, TSeenCard runner);
 
+// Both have read their cards, and each gets that of the other. Returned in the order of their legs.
+std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCard other);
+
 // Of the card that the runner has now. It is said after he got the card: see OwnCards.h.
 void SetRented(TCardTables& db, int idNr, bool isRented);
 

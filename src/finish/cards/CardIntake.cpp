@@ -13,6 +13,7 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "finish/cards/SwappedRuns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -43,8 +44,9 @@ QString PostenText(const TTeilnStempelList& controls) {
 QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
     std::vector<QDateTime> moments;
     for (const TTeilnStempel& punch : punches) {
-        if (const QDateTime moment = card.GetMoment(punch); moment.isValid())
-            moments.push_back(moment);
+        const QDateTime moment = card.GetMoment(punch);
+        if (!moment.isValid()) continue;
+        moments.push_back(moment > card.LeseZeit ? moment.addDays(-7) : moment); // by its weekday
     }
     if (moments.empty()) return {};
     const auto [first, last] = std::ranges::minmax(moments);
@@ -175,26 +177,6 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
                                               : TStoredCard::xtNone;
 }
 
-// The mate whose controls are all on that card; -1 without one. The tables stay on the runner. His
-// combination has to explain more punches: one that only lacks a control is no other map.
-int FindMate(TCardTables& db, const TChipSatz& card) {
-    const int idNr = db.IdNr(), team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    const int zusatz = card.GetZusatzStempel().Count();
-    int found = -1;
-    for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
-        TChipSatz his = card;
-        db.GoTo(mate.IdNr);
-        db.Check(his);
-        his.Check({his.Sollposten, card.Start, card.Ziel});
-        if (his.Sollposten.isEmpty() || his.IsFehlstempel) continue;
-        if (his.GetZusatzStempel().Count() >= zusatz) continue;
-        found = mate.IdNr;
-        break;
-    }
-    db.GoTo(idNr);
-    return found;
-}
-
 // decided is what people have said of his run before it. A finish that this run's card doesn't have
 // was typed in, or is from another card: it stays.
 TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided,
@@ -226,7 +208,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     stored.Xtra = CountXtra(db);
     stored.IdNr = db.IdNr();
-    if (card.IsFehlstempel && !isTrial) stored.MateIdNr = FindMate(db, card);
+    if (card.IsFehlstempel && !isTrial) stored.MapOwner = FindMapOwner(db, card);
     return stored;
 }
 

@@ -15,6 +15,12 @@
 #include "finish/cards/CardTables.h"
 #include "finish/cards/StationClocks.h"
 
+// Whose combination somebody has run, and not his own.
+struct TMapOwner {
+    int IdNr = -1;
+    bool IsMutual = false; // and that one his
+};
+
 // What has become of a card.
 struct TStoredCard {
     enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // an extra runner, for his team
@@ -28,7 +34,7 @@ struct TStoredCard {
     int FormerZiel = Zeit::Keine;
     int TypedZiel = Zeit::Keine; // before the card came, where its finish punch would count
     TTeilnStempelList Missing;
-    int MateIdNr = -1; // whose combination he has run, and not his own
+    TMapOwner MapOwner;
     QString FormerRun; // when the punches were made that are of an earlier one; native
     TClockErrors Clocks;
     bool HasCourse = false;
@@ -61,7 +67,7 @@ struct TStoredCard {
 };
 
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
-// From the first of these punches to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
+// From the first of these punches of a former run to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
 QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches);
 
 struct TIntakeOptions {

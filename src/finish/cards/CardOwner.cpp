@@ -133,13 +133,6 @@ int BeginBehindMate(const TCandidates& all, const TCandidate& one, const TChipSa
     return begin;
 }
 
-// It would be his run.
-bool IsRunOf(TCardTables& db, const TCandidate& one, TChipSatz card) {
-    db.GoTo(one.IdNr);
-    db.Check(card);
-    return IsRun(db, card);
-}
-
 TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card) {
     const std::array<int, 2> times = TimesOf(db.WK, card);
     const auto find = [&](auto isWanted) {
@@ -188,7 +181,7 @@ TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card
     const TCandidate* const free = find([&](auto& one) {
         return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
     });
-    if (free && IsRunOf(db, *free, card)) return owner(free);
+    if (free && IsRunOf(db, free->IdNr, card)) return owner(free);
     return {.OtherIdNr = first->IdNr};
 }
 
@@ -250,6 +243,12 @@ bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
 
 bool IsRun(TCardTables& db, const TChipSatz& card) {
     return !IsEmptyCard(card) && !WasOnlyTried(db, card);
+}
+
+bool IsRunOf(TCardTables& db, int idNr, TChipSatz card) {
+    db.GoTo(idNr);
+    db.Check(card);
+    return IsRun(db, card);
 }
 
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {

@@ -32,6 +32,7 @@ int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 // Somebody has run with it: it has punches, and wasn't only tried (Decision.h). The card is
 // checked, and the tables stand on its runner.
 bool IsRun(TCardTables& db, const TChipSatz& card);
+bool IsRunOf(TCardTables& db, int idNr, TChipSatz card); // if it were that runner's
 
 // All its punches are of former days: somebody has held his card to the reader before he cleared
 // it. On the race's day it is nobody's.

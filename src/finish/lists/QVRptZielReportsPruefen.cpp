@@ -6,8 +6,8 @@
 static constexpr std::pair<TZielMangel, const char*> Sections[] = {
     {TZielMangel::Fehlt, "Fehlende Teilnehmer"},
     {TZielMangel::NichtGestartet, "Noch nicht gestartet, soweit bekannt"},
-    {TZielMangel::OhneStartzeit, "Teilnehmer im Ziel ohne Startzeit"},
-    {TZielMangel::OhneZielzeit, "Teilnehmer im Ziel ohne Zielzeit"},
+    {TZielMangel::OhneStartzeit, "Ausgelesen oder im Ziel, ohne Startzeit"},
+    {TZielMangel::OhneZielzeit, "Ausgelesen oder im Ziel, ohne Zielzeit"},
     {TZielMangel::Vermutet, "Teilnehmer, deren Zielzeit nur vermutet ist"},
     {TZielMangel::OhneChip, "Teilnehmer im Ziel ohne Chip"},
 };

@@ -61,9 +61,10 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     // He still knows with whom he came in.
     if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;
     if (times.Ziel >= Zeit::Keine && AreTimesTaken(db)) {
-        doubts.Lines += {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
-                         MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
-                                "auch wenn dort schon jemand steht.")};
+        doubts.Lines +=
+            {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
+             MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
+                    "auch wenn dort schon jemand steht.")};
         doubts.Short = MLText("Zielzeit fehlt!");
     } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
@@ -102,9 +103,15 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
-    if (const QString mate = TextOf(card.MateIdNr, card, db, style); !mate.isEmpty()) {
+    if (const QString owner = TextOf(card.MapOwner.IdNr, card, db, style); !owner.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Die Stempel passen zur Kombination von:") + ' ' +
-                        mate);
+                        owner);
+    }
+    if (card.MapOwner.IsMutual) {
+        report.WriteLog(
+            "     ----- " +
+            MLText("Und umgekehrt: Haben beide Staffeln die Karten der anderen, tauschen "
+                   "Sie ihre Kombinationen in der \"Bahnverteilung\"."));
     }
     const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);

@@ -57,6 +57,20 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
+// On the disk they have no number yet.
+void TWaitingTimes::Release(TWaitingTimes& held,
+                            const std::function<void(TTakenTime&)>& giveNumber) {
+    for (TWaiting& waiting : std::exchange(held.items_, {})) {
+        TTakenTime* const time = std::get_if<TTakenTime>(&waiting.Item);
+        if (time && time->StartNr <= 0) {
+            giveNumber(*time);
+            time->MayBeStored = waiting.EntryNr > 0;
+            if (waiting.EntryNr > 0) done_.push_back(std::exchange(waiting.EntryNr, -1));
+        }
+        items_.push_back(std::move(waiting));
+    }
+}
+
 // --- On the disk of this PC. The table is open only for a moment ---
 
 bool TWaitingTimes::AreKept() const {

@@ -24,6 +24,9 @@ public:
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
     bool AreKept() const; // all are on the disk, and come back with Recover
+    // What was held in the other list comes behind this one's. Times without a start number get
+    // one.
+    void Release(TWaitingTimes& held, const std::function<void(TTakenTime&)>& giveNumber);
     void Keep() noexcept; // so that they are
 
     // Other windows may have theirs there too. The finish log takes none twice.

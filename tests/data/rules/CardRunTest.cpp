@@ -69,6 +69,9 @@ TEST(CardRun, BeginsBehindTheRunBefore) {
         // the last control an hour slow, alone and with the finish
         {"read=10:50 start=10:00 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47", 0, true},
         {"read=10:50 start=10:00 31=10:05 32=10:15 33=10:35 34=9:45 finish=9:47", 0, true},
+        // so is the PC's clock, and a control on the way
+        {"read=9:50 start=10:00 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47", 0, true},
+        {"read=9:50 start=10:00 31=10:05 32=10:15 33=9:35 34=10:45 finish=10:47", 0, true},
         // over midnight
         {"Sat start=23:30 31=23:40 32=23:55 Sun 33=0:10 finish=0:20", 0, true},
         // a control whose clock is wrong, on the way and at the beginning

@@ -37,8 +37,8 @@ TEST_F(FinishCheck, CountsAndSections) {
                     "Kategorie Anzahl Fehlen", "Herren 6 1", "Damen 4 2", "Alte 0 0", "Gesamt 10 3",
                     "Fehlende Teilnehmer: 3 von 10", "B2", "C1", "D2",
                     "Noch nicht gestartet, soweit bekannt: 1 von 10", "B3",
-                    "Teilnehmer im Ziel ohne Startzeit: 1 von 10", "A3",
-                    "Teilnehmer im Ziel ohne Zielzeit: 1 von 10", "A2",
+                    "Ausgelesen oder im Ziel, ohne Startzeit: 1 von 10", "A3",
+                    "Ausgelesen oder im Ziel, ohne Zielzeit: 1 von 10", "A2",
                     "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
                     "Anzahl ausgewaehlte Teilnehmer: 12/12"));
 
@@ -63,7 +63,7 @@ TEST_F(FinishCheck, CountsAndSections) {
     // He has read his card on the way, and may have gone out again.
     Wk.Set("Teiln", A, {{"NCKen3", Wertung::Fehlstempel}, {"Ziel3", Zeit::Keine}});
     Refresh(window);
-    EXPECT_THAT(Lines(window), Contains("Teilnehmer im Ziel ohne Zielzeit: 1 von 2"));
+    EXPECT_THAT(Lines(window), Contains("Ausgelesen oder im Ziel, ohne Zielzeit: 1 von 2"));
 }
 
 // What takes a runner off the list, and what doesn't. Of race day, three hours after the start.

@@ -188,6 +188,23 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
 }
 
+TEST_F(Corrections, MatesWhoRanInAnotherOrderExchangeTheirCardsAtOnce) {
+    for (const char* card : {"11 31 42 33 @60", "12 31 32 33 @30", "13 31 32 33 @90", "98 31 @20"})
+        Read(card);
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    ClickCell(window->tvLaeufer, 2, "Name");
+    EXPECT_FALSE(window->fld_Passt->Caption().contains("Reihenfolge"));
+    ClickCell(window->tvLaeufer, 1, "Name");
+    EXPECT_TRUE(window->fld_Passt->Caption().contains("Reihenfolge"));
+    Picture(window, "changed-legs");
+    AnswerNextBox("OK");
+    Click(window->miTauschen);
+    EXPECT_TRUE(ShownBoxes().last().contains("1-1   A1"));
+    EXPECT_EQ(Legs(A, 3), "30 60 90");
+    EXPECT_EQ(CardOf(1) + ", " + CardOf(2), "8000012: 31 32 33, 8000011: 31 42 33");
+    EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098");
+}
+
 // Nobody takes times any more.
 TEST_F(Corrections, WhoeverGetsACardGetsTheTimeThatWasTakenWithIt) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;

@@ -95,6 +95,20 @@ TEST_F(Readout, TellsWhoseMapARunnerHad) {
     EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("passen")));
 }
 
+// A mate has the same combination as the other team, and the office would exchange the wrong ones.
+TEST_F(Readout, TellsWhenTwoTeamsHadEachOthersMaps) {
+    for (const auto& [runner, var] : {std::pair(4, "B"), {5, "A"}}) {
+        Wk.Set("TeilnSt", runner, {{"Var", var}});
+    }
+    OpenQuietly();
+    Insert("12 31 32 33 @60");
+    Insert("11 31 42 33 @30");
+    Lines();
+    Insert("21 31 32 33 @31");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("zur Kombination von: 1-1 A1 A\n"
+                                                 "----- Und umgekehrt: Haben beide Staffeln"));
+}
+
 TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     const std::string former = "Vorlaeufer hat keine oder implausible Zeit.";
     const std::string apart = "Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.";

@@ -688,6 +688,16 @@ TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {
     EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
 }
 
+TEST_F(FinishLogRules, AlsoAtAStationWhoseClockIsAnHourAhead) {
+    const auto punch = [&](int minutes) {
+        Log.MergeChipPunch({11, 10, 0, (660 + minutes) * Min, false, Moment(minutes)});
+    };
+    punch(-20);
+    Take(30, 1, 1);
+    punch(30);
+    EXPECT_EQ(Rows(), "30 1/1 @90");
+}
+
 // 1 was typed for 2, whose time is worked out from the punch. Later 1 comes.
 TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothing) {
     const auto texts = [&] {

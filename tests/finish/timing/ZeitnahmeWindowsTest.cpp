@@ -289,11 +289,18 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     }
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1, , ");
 
+    // The desk gives the last one to a team, but who comes next is somebody else.
+    Wk.Set("Teiln", 2, {{"StartNr", 9}});
+    Press(Window, "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , ");
+    Press(Window, "9", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , , 9");
+
     // While a number is being typed somebody else comes in, who waits in the list.
-    Wk.Set("Teiln", 1, {{"StartNr", 22}});
-    Press(Window, "2", "Enter", "2", "Space", "2", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , 2");
-    EXPECT_EQ(Queued(), "! 22 - 1");
+    Wk.Set("Teiln", 1, {{"StartNr", 99}});
+    Press(Window, "9", "Enter", "9", "Space", "9", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , , 9, 9");
+    EXPECT_EQ(Queued(), "! 99 - 1");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
@@ -598,6 +605,24 @@ TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 1);
     Press(Window, "Esc", "Esc");
     EXPECT_TRUE(HasRows(2));
+}
+
+TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    Click(Window->btn_StopCS);
+    Station->Punch(0, SimTime("10:30:00"), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Window->fld_AnzZeiten->Caption() == "1"; }));
+    TWaitingTimes afterCrash(Wk.Daten());
+    afterCrash.Recover();
+    EXPECT_EQ(afterCrash.TimeCount(), 1);
+    TypeTime("10:31:00"); // goes past it
+    Queue({"2"});
+    Click(Window->btn_StartCS);
+    EXPECT_EQ(Grid(), "10:31:00, 10:30:00 2");
+
+    TWaitingTimes later(Wk.Daten());
+    later.Recover();
+    EXPECT_TRUE(later.IsEmpty());
 }
 
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {

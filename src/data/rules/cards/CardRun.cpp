@@ -57,7 +57,8 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
 }
 
 // A card knows the weekday alone. The run of a week ago, later in the day, seems to be still to
-// come when the card is read. Clocks that are ahead show a way that fits in.
+// come when the card is read. Clocks that are ahead show a way that fits in. Where the PC's is slow
+// all seems so but for a control that is slow too, and that one doesn't look like the run.
 void TCardRun::PutBackFormerWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
@@ -67,6 +68,15 @@ void TCardRun::PutBackFormerWeek() {
         if (HasZeit(punch)) former.Add(punch);
     }
     if (former.Codes.size() < 2) return;
+    const std::span behind(next, punches_.end());
+    const auto isOfRun = [this](const TRunPunch& punch) {
+        const bool isBehindStart =
+            start_.OfLeg >= Zeit::Keine || punch.Zeit >= start_.OfLeg - Drift;
+        return isBehindStart && punch.Zeit <= start_.Read + Drift;
+    };
+    if (2 * std::ranges::count_if(behind, isOfRun) <= std::ranges::count_if(behind, HasZeit)) {
+        return;
+    }
     const int from = start_.OfLeg < Zeit::Keine ? start_.OfLeg : next->Zeit - LongestLeg;
     if (BelongsBetween(former.First, former.Last, from, next->Zeit, MostHours, 0)) return;
     for (TRunPunch& punch : std::span(punches_.begin(), next)) {

@@ -130,11 +130,12 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             isOwn = true;
             // Who isn't sure punches once more. The first time tells when he has come. To a time
             // that was typed belongs the punch next to it: he may have tried his card before.
+            const auto way = [&](const TLogRow& pair) { return std::abs(WayOf(pair) - ahead); };
             TLogRow now = row;
             Put(punch, now);
-            const bool isNext = std::abs(WayOf(now)) < std::abs(WayOf(row));
             const bool hasPunched = row.ChipStempel < Zeit::Keine;
-            if (hasPunched && (CanBePunchOf(row, punch) || (row.IsTaken() && !isNext))) return;
+            const bool stays = CanBePunchOf(row, punch) || (row.IsTaken() && way(row) <= way(now));
+            if (hasPunched && stays) return;
             row = now;
         }
         if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before

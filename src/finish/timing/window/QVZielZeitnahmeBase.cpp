@@ -24,7 +24,8 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     : TBaseWorkForm(owner, name),
       IsDaze(AktWK()->ChipSystem == TChipSystem::Daze),
       log_(*AktWK()),
-      waiting_(*AktWK()) {
+      waiting_(*AktWK()),
+      held_(*AktWK()) {
     BuildLogGrid();
     BuildStatusPanel();
     BuildNotfallPanel();
@@ -34,6 +35,9 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     BuildXtraPanel();
     BuildSettings();
     ConnectLogGrid();
+    for (TZNIntegerEdit* edit : {fld_LNr, fld_StartNr}) {
+        Connect(edit, &QLineEdit::textEdited, this, [this] { isTypedRefused_ = false; });
+    }
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
     watchTimer_.setSingleShot(true);
@@ -305,6 +309,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
 
 void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     ReadDevices();
+    ReleaseHeld();
     StoreWaiting();
     QString question = MLText("Wollen Sie wirklich die Zeitnahme beenden?");
     if (!waiting_.IsEmpty()) {
@@ -326,6 +331,7 @@ void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
     LeaveDeviceToOthers();
     ReadDevices(); // what has come during the question
+    ReleaseHeld();
     StoreWaiting();
     gb_CSDevice->WriteBaud();
     ChipTreiber->WriteToIni();

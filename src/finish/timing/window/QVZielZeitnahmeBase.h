@@ -3,9 +3,9 @@
 // emergency mode. A derived window adds its source of times. TFinishLog has the rules.
 //
 // A time goes from its source into the waiting list, where it takes the next start number, and from
-// there into the log. What can't be stored stays in the list, shows in the red counters and is
-// tried again. No box comes up unless the user has asked for something: it would take the space bar
-// from him.
+// there into the log. Those of a device are held before it while people have stopped them. What
+// can't be stored stays in the list, shows in the red counters and is tried again. No box comes up
+// unless the user has asked for something: it would take the space bar from him.
 //
 // What other PCs and windows do to the log shows here a second later. A correction is about the row
 // as it was seen when it began; if it is another one by then, it is only shown anew.
@@ -109,7 +109,7 @@ protected:
     // Of that runner, else of the next start number that waits. It is stored at once, also while
     // devices are held.
     void TakeTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
-    // Of the start number that stands in the entry bar, unless others wait for their times.
+    // Of the start number that was typed in the entry bar, unless others wait for their times.
     void TakeTimeOfTyped(int zeit, int flags);
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
@@ -145,7 +145,7 @@ protected:
     void ConnectByItself(const std::function<void()>& connect);
     bool IsConnectingByItself() const { return isConnectingByItself_; }
     virtual void ShowDeviceFehler(const QString& text);
-    void ReadDevices();                    // moves what the drivers have into the waiting list
+    void ReadDevices();                    // moves what the drivers have into the lists
     TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
 
 private:
@@ -177,8 +177,9 @@ private:
     void TakeOver(); // if it is allowed
     bool IsAiming() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
-    void AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner = {},
-                        const QDateTime& lesezeit = QDateTime::currentDateTime());
+    void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
+                 const QDateTime& lesezeit);
+    void ReleaseHeld();
     void ReadChipPunch(const TBaseOnlineStempel& punch);
     void ReadDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();
@@ -230,6 +231,7 @@ private:
     TFinishLog log_;
     int pcAhead_ = 0;
     TWaitingTimes waiting_;
+    TWaitingTimes held_;                   // from the devices, until they may go on
     std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
     QHash<int, QByteArray> written_;       // what has gone out for a row
@@ -246,6 +248,7 @@ private:
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
+    bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

@@ -70,9 +70,11 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 // --- Times ---
 
 // Who types 12, space, 14, space has seen them come in. While numbers wait in the list the next
-// time is theirs, and what stands in the edit may be half a number: he goes on typing it.
+// time is theirs, and what stands in the edit may be half a number: he goes on typing it. One that
+// was refused stays there with its mark, and says nothing about who comes next.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
-    if (fld_StartNr->IsNull() || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
+    const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
+    if (!isTyped || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
@@ -90,6 +92,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
+    isTypedRefused_ = true;
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {

@@ -31,37 +31,37 @@ int TQVZielZeitnahmeBaseForm::ToFormats(int exact) const {
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
 
-void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner,
-                                              const QDateTime& lesezeit) {
+void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
+                                       TStartNrListe::TEntry runner, const QDateTime& lesezeit) {
     if (zeit >= Zeit::Keine) return;
-    if (runner.StartNr < 0) runner = fld_AssignStartnr->Take();
-    waiting_.Add(TTakenTime{.Zeit = zeit,
-                            .Flags = flags,
-                            .StartNr = runner.StartNr,
-                            .LNr = runner.LNr,
-                            .Lesezeit = log_.Clock.At(lesezeit),
-                            .Nullzeit = AktWK()->NullZeit});
+    to.Add(TTakenTime{.Zeit = zeit,
+                      .Flags = flags,
+                      .StartNr = runner.StartNr,
+                      .LNr = runner.LNr,
+                      .Lesezeit = log_.Clock.At(lesezeit),
+                      .Nullzeit = AktWK()->NullZeit});
 }
 
 // A number that is being typed in a row stays.
 void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEntry runner) {
     // Those that have come before it have the start numbers before it.
-    if (AllowReceive()) ReadDevices();
-    AddWaitingTime(zeit, flags, runner);
+    ReadDevices();
+    if (zeit < Zeit::Keine && runner.StartNr < 0) runner = fld_AssignStartnr->Take();
+    AddTime(waiting_, zeit, flags, runner, QDateTime::currentDateTime());
     StoreWaiting();
 }
 
 void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return;
     if (punch.opTyp == OpTyp::Impuls) {
-        AddWaitingTime(ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device,
-                       {}, punch.Lesezeit);
+        AddTime(held_, ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device,
+                {}, punch.Lesezeit);
     } else {
-        waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
-                                  .CodeNr = punch.CodeNr,
-                                  .CodeTag = punch.CodeTag,
-                                  .CodeZeit = punch.CodeZeit,
-                                  .Lesezeit = log_.Clock.At(punch.Lesezeit)});
+        held_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
+                               .CodeNr = punch.CodeNr,
+                               .CodeTag = punch.CodeTag,
+                               .CodeZeit = punch.CodeZeit,
+                               .Lesezeit = log_.Clock.At(punch.Lesezeit)});
     }
 }
 
@@ -71,21 +71,22 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
     const int zeit = ToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
     if (punch.opTyp == OpTyp::Impuls) {
-        return AddWaitingTime(zeit, LogFlag::Device, {}, punch.Lesezeit);
+        return AddTime(held_, zeit, LogFlag::Device, {}, punch.Lesezeit);
     }
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     const int sinceMidnight = AddWKZeit(AktWK()->NullZeit, zeit);
     const int days = sinceMidnight < Zeit::Keine ? sinceMidnight / Zeit::Tag : 0;
     const QDate day = AktWK()->NzDatum.date().addDays(days);
-    waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
-                              .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
-                              .CodeTag = isLong ? WochenTag(day) : -1,
-                              .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
-                              .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag,
-                              .Lesezeit = log_.Clock.At(punch.Lesezeit)});
+    held_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
+                           .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
+                           .CodeTag = isLong ? WochenTag(day) : -1,
+                           .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
+                           .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag,
+                           .Lesezeit = log_.Clock.At(punch.Lesezeit)});
 }
 
-// First the timing device: a punch looks for the time that was taken with it.
+// First the timing device: a punch looks for the time that was taken with it. While they are
+// stopped all waits where a crash doesn't reach it.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
     TakeSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
@@ -94,8 +95,8 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
             if (const auto* time = item->As<TTimeOnlineStempel>()) {
                 if (time->CodeZeit < Zeit::Keine) {
                     const QTime uhrzeit = QTime(0, 0).addMSecs(time->CodeZeit % Zeit::Tag * 10);
-                    AddWaitingTime(ZeitOfDevice(uhrzeit), LogFlag::Device,
-                                   {time->StartNr, time->LNr}, time->Lesezeit);
+                    AddTime(held_, ZeitOfDevice(uhrzeit), LogFlag::Device,
+                            {time->StartNr, time->LNr}, time->Lesezeit);
                 }
             } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
                 ReadDazePunch(*daze);
@@ -105,6 +106,16 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
             treiber->PunchListe.ClearTempList(1);
         }
     }
+    AllowReceive() ? ReleaseHeld() : held_.Keep();
+}
+
+// People may have arranged the start numbers meanwhile.
+void TQVZielZeitnahmeBaseForm::ReleaseHeld() {
+    waiting_.Release(held_, [this](TTakenTime& time) {
+        const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
+        time.StartNr = runner.StartNr;
+        time.LNr = runner.LNr;
+    });
 }
 
 bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
@@ -112,8 +123,8 @@ bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
 }
 
 void TQVZielZeitnahmeBaseForm::TakeOver() {
-    if (AllowReceive()) ReadDevices();
-    // While people type in a row all waits, where a crash doesn't reach it.
+    ReadDevices();
+    // So it does while people type in a row.
     if (!AllowReceive() || Geaendert() || xtraRow_) {
         waiting_.Keep();
         return ShowCounters();
@@ -179,17 +190,9 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
 }
 
 void TQVZielZeitnahmeBaseForm::ShowCounters() {
-    int times = waiting_.TimeCount(), punches = waiting_.PunchCount();
-    if (ZeitnahmeTreiber) times += ZeitnahmeTreiber->PunchListe.GetCount();
-    if (ChipTreiber) {
-        for (const TBaseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
-            const auto* const punch = item->As<TBaseOnlineStempel>();
-            if (!punch || punch->CodeZeit >= Zeit::AlsNull) continue;
-            ++(punch->opTyp == OpTyp::Impuls ? times : punches);
-        }
-    }
     for (const auto& [field, count] :
-         {std::pair(fld_AnzZeiten, times), std::pair(fld_AnzStempel, punches)}) {
+         {std::pair(fld_AnzZeiten, held_.TimeCount() + waiting_.TimeCount()),
+          std::pair(fld_AnzStempel, held_.PunchCount() + waiting_.PunchCount())}) {
         field->SetCaption(QString::number(count));
         field->SetFill(count > 0 ? ZeitnahmeColor::Bad : QColor(Qt::white));
     }
