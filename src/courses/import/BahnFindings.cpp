@@ -23,9 +23,10 @@ QString WithLeg(const QString& text, int leg) {
 // A course that is lost has a warning of its own.
 bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
-    if (kombi == TKombi()) return bahnen.value(bahnNr).HasSingleKombi();
-    return !bahnen.contains(bahnNr) ||
-           GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
+    const TBahnDef bahn = bahnen.value(bahnNr);
+    if (bahn.HasSingleKombi()) return true;
+    if (bahn.BahnNr == 0) return kombi != TKombi();
+    return GetKombiFehler(KombiAsChecked(kombi), bahn).isEmpty();
 }
 
 } // namespace
@@ -49,10 +50,10 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         leer.Add(kat, staffel.Laeufer);
-        for (int leg = 1; leg <= kat.AnzL(); ++leg) {
-            const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
-            if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
-                continue;
+        for (const TLaeuferKombi& runner : staffel.Laeufer) {
+            const int leg = runner.Leg();
+            if (runner.Karte != 1 || leg > kat.AnzL()) continue;
+            if (Fits(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
     }

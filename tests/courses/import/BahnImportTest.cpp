@@ -143,12 +143,13 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
     EXPECT_THAT(
-        all.mid(all.indexOf("Warnungen") + 1, 10),
+        all.mid(all.indexOf("Warnungen") + 1, 12),
         ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
                     "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                    "Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|1||",
-                    "     Lang A: 1/1", "Fehlende Bahnzuordnungen|1||", "     H45/2",
-                    "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+                    "Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|3||",
+                    "     Lang A: 1/1", "     Lang AB: 2/3", "     Lang B: 1/3",
+                    "Fehlende Bahnzuordnungen|1||", "     H45/2", "Fehlerhafte Bahnverteilung|1||",
+                    "     2/2"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {

@@ -63,10 +63,7 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
         Competition::TValues Values;
         const char* Expected;
     } cases[] = {
-        {"Bahnen",
-         1,
-         {{"AnzVar", 1}},
-         "1  Altdorf, Strecke 1: Die Bahn Lang hat keine Kombination AB"},
+        {"Bahnen", 1, {{"AnzVar", 1}}, ""}, // then everybody runs the same
         {"Bahnen",
          1,
          {{"AnzTb", 3}},
