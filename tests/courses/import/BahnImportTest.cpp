@@ -135,6 +135,15 @@ TEST_F(BahnImport, RejectsSingleClassesAndParts) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Bahnen|1|0|1", "Teilbahnen|0|1|5"}));
 }
 
+TEST_F(BahnImport, NamesControlsThatAPartHasNoRoomFor) {
+    QByteArray codes;
+    for (int codeNr = 31; codeNr <= 96; ++codeNr) codes += ';' + QByteArray::number(codeNr);
+    ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;" + codes + "\n//***\n"));
+    EXPECT_THAT(Reasons(), ElementsAre("Bahn neu eingefuegt",
+                                       "Hoechstens 64 Posten. Nicht geprueft werden: 95 96"));
+    EXPECT_TRUE(Teile(1).endsWith(" 93 94"));
+}
+
 TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     AddCourses();
     AddStaffel(AddKat("H45", {9, 0, 1}), {"A", "A", "AB"});

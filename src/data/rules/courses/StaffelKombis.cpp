@@ -5,6 +5,7 @@
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
