@@ -23,10 +23,9 @@ QString WithLeg(const QString& text, int leg) {
 // A course that is lost has a warning of its own.
 bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
-    const TBahnDef bahn = bahnen.value(bahnNr);
-    if (bahn.HasSingleKombi()) return true;
-    if (bahn.BahnNr == 0) return kombi != TKombi();
-    return GetKombiFehler(KombiAsChecked(kombi), bahn).isEmpty();
+    if (!bahnen.contains(bahnNr)) return kombi != TKombi();
+    return bahnen[bahnNr].HasSingleKombi() ||
+           GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
 }
 
 } // namespace

@@ -72,8 +72,7 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
 }
 
 int TImportStaffeln::AddLaeufer(TStaffel& staffel, int leg) {
-    staffel.Laeufer += AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
-    return staffel.Laeufer.last().LNr;
+    return AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
 }
 
 void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {

@@ -88,10 +88,10 @@ static bool AreSame(const QList<TKombi>& karten) {
 }
 
 TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg) {
-    const auto first = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
-        return place.Leg() == leg && place.Karte == 1;
-    });
-    return first == staffel.end() ? TLaeuferKombi() : *first;
+    for (const TLaeuferKombi& place : staffel) {
+        if (place.Leg() == leg && place.Karte == 1) return place;
+    }
+    return {};
 }
 
 TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte) {
@@ -110,12 +110,11 @@ void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const QList<TKombi> karten = KartenOf(vorlage, leg);
-        const auto isOnLeg = [&](const TLaeuferKombi& place) {
-            return place.Leg() == leg && place.Karte > 0;
+        const auto hasLast = [&](const TLaeuferKombi& place) {
+            return place.Leg() == leg && place.Karte == karten.size();
         };
-        auto places = std::ranges::count_if(staffel, isOnLeg);
-        for (; places > 0 && places < karten.size() && !AreSame(karten); ++places) {
-            staffel += AddPlatz(teilnStDB, stIdNr, staffel, leg);
+        while (!AreSame(karten) && std::ranges::none_of(staffel, hasLast)) {
+            AddPlatz(teilnStDB, stIdNr, staffel, leg);
         }
     }
     for (TLaeuferKombi& place : staffel) {
@@ -123,20 +122,14 @@ void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
     }
 }
 
-TLaeuferKombi AddPlatz(TKarteiTable& teilnStDB, int stIdNr, const TLaeuferKombis& staffel,
-                       int leg) {
-    int places = 0, last = 0;
-    for (const TLaeuferKombi& place : staffel) {
-        if (place.Leg() != leg) continue;
-        ++places;
-        last = std::max(last, place.Karte);
-    }
-    AppendTeilnSt(teilnStDB, stIdNr, XtraLNr(leg, places));
+int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
+    const auto places = static_cast<int>(std::ranges::count(staffel, leg, &TLaeuferKombi::Leg));
+    const int lNr = XtraLNr(leg, places);
+    AppendTeilnSt(teilnStDB, stIdNr, lNr);
     PostNumbered(teilnStDB);
-    return {.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(),
-            .LNr = XtraLNr(leg, places),
-            .Karte = last + 1,
-            .IsLeer = true};
+    staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
+    NumberKarten(staffel);
+    return lNr;
 }
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB) {

@@ -26,7 +26,7 @@ struct TLaeuferKombi {
     int LNr = 0;
     TKombi Kombi = {};
     int Karte = 1;       // which one of the leg's maps he gets; 0 is none
-    bool IsLeer = false; // nobody is entered there
+    bool IsLeer = true;  // nobody is entered there
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
@@ -53,8 +53,8 @@ void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // The team gets them all: a map that nobody runs with yet gets a place.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
-// For the next map of a leg with extra runners.
-TLaeuferKombi AddPlatz(TKarteiTable& teilnStDB, int stIdNr, const TLaeuferKombis& staffel, int leg);
+// For the next map of a leg with extra runners; its LNr.
+int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
 // The numbers of the teams by their class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
