@@ -25,8 +25,8 @@ struct TLaeuferKombi {
     int IdNr = 0;
     int LNr = 0;
     TKombi Kombi = {};
-    int Karte = 1;       // which one of the leg's maps he gets; 0 is none
-    bool IsLeer = true;  // nobody is entered there
+    int Karte = 1;      // which one of the leg's maps he gets; 0 is none
+    bool IsLeer = true; // nobody is entered there
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
@@ -45,10 +45,10 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // The first who runs the leg; nobody when the team hasn't that leg.
 TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg);
-// Without one, what all of the leg have; nothing when they differ, since any guess would make him a
-// mispuncher.
+// The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
+// guess would make him a mispuncher.
 TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte);
-// Behind a change of the leg: its free places in front of others.
+// To be called when places of the leg have got others: gives the free ones in front what is theirs.
 void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // The team gets them all: a map that nobody runs with yet gets a place.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
