@@ -123,6 +123,7 @@ void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
     }
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         std::vector<int> open;
+        bool hasMates = false; // with maps: somebody came to them in the last minute
         for (const TRaceRunner* const runner : ListedRunners(team.Runners)) {
             const int leg = runner->Leg();
             if (leg < 1 || leg > team.Kat->AnzL) continue;
@@ -134,10 +135,14 @@ void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
                                  .arg(bahn->Bez, runner->KombiText()));
             } else if (distributed.contains(team.KatNr) && (open.empty() || open.back() != leg)) {
                 open.push_back(leg);
+                hasMates |= std::ranges::any_of(team.Runners, [&](const TRaceRunner& mate) {
+                    return mate.Leg() == leg && hasKombi(mate);
+                });
             }
         }
         if (open.empty()) continue;
-        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)), true);
+        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)),
+                     !hasMates);
     }
 }
 

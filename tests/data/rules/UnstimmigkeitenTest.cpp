@@ -107,6 +107,11 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
     EXPECT_THAT(Found(), IsEmpty());
 }
 
+TEST_F(Unstimmigkeiten, WhoRunsBesideOthersNeedsAMapToo) {
+    wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Late"}});
+    EXPECT_THAT(Found(), ElementsAre("1  Altdorf: Keine Kombination, Strecken: 2"));
+}
+
 TEST_F(Unstimmigkeiten, ATeamThatWasEnteredTwice) {
     for (const int leg : {1, 2}) {
         const QString name = "Altdorf" + QString::number(leg);
