@@ -406,15 +406,16 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
 
 TEST_F(PostenDialog, AnotherControlNamesWhosePrintedMapIsWrong) {
     const int kat = AddKat("H21", {1, 1});
-    AddStaffel(kat, {"A", "B"});
-    AddStaffel(kat, {"B", "A"});
+    AddStaffel(kat, {"A", "B"}); // of a former course: this one has no forks
+    AddStaffel(kat, {"", "A"});
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         AnswerNextBox("Enter");
         TypePosten(dialog, {35});
     });
     EXPECT_EQ(ShownBoxes().last(),
-              "Laeufer, deren gedruckte Karte dann andere Posten zeigt: 2\nLang A: 1/1, 2/2");
+              "Laeufer, deren gedruckte Karte dann andere Posten zeigt: 4\nLang: 2/1\nLang A: 1/1, "
+              "2/2\nLang B: 1/2");
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
 }
 

@@ -70,7 +70,7 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         {{22, 22}, "ABA BAB", 0, kuFalsch},
         {{2}, "A", 0, kuFehlt},
         {{2}, "#3", 0, kuFalsch},
-        {{11}, "#2", 1, kuFalsch},
+        {{11}, "#2", 1, kuOK}, // everybody runs its only one
         {{99}, "A", 0, kuInkonsistent},
     };
     for (const auto& c : cases) {

@@ -61,16 +61,17 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
     EXPECT_EQ(Kombis(), ", , , , A 5, ");
 }
 
-// IOF XML enters them behind the leg's own place, which then has the spare map.
+// IOF XML enters them behind the leg's own place. Who is entered there in the last minute has no
+// map until somebody says which one, unless all have the same.
 TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
-    const int team = AddTeam({"AB", "#3", "BA"});
+    const int team = AddTeam({"AB", "", "BA"});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
     AddLaeufer(team, 201, "#1", "Abt");
     AddLaeufer(team, 202, "#2", "Cho");
     Open<TQVBahnVerteilungForm>();
     EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #1 BA"));
     Type("Var2", "#4", "Enter");
-    EXPECT_EQ(Kombis(), "AB, A 3, BA, A 4, A 2");
+    EXPECT_EQ(Kombis(), "AB, , BA, A 4, A 2");
     QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
     ASSERT_TRUE(notice);
     EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": *2 #2"));
@@ -311,6 +312,7 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA",
                             RptMark::Bold + QString("Was nicht zusammenpasst"),
+                            Says("1  OLG Altdorf 1: Keine Kombination, Strecken: 1 "),
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 

@@ -190,7 +190,7 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     CheckVakantClub(clubDB);
     EXPECT_EQ(wk.Count("Club"), 1);
     wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
-    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "B"}, {"TbNr", 2}}); // of IOF XML
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}}); // of IOF XML: without a map
     wk.Set("TeilnSt", IdNrOf(202), {{"Var", "C"}});
     Run([&](TStaffelTables& staffeln) {
         staffeln.Teiln.Locate("IdNr", 1);

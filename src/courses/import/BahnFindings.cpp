@@ -23,8 +23,8 @@ QString WithLeg(const QString& text, int leg) {
 // A course that is lost has a warning of its own.
 bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
-    if (kombi == TKombi()) return bahnen.value(bahnNr).HasSingleKombi();
-    return !bahnen.contains(bahnNr) ||
+    if (!bahnen.contains(bahnNr)) return kombi != TKombi();
+    return bahnen[bahnNr].HasSingleKombi() ||
            GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
 }
 
@@ -49,10 +49,10 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         leer.Add(kat, staffel.Laeufer);
-        for (int leg = 1; leg <= kat.AnzL(); ++leg) {
-            const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
-            if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
-                continue;
+        for (const TLaeuferKombi& runner : staffel.Laeufer) {
+            const int leg = runner.Leg();
+            if (runner.Karte != 1 || leg > kat.AnzL()) continue;
+            if (Fits(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
     }

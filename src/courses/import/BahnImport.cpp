@@ -60,7 +60,13 @@ QList<int> TBahnImport::ReadPosten(const QStringList& codes) {
     return posten;
 }
 
-void TBahnImport::InsertPosten(const QList<int>& posten) {
+QList<int> TBahnImport::InsertPosten(const TImportLine& line, const QStringList& codes) {
+    const QList<int> posten = ReadPosten(codes);
+    const QString rest = codes.mid(MaxTeilPosten).join(' ').trimmed();
+    if (!rest.isEmpty()) {
+        Protokoll.WriteErrorLine(
+            line.Raw(), MLText("Hoechstens 64 Posten. Nicht geprueft werden:") + ' ' + rest);
+    }
     for (const int codeNr : posten) {
         if (HasPosten(codeNr)) {
             ++Counts.Posten.Updates;
@@ -79,6 +85,7 @@ void TBahnImport::InsertPosten(const QList<int>& posten) {
         posten_ += codeNr;
         ++Counts.Posten.Inserts;
     }
+    return posten;
 }
 
 // --- Courses ---

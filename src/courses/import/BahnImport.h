@@ -76,7 +76,8 @@ protected:
 
     // Up to the first empty text, and as many as a part holds.
     static QList<int> ReadPosten(const QStringList& codes);
-    void InsertPosten(const QList<int>& posten); // those that aren't there yet
+    // Those of the line that aren't there yet. Names the ones that a part has no room for.
+    QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
     // --- The course that the table stands on ---

@@ -219,8 +219,7 @@ void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
         line.Text(tfVar).size() != 1) {
         RejectLong("Teilbahn/Variante unbekannt");
     }
-    const QList<int> posten = ReadPosten(line.Texts(tfPosten, MaxTeilPosten));
-    InsertPosten(posten);
+    const QList<int> posten = InsertPosten(line, line.Texts(tfPosten, line.Count()));
     StoreTeil(Stated(line, tfImportVar), Stated(line, tfKm), Stated(line, tfHm),
               line.States(tfPosten) ? std::optional(posten) : std::nullopt);
     ++Counts.Teile.Updates;

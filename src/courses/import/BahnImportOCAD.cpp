@@ -49,8 +49,7 @@ void TBahnImportOCAD::ImportRecord(const TRecord& record) {
     TLaeufer laeufer;
     const auto bahn = [&] {
         const TWeg weg = ReadWeg(line);
-        posten = ReadPosten(weg.Codes);
-        InsertPosten(posten);
+        posten = InsertPosten(line, weg.Codes);
         laeufer = FindLaeufer(line, Counts.StartNrs.Fehler);
         ImportBahn(line, weg.Ziel, laeufer);
     };

@@ -49,9 +49,8 @@ void TBahnImportV3::ImportRecord(const TRecord& record) {
 
 void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
     const bool hasBahn = Try(line, Counts.Bahnen, BahnNotImported, [&] {
-        const QList<int> posten = ReadPosten(line.Texts(bfPosten, MaxTeilPosten));
         FindFamily(line.Text(bfFamily));
-        InsertPosten(posten);
+        InsertPosten(line, line.Texts(bfPosten, line.Count()));
         ImportFamily(line);
     });
     if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line); });

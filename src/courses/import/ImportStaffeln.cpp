@@ -72,25 +72,26 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
 }
 
 int TImportStaffeln::AddLaeufer(TStaffel& staffel, int leg) {
-    staffel.Laeufer += AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
-    return staffel.Laeufer.last().LNr;
+    return AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
 }
 
 void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
-    const int leg = SplitLNr(lNr).Leg, idNr = Laeufer(staffel, lNr).IdNr;
+    const int leg = SplitLNr(lNr).Leg;
+    const TLaeuferKombi named = Laeufer(staffel, lNr);
+    const TLaeuferKombi first = ErsterOf(staffel.Laeufer, leg);
+    const int idNr = named.Karte > 0 ? named.IdNr : first.IdNr;
     const auto keepsHis = [&](const TLaeuferKombi& runner) {
         return eigene_.contains(runner.IdNr);
     };
-    const auto first = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
     const bool isForMates =
-        KatOf(staffel).Xtras.value(leg - 1) && (lNr == first->LNr || !keepsHis(*first));
+        KatOf(staffel).Xtras.value(leg - 1) && (idNr == first.IdNr || !keepsHis(first));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
         const bool isHis = runner.IdNr == idNr || andere_.value(runner.IdNr) == idNr;
-        const bool isMate = runner.Karte > 1 && !keepsHis(runner) && !HasTwo(runner);
+        const bool isMate = runner.Karte != 1 && !keepsHis(runner) && !HasTwo(runner);
         if (!isHis && !(isForMates && isMate)) continue;
         WriteKombi(teilnStDB_, runner, kombi);
-        runner.Kombi = kombi;
         if (isHis) eigene_ += runner.IdNr;
     }
+    WriteFreie(teilnStDB_, staffel.Laeufer, leg);
 }

@@ -28,7 +28,7 @@ public:
 
     // In both records of who has two. Also for the others of that leg, where the class allows
     // them, but for those who were named here or have one of their own. What the first of the leg
-    // gets counts before what one of them gets.
+    // gets counts before what one of them gets; a free place in front of him means him.
     void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // He is also in another record of his leg: a card has been read there (Strecken.h).

@@ -102,9 +102,9 @@ bool TRun::LosesKombis() const {
 
 void TRun::ClearVerteilung() {
     Wartebox->WriteStatus(TeilnSt::Table);
-    const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
+    QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
     RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
-        for (const TLaeuferKombi& runner : staffeln[index]) WriteKombi(dbs_.TeilnStDB, runner, {});
+        for (TLaeuferKombi& runner : staffeln[index]) WriteKombi(dbs_.TeilnStDB, runner, {});
     });
 }
 

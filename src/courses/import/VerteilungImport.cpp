@@ -110,7 +110,7 @@ QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
         const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
         isRead |= isRepeated;
         hasFehlstempel |= staffeln_.HasFehlstempel(runner);
-        if (!isRepeated) (runner.IsLeer ? leere : lNrs) += runner.LNr;
+        if (!isRepeated && runner.Karte > 0) (runner.IsLeer ? leere : lNrs) += runner.LNr;
     }
     const auto isFirst = [](const TImportLine& line) { return OrderOf(line) == 1; };
     if (std::ranges::none_of(zeilen_[{staffel.StartNr, leg}], isFirst)) {
@@ -164,9 +164,7 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     if (texts.contains("")) Reject(KeineKombination);
     for (int leg = 1; leg <= texts.size(); ++leg) {
         try {
-            const auto first = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::Leg);
-            const bool isThere = first != staffel.Laeufer.end();
-            ImportKombi(staffel, isThere ? first->LNr : leg, texts[leg - 1]);
+            ImportKombi(staffel, leg, texts[leg - 1]);
         } catch (const ERejected& rejected) {
             Reject(texts[leg - 1] + ": " + MLText(rejected.what()));
         }

@@ -18,7 +18,8 @@ static constexpr int LaeuferLine = 2;
 
 // Whatever the course is.
 static QString ExportText(const TKombi& kombi, const TBahnDef& bahn) {
-    return KombiToText(kombi, kombi == TKombi() ? bahn : TBahnDef{.SimpleModus = kombi.TbNr > 0});
+    const TBahnDef its{.SimpleModus = kombi.TbNr > 0};
+    return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : its);
 }
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
@@ -132,10 +133,9 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
     if (!team.TeilnOK) return "???";
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
-        for (const TLaeuferKombi& runner : kombis_.value(idNr)) {
-            const int leg = runner.Leg();
-            if (runner.Karte > 1 || leg < 1 || leg > MaxLegs) continue;
-            kombis[leg - 1] = ExportText(runner.Kombi, bahnen_.value(AktBahnNr(leg)));
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            const TKombi kombi = ErsterOf(kombis_.value(idNr), leg).Kombi;
+            kombis[leg - 1] = ExportText(kombi, bahnen_.value(AktBahnNr(leg)));
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }

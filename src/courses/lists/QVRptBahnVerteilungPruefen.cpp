@@ -96,7 +96,7 @@ void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {
     TReportFelder zeile(ReportWriter, LegLine);
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.Karte > 1) continue;
+        if (runner.Karte != 1) continue;
         const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.Leg()));
         QString text = KombiToText(runner.Kombi, bahn);
         if (bahn.SimpleModus) {

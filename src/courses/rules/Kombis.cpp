@@ -54,7 +54,7 @@ QString KombiToText(const TKombi& kombi) {
 }
 
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
-    if (kombi == TKombi() && bahn.HasSingleKombi())
+    if (bahn.HasSingleKombi())
         return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
     if (!bahn.SimpleModus) return kombi.Var;
     return kombi.TbNr == TKombi::KeinTbNr ? QString() : SimpleText(kombi.TbNr);
@@ -145,13 +145,12 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen) {
     QStringList texts(kat ? kat->AnzL() : 0, QString());
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.Karte > 1) continue;
+        if (runner.Karte != 1) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.Leg())) : TBahnDef();
         const QString text = KombiToText(runner.Kombi, bahn);
         if (text.isEmpty()) return kuFehlt;
         if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
-            texts[runner.Leg() - 1] =
-                runner.Kombi == TKombi() ? text : KombiAsChecked(runner.Kombi);
+            texts[runner.Leg() - 1] = bahn.HasSingleKombi() ? text : KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

@@ -13,8 +13,8 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi); // without the imported name
-// Only what counts on that course; empty when the runner has nothing of its kind. Who has none runs
-// the only one of a course without forks.
+// Only what counts on that course; empty when the runner has nothing of its kind. On a course
+// without forks everybody runs the only one.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
 QString KombiAsChecked(const TKombi& kombi); // with a card: a number counts before letters
 TKombi TextToKombi(const QString& text);     // of one that was checked

@@ -6,11 +6,8 @@ void TSimpleForking::Add(int stIdNr, const TLaeuferKombis& laeufer) {
     TTeam& team = teams_[stIdNr];
     for (const TLaeuferKombi& runner : laeufer) {
         const int bahnNr = kat_.BahnNr(runner.Leg());
-        if (runner.Karte > 1 || !bahnen_.value(bahnNr).SimpleModus) continue;
-        const auto isOther = [&](const TLaeuferKombi& other) {
-            return other.Leg() == runner.Leg() && other.Kombi != runner.Kombi;
-        };
-        if (std::ranges::any_of(laeufer, isOther)) continue;
+        if (runner.Karte != 1 || !bahnen_.value(bahnNr).SimpleModus) continue;
+        if (KarteOf(laeufer, runner.Leg(), 0) != runner.Kombi) continue;
         const TPosten& posten = posten_.Of(bahnNr, runner.Kombi);
         team.Varianten[bahnNr] += posten;
         team.Summe += posten;

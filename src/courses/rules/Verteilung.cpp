@@ -9,24 +9,25 @@
 #include "tables/dataset/RecordReader.h"
 
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn) {
-    if (!GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty()) return true;
-    return std::ranges::find(staffel, runner.Leg(), &TLaeuferKombi::Leg)->Kombi == runner.Kombi;
+    return !GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty() ||
+           runner.Kombi == ErsterOf(staffel, runner.Leg()).Kombi;
 }
 
 QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
                         const QList<TBahnDef>& legs) {
-    const TLaeuferKombis staffel = ReadLaeuferKombis(teilnStDB, stIdNr);
+    const TLaeuferKombis before = ReadLaeuferKombis(teilnStDB, stIdNr);
+    TLaeuferKombis staffel = before;
     QStringList eigene;
-    bool isNew = false; // what the leg gets
-    for (const TLaeuferKombi& runner : staffel) {
-        const TKombi kombi = TextToKombi(texts.value(runner.Leg() - 1));
-        if (runner.Karte == 1) isNew = runner.Kombi != kombi;
-        if (FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) {
+    for (TLaeuferKombi& runner : staffel) {
+        const int leg = runner.Leg();
+        const TKombi kombi = TextToKombi(texts.value(leg - 1));
+        if (FollowsLeg(runner, before, legs.value(leg - 1))) {
             WriteKombi(teilnStDB, runner, kombi);
-        } else if (isNew && !runner.IsLeer) {
+        } else if (!runner.IsLeer && ErsterOf(before, leg).Kombi != kombi) {
             eigene += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
         }
     }
+    for (int leg = 1; leg <= MaxLegs; ++leg) WriteFreie(teilnStDB, staffel, leg);
     return eigene;
 }
 
@@ -61,10 +62,12 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
         const TLaeuferKombis staffel = laeufer.value(staffeln[i]);
         for (const TLaeuferKombi& runner : staffel) {
-            const TLaeuferKombi* const source = FindVorlage(vorlage, runner);
-            if (!source || source->Kombi == runner.Kombi) continue;
-            if (!FollowsLeg(runner, staffel, legs.value(runner.Leg() - 1))) continue;
-            plan.push_back({runner, source->Kombi});
+            const int leg = runner.Leg();
+            const TKombi kombi = KarteOf(vorlage, leg, runner.Karte);
+            if (kombi == runner.Kombi || !std::ranges::count(vorlage, leg, &TLaeuferKombi::Leg))
+                continue;
+            if (!FollowsLeg(runner, staffel, legs.value(leg - 1))) continue;
+            plan.push_back({runner, kombi});
         }
     }
     return plan;
@@ -74,8 +77,7 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
 QStringList KombiTexts(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::Leg);
-        texts += runner == laeufer.end() ? QString() : KombiToText(runner->Kombi);
+        texts += KombiToText(ErsterOf(laeufer, leg).Kombi);
     }
     return texts.join(QString()).isEmpty() ? QStringList() : texts;
 }
@@ -109,7 +111,7 @@ void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, i
                     const QList<TBahnDef>& legs) {
     TOwnTable runners(teilnStDB);
     TTableTransaction transaction({&runners});
-    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
+    for (TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
         WriteKombi(runners, neu.Runner, neu.Kombi);
     }
     transaction.Commit();

@@ -186,9 +186,7 @@ void TQVBahnVerteilungForm::LoadFocusedKombis() {
 
 void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::Leg);
-        tvWorkGridDB->SetValue(row, LegColumn(leg),
-                               runner == laeufer.end() ? QString() : KombiToText(runner->Kombi));
+        tvWorkGridDB->SetValue(row, LegColumn(leg), KombiToText(ErsterOf(laeufer, leg).Kombi));
     }
 }
 

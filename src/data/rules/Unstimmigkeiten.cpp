@@ -123,21 +123,26 @@ void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
     }
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         std::vector<int> open;
-        for (const TRaceRunner& runner : team.Runners) {
-            if (runner.Leg() < 1 || runner.Leg() > team.Kat->AnzL) continue;
-            const TWettkampfStand::TBahn* const bahn = stand.BahnOf(*team.Kat, runner.Leg());
-            if (!bahn || bahn->HasKombi(runner)) continue;
-            if (hasKombi(runner)) {
-                funde.OfTeam(team, runner.LNr,
+        bool hasMates = false; // with maps: somebody came to them in the last minute
+        for (const TRaceRunner* const runner : ListedRunners(team.Runners)) {
+            const int leg = runner->Leg();
+            if (leg < 1 || leg > team.Kat->AnzL) continue;
+            const TWettkampfStand::TBahn* const bahn = stand.BahnOf(*team.Kat, leg);
+            if (!bahn || bahn->HasSingleKombi() || bahn->HasKombi(*runner)) continue;
+            if (hasKombi(*runner)) {
+                funde.OfTeam(team, runner->LNr,
                              MLText("Die Bahn %1 hat keine Kombination %2")
-                                 .arg(bahn->Bez, runner.KombiText()));
-            } else if (!bahn->HasSingleKombi() && !runner.Xtra &&
-                       distributed.contains(team.KatNr)) {
-                open.push_back(runner.LNr);
+                                 .arg(bahn->Bez, runner->KombiText()));
+            } else if (distributed.contains(team.KatNr) && (open.empty() || open.back() != leg)) {
+                open.push_back(leg);
+                hasMates |= std::ranges::any_of(team.Runners, [&](const TRaceRunner& mate) {
+                    return mate.Leg() == leg && hasKombi(mate);
+                });
             }
         }
         if (open.empty()) continue;
-        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)), true);
+        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)),
+                     !hasMates);
     }
 }
 

@@ -135,6 +135,15 @@ TEST_F(BahnImport, RejectsSingleClassesAndParts) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Bahnen|1|0|1", "Teilbahnen|0|1|5"}));
 }
 
+TEST_F(BahnImport, NamesControlsThatAPartHasNoRoomFor) {
+    QByteArray codes;
+    for (int codeNr = 31; codeNr <= 96; ++codeNr) codes += ';' + QByteArray::number(codeNr);
+    ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;" + codes + "\n//***\n"));
+    EXPECT_THAT(Reasons(), ElementsAre("Bahn neu eingefuegt",
+                                       "Hoechstens 64 Posten. Nicht geprueft werden: 95 96"));
+    EXPECT_TRUE(Teile(1).endsWith(" 93 94"));
+}
+
 TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     AddCourses();
     AddStaffel(AddKat("H45", {9, 0, 1}), {"A", "A", "AB"});
@@ -143,12 +152,13 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
     EXPECT_THAT(
-        all.mid(all.indexOf("Warnungen") + 1, 10),
+        all.mid(all.indexOf("Warnungen") + 1, 12),
         ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
                     "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                    "Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|1||",
-                    "     Lang A: 1/1", "Fehlende Bahnzuordnungen|1||", "     H45/2",
-                    "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+                    "Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|3||",
+                    "     Lang A: 1/1", "     Lang AB: 2/3", "     Lang B: 1/3",
+                    "Fehlende Bahnzuordnungen|1||", "     H45/2", "Fehlerhafte Bahnverteilung|1||",
+                    "     2/2"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {

@@ -177,7 +177,9 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
             "ABA - - - -"},
            {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
             "ABA - - - -"}},
-          [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
+          [&](const QByteArray& line) {
+              ImportVerteilung(CSV("QV0022;\n" + line), {true, true});
+          });
 }
 
 TEST_F(VerteilungImport, TheTeamOfASecondChipIsNotMeant) {
@@ -258,9 +260,9 @@ TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
         const char* Kombis;
     } cases[]{
         {0, "1=k12 2=5 3=Nord", "- #1 - #3 #2 #1"},
-        {2, "1=k12 2=5 3=Nord", "- #1 - #1 #3 #2"},
-        {2, "2=k12 3=5 4=Nord", "- #1 - #1 #3 #2"}, // as the program's own start lists
-        {4, "3=Nord 1=k12 2=5", "- #1 - #1 #3 #2"},
+        {2, "1=k12 2=5 3=Nord", "- - - #1 #3 #2"},
+        {2, "2=k12 3=5 4=Nord", "- - - #1 #3 #2"}, // as the program's own start lists
+        {4, "3=Nord 1=k12 2=5", "- #1 - - #3 #2"},
         {0, "1=k12 2=5 3=Nord 4=k12 5=5", "- #1 - #3 #2 #1 #3"}, // one more than runners
     };
     for (const auto& c : cases) {

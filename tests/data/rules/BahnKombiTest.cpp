@@ -1,5 +1,6 @@
 #include "data/rules/courses/BahnKombi.h"
 
+#include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/BahnTeile.h"
 #include "support/data/Competition.h"
 
@@ -109,10 +110,15 @@ TEST_F(BahnKombi, EverybodyRunsACourseWithoutForks) {
     } cases[] = {{2, 1, "", "AA"}, {1, 1, "", "A"}, {1, 1, "kurz", "#1 kurz"}, {2, 2, "", ""}};
     for (const auto& [anzTb, anzVar, name, text] : cases) {
         KorrBahnTeile(Bahnen, BahnTeil, anzTb, anzVar);
-        SetTeil(1, "A", {{"BahnKm", 1.5}, {"ImportVar", name}});
+        SetTeil(1, "A", {{"BahnKm", 1.5}, {"ImportVar", name}, {"CodeNr1", 31}});
         const TKombiLaenge laenge = CalcKombiLaenge(1, BahnTeil, "", -1);
         EXPECT_EQ(laenge.Kombi, text);
         EXPECT_EQ(laenge.Km, *text ? 1.5 : 0);
+        if (!*text) continue;
+        for (const auto& [former, tbNr] : {std::pair("BA", -1), {"A", 3}}) { // of another class
+            EXPECT_EQ(CalcKombiLaenge(1, BahnTeil, former, tbNr).Kombi, text);
+            EXPECT_EQ(BerechneQVSollPosten(1, former, tbNr, BahnTeil), QList{31});
+        }
     }
 }
 

@@ -63,10 +63,7 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
         Competition::TValues Values;
         const char* Expected;
     } cases[] = {
-        {"Bahnen",
-         1,
-         {{"AnzVar", 1}},
-         "1  Altdorf, Strecke 1: Die Bahn Lang hat keine Kombination AB"},
+        {"Bahnen", 1, {{"AnzVar", 1}}, ""}, // then everybody runs the same
         {"Bahnen",
          1,
          {{"AnzTb", 3}},
@@ -108,6 +105,11 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
         wk.Set(table, nr, before);
     }
     EXPECT_THAT(Found(), IsEmpty());
+}
+
+TEST_F(Unstimmigkeiten, WhoRunsBesideOthersNeedsAMapToo) {
+    wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Late"}});
+    EXPECT_THAT(Found(), ElementsAre("1  Altdorf: Keine Kombination, Strecken: 2"));
 }
 
 TEST_F(Unstimmigkeiten, ATeamThatWasEnteredTwice) {

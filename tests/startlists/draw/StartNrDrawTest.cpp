@@ -356,23 +356,20 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
     EXPECT_EQ(extras(), "RQST");
 }
 
-// Its maps are in the order of those who run it, and IOF XML enters them behind the leg's own
-// place.
-TEST_F(Karten, OfALegGoToItsRunnersInTheirOrder) {
-    const int kat = AddKat("H", {{Kat::AnzL, 1}, {Kat::StartNr1, 11}, {Kat::Vakant, 1}});
-    const std::vector<int> teams = AddTeams(kat, "11v 12 -");
-    const std::tuple<int, QString, QString> places[]{
-        {0, "---", "CAB"}, {1, "XY-", "ABC"}, {2, "-XYZ", "    "}}; // who is entered, and the forks
-    for (const auto& [team, names, forks] : places) {
-        for (int i = 0; i < forks.size(); ++i) {
-            wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, teams[team]},
+// Several run it, and IOF XML enters them behind the leg's own place, which has no map then.
+class KartenEinerStrecke : public Karten {
+protected:
+    // "-XY" and "CAB" are two runners behind a free place, and the forks of all three.
+    void AddPlaces(int team, const QString& names, const QString& forks) {
+        for (int i = 0; i < names.size(); ++i) {
+            wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},
                                     {TeilnSt::LNr, i == 0 ? 1 : 100 + i},
                                     {TeilnSt::Xtra, i > 0},
                                     {TeilnSt::Name, names[i] == u'-' ? "N.N." : names.mid(i, 1)},
                                     {TeilnSt::Var, forks.mid(i, 1).trimmed()}});
         }
     }
-    const auto laeufer = [&] {
+    QString Laeufer() const { // with their forks
         QStringList words;
         TKarteiTable runners = wk.Table(TeilnSt::Table);
         for (runners.Open(); !runners.Eof(); runners.Next()) {
@@ -380,16 +377,53 @@ TEST_F(Karten, OfALegGoToItsRunnersInTheirOrder) {
             if (name != "N.N.") words += name + runners.FieldByName(TeilnSt::Var).AsString();
         }
         return words.join(' ');
-    };
+    }
+};
+
+TEST_F(KartenEinerStrecke, GoToItsRunnersInTheirOrder) {
+    const int kat = AddKat("H", {{Kat::AnzL, 1}, {Kat::StartNr1, 11}, {Kat::Vakant, 1}});
+    const std::vector<int> teams = AddTeams(kat, "11v 12 -");
+    AddPlaces(teams[0], "---", "CAB");
+    AddPlaces(teams[1], "XY-", "ABC");
+    AddPlaces(teams[2], "-PQR", "    ");
     const std::pair<std::vector<TNewStartNr>, const char*> cases[]{
-        {{{teams[0], 11, 0}, {teams[2], {}, 11}}, "XA YB XC YA ZB"}, // a late entry
-        {{{teams[1], 12, 11}, {teams[2], 11, 12}}, "XC YA XA YB ZC"},
-        {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB XC YA ZB"},
+        {{{teams[0], 11, 0}, {teams[2], {}, 11}}, "XA YB PC QA RB"}, // a late entry
+        {{{teams[1], 12, 11}, {teams[2], 11, 12}}, "XC YA PA QB RC"},
+        {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB PC QA RB"},
     };
     for (const auto& [changes, expected] : cases) {
         EXPECT_EQ(Make().NeueKarten([&](auto& draw) { draw.Umnummerieren(changes); }), 0);
         EXPECT_TRUE(Make().Umnummerieren(changes));
-        EXPECT_EQ(laeufer(), expected);
+        EXPECT_EQ(Laeufer(), expected);
+    }
+}
+
+TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
+    const struct {
+        const char *Names, *Forks, *Exchanged, *Back;
+    } cases[]{
+        {"-XYZ", " ABA", "XD YE Z PA QB",
+         "XA YB ZA PD QE"},                               // the third map is one more of the first
+        {"-XY-", " ABC", "XD YE PA QB", "XA YB PD QE"},   // a spare one
+        {"-XY", "ABC", "XD YE PA QB", "XA YB PD QE"},     // the first runner is gone
+        {"ZXY", " AB", "ZD XE Y PA QB", "ZA XB Y PD QE"}, // somebody came in the last minute
+        {"-XY", "AAA", "XD YE PA QA", "XA YA PD QE"},
+    };
+    for (int startNr = 11; const auto& c : cases) {
+        const int kat =
+            AddKat(QString::number(startNr), {{Kat::AnzL, 1}, {Kat::StartNr1, startNr}});
+        const std::vector<int> teams =
+            AddTeams(kat, QString("%1 %2").arg(startNr).arg(startNr + 1));
+        AddPlaces(teams[0], c.Names, c.Forks);
+        AddPlaces(teams[1], "-PQ", " DE");
+        for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
+            const bool isBack = expected == c.Back;
+            Make().Umnummerieren({{teams[0], startNr + isBack, startNr + !isBack},
+                                  {teams[1], startNr + !isBack, startNr + isBack}});
+            EXPECT_EQ(Laeufer(), expected) << c.Names << ' ' << c.Forks;
+        }
+        wk.Table(TeilnSt::Table).EmptyTable();
+        startNr += 10;
     }
 }
 

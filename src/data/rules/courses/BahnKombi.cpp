@@ -29,8 +29,8 @@ static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
-// Everybody runs a course without forks, also who has no combination. One that is named was
-// imported in simple mode.
+// Everybody runs a course without forks, whatever he has. One that is named was imported in simple
+// mode.
 static TKombiLaenge SingleLaenge(int bahnNr, TDataSet& bahnTeilDB) {
     const qsizetype anzTb = LaufTeileOf(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};
@@ -46,18 +46,20 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
     const QString name = isSimple ? "#" + QString::number(simpleTbNr) : kombi;
     TKombiLaenge laenge{.Kombi = name};
     try {
-        if (isSimple) {
-            if (!LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
+        if (isSimple && LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) {
             AddTeil(bahnTeilDB, laenge);
             const QString importVar = bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString();
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
         }
-        if (kombi.isEmpty()) return SingleLaenge(bahnNr, bahnTeilDB);
-        for (int i = 0; i < kombi.size(); ++i) {
-            if (LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
+        bool isThere = !isSimple && !kombi.isEmpty();
+        for (int i = 0; !isSimple && i < kombi.size(); ++i) {
+            const bool hasTeil = LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i]);
+            if (hasTeil) AddTeil(bahnTeilDB, laenge);
+            isThere &= hasTeil;
         }
-        return laenge;
+        const TKombiLaenge single = isThere ? laenge : SingleLaenge(bahnNr, bahnTeilDB);
+        return single.Kombi.isEmpty() ? laenge : single;
     } catch (const std::exception&) {
         return {.Kombi = name};
     }

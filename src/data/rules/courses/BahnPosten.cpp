@@ -58,25 +58,17 @@ TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSe
 TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn) {
     const auto& has = bahn.HasTeil;
     const QString first = "A";
-    const bool isForked = has(1, "B"), hasMore = has(2, first), isSimple = simpleTbNr >= 0;
-    if (!isForked && hasMore && bahn.IsSimpleModus()) {
+    const bool isForked = has(1, "B"), isSimple = simpleTbNr >= 0;
+    if (!isForked && has(2, first) && bahn.IsSimpleModus()) {
         return isSimple && has(simpleTbNr, first) ? TLaufTeile{{simpleTbNr, first}} : TLaufTeile();
     }
-    QString letters = kombi;
-    if (isSimple) {
-        if (isForked || hasMore || simpleTbNr != 1) return {};
-        letters = first;
-    } else if (kombi.isEmpty() && !isForked) {
-        while (has(static_cast<int>(letters.size()) + 1, first)) letters += first;
-    }
     TLaufTeile teile;
-    for (const QChar letter : letters) {
-        const int tbNr = static_cast<int>(teile.size()) + 1;
-        if (!has(tbNr, letter)) return {};
-        teile.emplace_back(tbNr, letter);
+    for (int tbNr = 1; has(tbNr, first); ++tbNr) {
+        const QString var = isForked ? kombi.mid(tbNr - 1, 1) : first;
+        if (isForked && (isSimple || !has(tbNr, var))) return {};
+        teile.emplace_back(tbNr, var);
     }
-    const bool isWhole = !has(static_cast<int>(teile.size()) + 1, first);
-    return isWhole ? teile : TLaufTeile();
+    return isForked && kombi.size() != teile.size() ? TLaufTeile() : teile;
 }
 
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,

@@ -19,8 +19,8 @@ void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
 // The parts that a runner runs, with their variants: his own in simple mode, or with simpleTbNr -1
-// those of his combination. None when the course hasn't that very one. A course with a single
-// combination is everybody's, and needs no distribution.
+// those of his combination. None when the course hasn't that very one. A course without forks is
+// everybody's, whatever he has from a former course or class.
 using TLaufTeile = QList<std::pair<int, QString>>;
 TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
 // The same of a course that was read before.

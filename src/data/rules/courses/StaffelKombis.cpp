@@ -5,6 +5,7 @@
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/names/VakantClub.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
@@ -12,6 +13,17 @@
 TKombi GetKombi(const TDataSet& teilnStDB) {
     return {teilnStDB.FieldByName(TeilnSt::Var).AsString(),
             VarToInt(teilnStDB.FieldByName(TeilnSt::TbNr).Value())};
+}
+
+static void NumberKarten(TLaeuferKombis& staffel) {
+    std::ranges::sort(staffel, {}, [](const TLaeuferKombi& place) { return SortLNr(place.LNr); });
+    for (int leg = 0, last = 0; TLaeuferKombi & place : staffel) {
+        if (std::exchange(leg, place.Leg()) != place.Leg()) last = 0;
+        const bool isInFront = std::ranges::any_of(staffel, [&](const TLaeuferKombi& other) {
+            return other.Leg() == leg && other.LNr > place.LNr && !other.IsLeer;
+        });
+        place.Karte = place.IsLeer && isInFront ? 0 : ++last;
+    }
 }
 
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
@@ -27,14 +39,7 @@ QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
             .IsLeer = IsLeererPlatz(runner.Value(5).toString(), runner.Value(6).toString(),
                                     runner.Value(7).toInt())});
     }
-    for (TLaeuferKombis& staffel : staffeln) {
-        std::ranges::sort(staffel, {}, [](const TLaeuferKombi& each) {
-            return std::tuple(each.Leg(), each.IsLeer, each.LNr);
-        });
-        for (qsizetype i = 1; i < staffel.size(); ++i) {
-            if (staffel[i].Leg() == staffel[i - 1].Leg()) staffel[i].Karte += staffel[i - 1].Karte;
-        }
-    }
+    for (TLaeuferKombis& staffel : staffeln) NumberKarten(staffel);
     return staffeln;
 }
 
@@ -60,8 +65,9 @@ QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnS
     return listed;
 }
 
-void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
+void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi) {
     if (runner.Kombi == kombi || !teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) return;
+    runner.Kombi = kombi;
     teilnStDB.Edit();
     teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);
     teilnStDB.FieldByName(TeilnSt::TbNr)
@@ -69,40 +75,61 @@ void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& 
     teilnStDB.Post();
 }
 
-const TLaeuferKombi* FindVorlage(const TLaeuferKombis& vorlage, const TLaeuferKombi& runner) {
-    const TLaeuferKombi* found = nullptr;
-    for (const TLaeuferKombi& each : vorlage) {
-        if (each.Leg() != runner.Leg()) continue;
-        if (!found || each.Karte == runner.Karte) found = &each;
+static QList<TKombi> KartenOf(const TLaeuferKombis& staffel, int leg) {
+    QList<TKombi> karten;
+    for (const TLaeuferKombi& place : staffel) {
+        if (place.Leg() == leg && place.Kombi != TKombi()) karten += place.Kombi;
     }
-    return found;
+    return karten;
+}
+
+static bool AreSame(const QList<TKombi>& karten) {
+    return karten.count(karten.value(0)) == karten.size();
+}
+
+TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg) {
+    for (const TLaeuferKombi& place : staffel) {
+        if (place.Leg() == leg && place.Karte == 1) return place;
+    }
+    return {};
+}
+
+TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte) {
+    const QList<TKombi> karten = KartenOf(staffel, leg);
+    return karten.value(karte - 1, AreSame(karten) ? karten.value(0) : TKombi());
+}
+
+void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
+    const TKombi kombi = KarteOf(staffel, leg, 0);
+    for (TLaeuferKombi& place : staffel) {
+        if (place.Leg() == leg && place.Karte == 0) WriteKombi(teilnStDB, place, kombi);
+    }
 }
 
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage) {
-    for (const TLaeuferKombi& karte : vorlage) {
-        const auto places = std::ranges::count(staffel, karte.Leg(), &TLaeuferKombi::Leg);
-        if (places < 2 || karte.Karte <= places) continue;
-        // Behind the others, the leg's own place mostly repeats the first one.
-        const auto first = std::ranges::find(vorlage, karte.Leg(), &TLaeuferKombi::Leg);
-        if (!karte.IsXtra() && karte.Kombi == first->Kombi) continue;
-        staffel += AddPlatz(teilnStDB, stIdNr, staffel, karte.Leg());
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const QList<TKombi> karten = KartenOf(vorlage, leg);
+        const auto hasLast = [&](const TLaeuferKombi& place) {
+            return place.Leg() == leg && place.Karte == karten.size();
+        };
+        while (!AreSame(karten) && std::ranges::none_of(staffel, hasLast)) {
+            AddPlatz(teilnStDB, stIdNr, staffel, leg);
+        }
     }
-    for (const TLaeuferKombi& runner : std::as_const(staffel)) {
-        const TLaeuferKombi* const from = FindVorlage(vorlage, runner);
-        WriteKombi(teilnStDB, runner, from ? from->Kombi : TKombi());
+    for (TLaeuferKombi& place : staffel) {
+        WriteKombi(teilnStDB, place, KarteOf(vorlage, place.Leg(), place.Karte));
     }
 }
 
-TLaeuferKombi AddPlatz(TKarteiTable& teilnStDB, int stIdNr, const TLaeuferKombis& staffel,
-                       int leg) {
+int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
     const auto places = static_cast<int>(std::ranges::count(staffel, leg, &TLaeuferKombi::Leg));
-    AppendTeilnSt(teilnStDB, stIdNr, XtraLNr(leg, places));
+    const int lNr = XtraLNr(leg, places);
+    AppendTeilnSt(teilnStDB, stIdNr, lNr);
     PostNumbered(teilnStDB);
-    return {.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(),
-            .LNr = XtraLNr(leg, places),
-            .Karte = places + 1,
-            .IsLeer = true};
+    staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
+    NumberKarten(staffel);
+    return lNr;
 }
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB) {

@@ -1,4 +1,8 @@
 // The combinations that the runners of teams have, read in one pass over each table.
+//
+// A leg that several run has a map for each of them, and each place keeps its own, whoever is
+// entered there. They count from 1 in the order of the places. A free place in front of others has
+// none, as IOF XML enters them behind the leg's own place; it only has the one that they all have.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -18,36 +22,39 @@ struct TKombi {
 TKombi GetKombi(const TDataSet& teilnStDB); // of the runner that the table stands on
 
 struct TLaeuferKombi {
-    int IdNr;
-    int LNr;
-    TKombi Kombi;
-    int Karte = 1;       // which one of the leg's maps is his
-    bool IsLeer = false; // nobody is entered there
+    int IdNr = 0;
+    int LNr = 0;
+    TKombi Kombi = {};
+    int Karte = 1;      // which one of the leg's maps he gets; 0 is none
+    bool IsLeer = true; // nobody is entered there
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
-// All that the table shows, by the number of their team, in the order of their maps: the leg's are
-// for those who run it, one after the other, and then for places where nobody is entered.
+// All that the table shows, by the number of their team, in the order of its legs.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB.
 QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Of one team. The table shows only its runners afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 
-// Of that one record, unless it has this combination already.
-void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi);
+// Unless he has this combination already.
+void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
-// Whose map he gets when his team gets those of another one: the first of the leg, where that has
-// fewer. Null without any.
-const TLaeuferKombi* FindVorlage(const TLaeuferKombis& vorlage, const TLaeuferKombi& runner);
+// The first who runs the leg; nobody when the team hasn't that leg.
+TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg);
+// The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
+// guess would make him a mispuncher.
+TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte);
+// To be called when places of the leg have got others: gives the free ones in front what is theirs.
+void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // The team gets them all: a map that nobody runs with yet gets a place.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
-// For the next map of a leg with extra runners.
-TLaeuferKombi AddPlatz(TKarteiTable& teilnStDB, int stIdNr, const TLaeuferKombis& staffel, int leg);
+// For the next map of a leg with extra runners; its LNr.
+int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
 // The numbers of the teams by their class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);

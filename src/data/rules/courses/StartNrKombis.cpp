@@ -18,8 +18,7 @@ bool TStartNrKombis::TStaffel::HasKombis() const {
 bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
     return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeuferKombi& runner) {
-               const TLaeuferKombi* const his = FindVorlage(other.Laeufer, runner);
-               return his && his->Kombi == runner.Kombi;
+               return runner.Kombi == KarteOf(other.Laeufer, runner.Leg(), runner.Karte);
            });
 }
 
