@@ -74,7 +74,8 @@ void TQVMldImportForm::ReadImportOptions() {
 
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const QDate late = wk.MldLateDatum.date();
+    QDate late = wk.MldLateDatum.date();
+    if (!late.isValid() && wk.StgAddAktiv) late = QDate::currentDate(); // as the desks by now
     fld_MldLateDatum->SetDate(late);
     isZuschlagProposed_ = late.isValid(); // without a surcharge there is no such day
     fld_StgAdd->SetValue(wk.StgAdd);
