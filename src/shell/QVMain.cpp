@@ -13,7 +13,6 @@
 #include "framework/tabledb/SessionRestart.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/files/Files.h"
-#include "platform/files/IniFile.h"
 #include "shell/FollowUps.h"
 #include "shell/MenuBuilder.h"
 #include "shell/WKMainFenster.h"
@@ -54,23 +53,6 @@ bool IsMet(TNeeds needs) {
         break;
     }
     return true;
-}
-
-// Ticked for the late entries of one competition, they would charge the first team of the next one
-// too much, and say that it has paid and rented its own cards.
-void EndLateEntries(const TQVWKDaten& wk) {
-    constexpr char section[] = "General", lastKey[] = "EntrySwitchesOf";
-    IniFile ini(AppCfg().GetIniDateiName());
-    const QString last = ini.ReadString(section, lastKey);
-    if (last == wk.Kennung()) return;
-    ini.WriteString(section, lastKey, wk.Kennung());
-    if (!last.isEmpty()) {
-        AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = AppCfg().SetArchivGemietet = false;
-        for (const char* key : {"EntrySetPaid", "EntryUseSurCharge", "ArchiveSetRented"}) {
-            ini.WriteBool(section, key, false);
-        }
-    }
-    ini.Save();
 }
 
 } // namespace
@@ -243,7 +225,6 @@ void TQVMainForm::OpenWK() {
     failed.dismiss();
     AppCfg().KeepsLastWK = false;
     MarkAsOpen(folder);
-    Guarded([] { EndLateEntries(*AktWK()); });
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

@@ -179,15 +179,14 @@ void TQVWKKopierenForm::ShowWarnung() {
                             : "Was dieser Wettkampf hat, bleibt. Fehlendes kommt dazu.";
     }
     ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
-    const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
-    const bool isOther = fld_nzDatum->IsValid() && fld_nzDatum->Date() != former;
-    const bool isSame = IsNew() && fld_nzDatum->IsValid() && fld_nzDatum->Date() == former;
     const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
     QString hint;
-    if ((isOther || isSame) && takesClubs && !kopie.IsAddition()) {
-        hint = isOther ? MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips "
-                                "samt Nummern beginnen leer.")
-                       : MLText("Datum der Vorlage: Zahlungen, Gebuehren und Leihchips kommen mit.");
+    if (fld_nzDatum->IsValid() && takesClubs && !kopie.IsAddition()) {
+        const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
+        hint = fld_nzDatum->Date() == former
+                   ? MLText("Datum der Vorlage: Zahlungen, Gebuehren und Leihchips kommen mit.")
+                   : MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips "
+                            "samt Nummern beginnen leer.");
         if (BringsErgebnisse()) hint += '\n' + MLText("Zielzeiten und Stempel kommen mit.");
     }
     lbl_Zahlungen->setText(hint);

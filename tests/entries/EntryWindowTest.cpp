@@ -92,7 +92,41 @@ TEST_F(EntryWindow, SettingsComeBack) {
     EXPECT_TRUE(window->fld_ArchivQuickLoad->isChecked());
     Press(window, "Ins");
     EXPECT_EQ(View().FocusedValue("Bezahlt"), true);
-    AppCfg().MldSetBezahlt = false;
+}
+
+// Last year's event is opened for a moment, or the next one is entered in between.
+TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
+    const QDateTime day = wk.Daten().NzDatum;
+    const auto ticks = [this] {
+        return QList{window->fld_MldSetBezahlt->isChecked(),
+                     window->fld_SetArchivGemietet->isChecked()};
+    };
+    Open();
+    Click(window->fld_MldSetBezahlt);
+    Click(window->fld_SetArchivGemietet);
+    Close();
+    wk.Daten().NzDatum = day.addYears(-1);
+    Open();
+    EXPECT_THAT(ticks(), testing::Each(false));
+    Close();
+    wk.Daten().NzDatum = day;
+    Open();
+    EXPECT_THAT(ticks(), testing::Each(true));
+}
+
+// Else late teams would pay the normal fee at the other desk, which has its window open.
+TEST_F(EntryWindow, TheSurchargeHoldsAtAllDesks) {
+    Open();
+    TQVWKDaten other;
+    other.Create(wk.Verz());
+    other.StgAdd = 10;
+    other.StgAddAktiv = true;
+    other.WriteWKCfg(2010);
+    Press(window, "Ins");
+    EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
+    Press(window, "Esc");
+    Click(window->fld_MldUseStgAdd);
+    EXPECT_EQ(Stored("WKCfg", "WKStgAdd;WKStgAddAktiv"), "10 False");
 }
 
 // Only the surcharge is written, and only by who has changed it.

@@ -713,7 +713,7 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
     wk.Set("Kat", H21, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
     AddKat("H35", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
     AddKat("H45", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 2}});
-    for (int team = 0; team < 3; ++team) AddStaffel();
+    for (const char* name : {"1", "2", "3"}) AddStaffel({{"StBez", name}});
     for (const int runner : {3, 4, 6}) wk.Set("TeilnSt", runner, {{"Var", "B"}}); // of two teams
     Open();
     Type("KatNr", "H35", "Enter");
@@ -781,8 +781,8 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AddStaffel({{"Bezahlt", true}});
     AddStaffel();
     AktWK()->StgAdd = 10;
+    AktWK()->StgAddAktiv = true;
     AktWK()->WriteWKCfg(2010);
-    AppCfg().MldUseStgAdd = true;
     Open();
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 32.5);
     Press(window, "Ins", "Enter");
@@ -797,7 +797,6 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     wk.Set("Teiln", 3, {{"Bezahlt", true}});
     Press(window, "F5");
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 52.5);
-    AppCfg().MldUseStgAdd = false;
 }
 
 TEST_F(LaeuferFenster, SpecialFeesNeedTheirNames) {

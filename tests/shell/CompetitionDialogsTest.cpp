@@ -198,21 +198,6 @@ TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
     for (const QString& name : left) EXPECT_TRUE(told.contains(name)) << name.toStdString();
 }
 
-// They would charge its first team too much, and say that it has paid.
-TEST_F(CompetitionDialogs, TicksForLateEntriesEndWithTheirCompetition) {
-    Start();
-    AppCfg().MldSetBezahlt = AppCfg().MldUseStgAdd = AppCfg().SetArchivGemietet = true;
-    const auto ticks = [] {
-        return std::array{AppCfg().MldSetBezahlt, AppCfg().MldUseStgAdd,
-                          AppCfg().SetArchivGemietet};
-    };
-    FreeForm(Main);
-    Start();
-    EXPECT_THAT(ticks(), testing::Each(true));
-    Create("Lauf");
-    EXPECT_THAT(ticks(), testing::Each(false));
-}
-
 // A program without any window has no table open.
 TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
     const QString lauf = Add(Root + "Lauf");

@@ -63,6 +63,7 @@ TReparaturArt WettkampfReparatur() {
                 {"V120AA", {}},
                 {"V120AB", {Teiln::Table}},
                 {"V120AC", {TeilnSt::Table}},
+                {"V120AD", {Zahlung::Table}},
             }};
 }
 

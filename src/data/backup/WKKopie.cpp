@@ -178,6 +178,7 @@ void TKopierer::CopyWKCfg() {
         }
         if (isOtherEvent_) {
             values.insert(values.end(), {{WKCfg::WKMldLateDatum, Null},
+                                         {WKCfg::WKStgAddAktiv, false},
                                          {WKCfg::WKInsCodeList, Null},
                                          {WKCfg::WKLastInsCode, Null}});
         }

@@ -10,7 +10,7 @@
 #include <array>
 
 // The present data version of competitions. The last step of schema/QVUpgrade.cpp leads to it.
-inline constexpr char OLDBVersion[] = "V120AD";
+inline constexpr char OLDBVersion[] = "V120AE";
 
 class TOLWKDaten : public TUrWKDaten {
 public:
@@ -25,7 +25,8 @@ public:
     int LastInscode = -1;
     double StgAdd = 0; // surcharge of late entries
     int StgAddUnit = 0;
-    QDateTime MldLateDatum; // from then on
+    bool StgAddAktiv = false; // for those that are typed now, at every desk
+    QDateTime MldLateDatum;   // from then on
 
     void ReadInsCodes(); // InsCodeList and LastInscode alone
     void WriteInsCodes();

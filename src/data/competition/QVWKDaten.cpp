@@ -88,6 +88,7 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
         {WKCfg::WKLastInsCode, &wk.LastInscode, -1},
         {WKCfg::WKStgAdd, &wk.StgAdd},
         {WKCfg::WKStgAddUnit, &wk.StgAddUnit},
+        {WKCfg::WKStgAddAktiv, &wk.StgAddAktiv},
         {WKCfg::WKMldLateDatum, &wk.MldLateDatum},
         {WKCfg::WKNotstartAmEnde, &wk.NotstartAmEnde},
     };
@@ -105,7 +106,7 @@ struct TCfgPart {
     QStringList Fields; // their names begin so
 };
 const TCfgPart CfgParts[]{
-    {2010, {WKCfg::WKStgAdd}}, // and its unit
+    {2010, {WKCfg::WKStgAdd}}, // its unit, and whether it counts
     {2060, {WKCfg::WKMietChipPreis, "WKSondergeld"}},
     {2140, {WKCfg::WKStgAdd, WKCfg::WKMldLateDatum}},
     {4010, {WKCfg::WKStlDefVakant}}, // and its unit

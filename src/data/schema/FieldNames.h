@@ -50,6 +50,7 @@ constexpr auto WKInsCodeList = "WKInsCodeList";
 constexpr auto WKLastInsCode = "WKLastInsCode";
 constexpr auto WKStgAdd = "WKStgAdd";
 constexpr auto WKStgAddUnit = "WKStgAddUnit";
+constexpr auto WKStgAddAktiv = "WKStgAddAktiv";
 constexpr auto WKMldLateDatum = "WKMldLateDatum";
 constexpr auto WKNotstartAmEnde = "WKNotstartAmEnde";
 constexpr TNumberedField WKSondergeldName{"WKSondergeldName"};   // 1 to 5
@@ -243,7 +244,8 @@ constexpr auto Table = "Zahlung";
 constexpr auto StIdNr = "StIdNr";
 constexpr auto Bezahlt = "Bezahlt"; // the team's mark with which it was stored
 constexpr auto Gezahlt = "Gezahlt";
-constexpr auto Portal = "Portal"; // of it, as the last list had it
+constexpr auto Portal = "Portal";   // as the last list had it
+constexpr auto Gebucht = "Gebucht"; // what lists have added to it
 } // namespace Zahlung
 
 namespace VoidLeg { // legs between two controls whose time does not count

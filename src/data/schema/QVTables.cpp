@@ -67,6 +67,7 @@ static TTableLayout WKCfgLayout() {
                     {WKCfg::WKStgAddUnit, ftSmallint, 0, 0},
                     {WKCfg::WKMldLateDatum, ftDateTime},
                     {WKCfg::WKNotstartAmEnde, ftBoolean, 0, false},
+                    {WKCfg::WKStgAddAktiv, ftBoolean, 0, false},
                 });
     return {fields, {}};
 }
@@ -172,6 +173,7 @@ static const TTableLayout ZahlungLayout{
         {Zahlung::Bezahlt, ftBoolean},
         {Zahlung::Gezahlt, ftCurrency},
         {Zahlung::Portal, ftCurrency},
+        {Zahlung::Gebucht, ftCurrency},
     },
     {{"", Zahlung::StIdNr, Primary}},
 };

@@ -47,6 +47,29 @@ void TImportBezahlt::TellClubsLeft(const TOLWKDaten& wk, IImportProtokoll& proto
     });
 }
 
+// Lists tell a team's total, sooner or later also what the desk has taken of it. So only what is
+// missing here is news, or what was given back; but just the sum that was open is another payment.
+static TCents BookPortal(TCents portal, TCents paidHere, TStaffelSumme& team,
+                         IImportProtokoll& protokoll) {
+    const TCents news = portal - team.Portal;
+    const bool isRest = news == team.Startgeld - paidHere && portal != paidHere;
+    const TCents told = isRest ? news
+                               : std::clamp(portal - paidHere, std::min<TCents>(news, 0),
+                                            std::max<TCents>(news, 0));
+    const TCents mehr = std::max(told, -team.Gebucht); // what the desk has taken stays
+    const auto tell = [&](const char* what, TCents cents) {
+        if (cents <= 0) return;
+        protokoll.TellChange("Zahlungen der Liste", what,
+                             team.Name + ": " + FeeText(FromCents(cents)));
+    };
+    tell("hier schon bezahlt", news - mehr);
+    tell("dort zurueckgegeben, aber hier bezahlt", mehr - told);
+    team.Gezahlt += mehr;
+    team.Portal = portal;
+    team.Gebucht = std::min(team.Gebucht + mehr, portal);
+    return mehr;
+}
+
 void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
                               IImportProtokoll& protokoll) {
     const auto before = before_.find(team.Former);
@@ -56,28 +79,16 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         isKnown && !(isAnew && team.Portal) ? before->second : TStaffelSumme();
     if (isAnew) {
         now.Portal = was.Portal;
+        now.Gebucht = was.Gebucht;
         now.Gezahlt = was.Of(now.Bezahlt, now.Startgeld, now.Summe);
     }
     if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
     if (team.Portal) {
-        // It has neither extra runners nor rented chips. But who had paid these owes no more.
-        const TCents owed = was.Gezahlt >= was.Summe ? now.Summe : now.Startgeld;
-        const TCents open = owed - now.Gezahlt, news = *team.Portal - now.Portal;
-        TCents mehr = std::max(news, -now.Gezahlt);
-        if (news > 0 && now.Gezahlt > now.Portal) {
-            // It may tell only now what the desk has taken. Then what it lacks of the fee is open
-            // here, too; but just the sum that was open is another payment.
-            const bool isRest = news == open && *team.Portal != now.Gezahlt;
-            const TCents lacks = isRest ? 0 : std::max<TCents>(now.Startgeld - *team.Portal, 0);
-            mehr = std::clamp<TCents>(open - lacks, 0, news);
-        }
-        if (mehr < news) {
-            protokoll.TellChange("Zahlungen der Liste", "hier schon bezahlt",
-                                 now.Name + ": " + FeeText(FromCents(news - mehr)));
-        }
-        now.Gezahlt += mehr;
-        now.Portal = *team.Portal;
-        if (mehr < 0 && now.Gezahlt == 0) now.Bezahlt = false;
+        // The list has neither extra runners nor rented chips. Who had paid these owes no more.
+        const TCents extras = was.Gezahlt >= was.Summe ? now.Summe - now.Startgeld : 0;
+        const TCents mehr = BookPortal(*team.Portal, now.Gezahlt - extras, now, protokoll);
+        // Who has got it back hasn't paid.
+        if (mehr < 0) now.Bezahlt = false;
     }
     now.Bezahlt = now.Bezahlt || (now.Startgeld > 0 && now.Gezahlt >= now.Startgeld);
     const TCents rest = now.Summe - now.Gezahlt;

@@ -74,11 +74,10 @@ void TQVMldImportForm::ReadImportOptions() {
 
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const QDate late = wk.MldLateDatum.date();
+    QDate late = wk.MldLateDatum.date();
+    if (!late.isValid() && wk.StgAddAktiv) late = QDate::currentDate(); // as the desks by now
     fld_MldLateDatum->SetDate(late);
-    // It belongs to the entries from that day on. Another competition has another one.
-    isZuschlagProposed_ =
-        late.isValid() && ini.ReadString(Section, SurchargeFrom) == late.toString(Qt::ISODate);
+    isZuschlagProposed_ = late.isValid(); // without a surcharge there is no such day
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
@@ -106,10 +105,6 @@ void TQVMldImportForm::WriteImportOptions() {
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, ClubNew, clubs_.Deletes());
     ini.WriteBool(Section, UseSurcharge, fld_MldUseStgAdd->isChecked());
-    if (rb_XML->isChecked()) {
-        const QDate late = fld_MldUseStgAdd->isChecked() ? fld_MldLateDatum->Date() : QDate();
-        ini.WriteString(Section, SurchargeFrom, late.toString(Qt::ISODate));
-    }
     ini.WriteBool(Section, UseArchive, fld_MldMitArchiv->isChecked());
     ini.WriteBool(Section, UseArchiveClubNo, fld_UseArchivClubNr->isChecked());
     ini.Save();
@@ -119,7 +114,10 @@ void TQVMldImportForm::SaveZuschlag() {
     TQVWKDaten& wk = *AktWK();
     wk.StgAdd = fld_StgAdd->Value().toDouble();
     wk.StgAddUnit = fld_StgAddUnit->currentIndex();
-    wk.MldLateDatum = fld_MldLateDatum->Date().startOfDay();
+    if (rb_XML->isChecked()) {
+        const QDate late = fld_MldUseStgAdd->isChecked() ? fld_MldLateDatum->Date() : QDate();
+        wk.MldLateDatum = late.startOfDay();
+    }
     wk.WriteWKCfg(HelpContext);
 }
 

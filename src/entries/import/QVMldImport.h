@@ -16,7 +16,6 @@ constexpr auto OverwriteChipnr = "OverwriteChipnr";
 constexpr auto UseArchive = "UseArchive";
 constexpr auto UseArchiveClubNo = "UseArchiveClubNo";
 constexpr auto UseSurcharge = "UseSurcharge";
-constexpr auto SurchargeFrom = "SurchargeFrom"; // the date that stood there; empty without it
 } // namespace MldImportKey
 
 class TQVMldImportForm : public TOLImportBaseForm {
@@ -48,5 +47,6 @@ private:
     TImportChoice ident_;
     TImportChoice clubs_;
     TImportChoice kategorien_;
-    bool isZuschlagProposed_ = false; // as for the last list from XML, until somebody decides
+    bool isZuschlagProposed_ =
+        false; // by the day that the last list from XML had, until somebody decides
 };

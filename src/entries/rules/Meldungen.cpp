@@ -133,11 +133,12 @@ void TMeldungen::ReadZahlungen(const QString& wkVerz) {
     if (!zahlungDB.Exists()) return;
     zahlungDB.Open();
     zahlungDB.SetRange({staffeln_.begin()->first}, {staffeln_.rbegin()->first});
-    for (TRecords record(zahlungDB, {StIdNr, Bezahlt, Gezahlt, Portal}); record.Next();) {
+    for (TRecords record(zahlungDB, {StIdNr, Bezahlt, Gezahlt, Portal, Gebucht}); record.Next();) {
         TMldStaffel* const staffel = Find(staffeln_, record[StIdNr].toInt());
         if (!staffel) continue;
         staffel->Zahlung = {record[Bezahlt].toBool(), ToCents(record[Gezahlt].toDouble()),
-                            ToCents(record[Portal].toDouble())};
+                            ToCents(record[Portal].toDouble()),
+                            ToCents(record[Gebucht].toDouble())};
     }
 }
 

@@ -52,6 +52,16 @@ bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
+// Of a team that gets another class: in the results nobody could tell the two apart.
+QString NamensvetterText(const TKarteiTable& teilnDB) {
+    const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
+    QVariantList values;
+    for (const TField* field : teilnDB.FieldList(name)) values += field->Value();
+    const int clubNr = NrOf(teilnDB, Teiln::ClubNr);
+    if (clubNr == -1 || clubNr == VakantClubNr || !TStored(teilnDB).Locate(name, values)) return {};
+    return MLText("In der neuen Kategorie hat dieser Verein schon eine Staffel mit diesem Namen.");
+}
+
 // On a leg where others run another variant.
 bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
     const TWettkampfStand stand = ReadWettkampfStand(wk, katNr);
@@ -162,7 +172,7 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
     check.CheckFehler();
 }
 
-void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TTeilnAlt& alt,
                      const TKarteiTable& katDB, const TQVWKDaten& wk) {
     const int katNr = NrOf(teilnDB, Teiln::KatNr);
     TStored kat(katDB);
@@ -170,7 +180,7 @@ void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeiln
     const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
     const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt);
     QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB),
-                      KartenText(wk, alt.KatNr, katNr, isIt)};
+                      KartenText(wk, alt.KatNr, katNr, isIt), NamensvetterText(teilnDB)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =

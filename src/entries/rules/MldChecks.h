@@ -49,9 +49,9 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
 // For the number that a new team was proposed: another PC may have taken it since.
 void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// When the team gets another class, and loses runners by it, has results already or runs another
-// course there.
-void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+// When the team gets another class, and loses runners by it, has results already, runs another
+// course there or meets another team of its name.
+void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TTeilnAlt& alt,
                      const TKarteiTable& katDB, const TQVWKDaten& wk);
 // When a team with forks gets another number: maps are printed for the former one. True when it
 // has asked.

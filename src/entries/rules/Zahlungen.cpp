@@ -28,7 +28,8 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
         QStringList name{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
         name.removeAll(QString());
         const TRechnung rechnung = StaffelRechnung(staffel, wk);
-        TZahlung zahlung{staffel.Bezahlt, rechnung.Bezahlt, staffel.Zahlung.Portal};
+        TZahlung zahlung{staffel.Bezahlt, rechnung.Bezahlt, staffel.Zahlung.Portal,
+                         staffel.Zahlung.Gebucht};
         // Who has left has taken it along.
         if (staffel.Club->ClubNr == VakantClubNr) zahlung = {staffel.Bezahlt};
         summen[team] = {zahlung,
@@ -62,14 +63,15 @@ TStaffelSummen ChangeZahlungen(const TOLWKDaten& wk, int idNr,
     MakeZahlungDB(wk);
     TOwnTable table(wk.CreateWKTable(Zahlung::Table));
     TTableTransaction transaction({&table});
-    const std::vector<TField*> fields =
-        table.FieldList(Keys(Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal));
+    const std::vector<TField*> fields = table.FieldList(Keys(
+        Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt, Zahlung::Portal, Zahlung::Gebucht));
     TStaffelSummen teams = ReadKonten(wk, idNr);
     for (auto& [team, its] : teams) {
         change(team, its);
         if (its.IsStored()) continue;
         if (!table.Locate(Zahlung::StIdNr, team)) table.Append();
-        table.SetValues(fields, {team, its.Bezahlt, FromCents(its.Gezahlt), FromCents(its.Portal)});
+        table.SetValues(fields, {team, its.Bezahlt, FromCents(its.Gezahlt), FromCents(its.Portal),
+                                 FromCents(its.Gebucht)});
     }
     transaction.Commit();
     return teams;

@@ -114,13 +114,15 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
-    FormSettings.Bind(fld_SetArchivGemietet, &cfg.SetArchivGemietet);
+    // What one desk ticks for one competition would be wrong at others, and for the next one.
+    const QString wk = AktWK() ? AktWK()->Kennung() : QString();
+    FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
-    FormSettings.Bind(fld_MldSetBezahlt, &cfg.MldSetBezahlt);
+    FormSettings.Bind(fld_MldSetBezahlt, "SetPaid", false, wk);
     fld_Startgeld2 = AddCheckbox(gb_Meldungen, "fld_Startgeld2", "Startgeld 2 verwenden");
     fld_Startgeld2->OnClick = [this] { fld_Startgeld2Click(); };
     fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
-    FormSettings.Bind(fld_MldUseStgAdd, &cfg.MldUseStgAdd);
+    fld_MldUseStgAdd->OnClick = [this] { WriteStgAdd(); }; // holds at all desks
 
     auto* zuschlag = new QHBoxLayout;
     fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);

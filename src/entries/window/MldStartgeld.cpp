@@ -8,13 +8,18 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     std::optional<double> fee = KatStartgeld(katNr, katDB, useStartgeld2);
     if (fee == 0) fee = KatStartgeld(katNr, katDB, false); // many classes have no second one
-    if (!fee || !fld_MldUseStgAdd->isChecked()) return fee.value_or(0);
     const TStgAdd zuschlag = TypedStgAdd();
+    if (!fee || !zuschlag.Aktiv) return fee.value_or(0);
     return AddZuschlag(*fee, {zuschlag.Amount, zuschlag.Unit == 1});
 }
 
+// Another PC may just have changed the class's fee or the surcharge.
 void TQVMldTeilnehmerForm::SetStartgeld() {
-    TOwnTable kats(KatDB); // another PC may just have changed the fee
+    if (TypedStgAdd() == stgAdd_) {
+        AktWK()->FetchWKCfg();
+        ShowStgAdd();
+    }
+    TOwnTable kats(KatDB);
     const double fee = CalcStartgeld(fld_Startgeld2->isChecked(), WorkDB, kats);
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }

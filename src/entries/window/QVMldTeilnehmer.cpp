@@ -79,13 +79,15 @@ void TQVMldTeilnehmerForm::AfterCreate() {
 
 void TQVMldTeilnehmerForm::ShowStgAdd() {
     if (!AktWK()) return;
-    stgAdd_ = {AktWK()->StgAdd, AktWK()->StgAddUnit == 1 ? 1 : 0};
+    stgAdd_ = {AktWK()->StgAdd, AktWK()->StgAddUnit == 1 ? 1 : 0, AktWK()->StgAddAktiv};
     fld_StgAdd->SetValue(stgAdd_.Amount);
     fld_StgAddUnit->setCurrentIndex(stgAdd_.Unit);
+    fld_MldUseStgAdd->setChecked(stgAdd_.Aktiv);
 }
 
 TQVMldTeilnehmerForm::TStgAdd TQVMldTeilnehmerForm::TypedStgAdd() const {
-    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex()};
+    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex(),
+            fld_MldUseStgAdd->isChecked()};
 }
 
 // Another PC may have set another surcharge, or other settings, since this window opened.
@@ -94,6 +96,7 @@ void TQVMldTeilnehmerForm::WriteStgAdd() {
     if (!AktWK() || typed == stgAdd_) return;
     AktWK()->StgAdd = typed.Amount;
     AktWK()->StgAddUnit = typed.Unit;
+    AktWK()->StgAddAktiv = typed.Aktiv;
     AktWK()->WriteWKCfg(2010);
     stgAdd_ = typed;
 }

@@ -138,6 +138,7 @@ protected:
     struct TStgAdd {
         double Amount = 0;
         int Unit = 0; // 0 percent of the fee, 1 an amount
+        bool Aktiv = false;
         bool operator==(const TStgAdd&) const = default;
     };
     TStgAdd TypedStgAdd() const; // an empty field is 0

@@ -3,7 +3,6 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/times/RaceDay.h"
-#include "finish/NextNumberEdit.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 
@@ -33,8 +32,8 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     BottomPanel->Items->setSpacing(BarMargin);
     BottomPanel->show();
     fld_StartNr =
-        AddEdit<TNextNumberEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80, StartNrDigits);
-    fld_LNr = AddEdit<TNextNumberEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50, LegDigits);
+        AddEdit<TZNIntegerEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80, StartNrDigits);
+    fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50, LegDigits);
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
 
     OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });

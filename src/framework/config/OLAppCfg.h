@@ -14,9 +14,9 @@ public:
     void WriteAppCfgEventor() { Write({sgEventor}); }
     void WriteAppCfgOris() { Write({sgOris}); }
 
-    bool MldQuickEnter, MldAutoArchiv, MldEOD, MldSetBezahlt, MldUseStgAdd;
+    bool MldQuickEnter, MldAutoArchiv, MldEOD;
     bool MldCalcStart, MldCalcStartVorn, MldAutoLabels, MldNameVomChip, MldArchivChipNr;
-    bool UseArchivKat, UseArchivClubNr, SetArchivGemietet;
+    bool UseArchivKat, UseArchivClubNr;
     int PosBesTyp;
     int SchnellwModus;
     int ZielSIEingabeModus;

@@ -3,7 +3,7 @@
 //
 //     fld_Quick = FormSettings.Bind(AddCheckbox(gb_Archiv, "fld_Quick", "Schnell"), "QuickLoad");
 //     FormSettings.Bind(fld_Abstand, "Interval", 60);
-//     FormSettings.Bind(fld_Bezahlt, &AppCfg().MldSetBezahlt);
+//     FormSettings.Bind(fld_Automatisch, &AppCfg().MldAutoArchiv);
 //     FormSettings.Bind(TRadioButtons{rb_Alle, rb_Neue}, "Mode");
 //
 // Windows read them before ReadSettings and write them before WriteSettings; dialogs before

@@ -5,7 +5,6 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
-#include "finish/NextNumberEdit.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -27,7 +26,7 @@ TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
     auto* const first = new QHBoxLayout;
     BottomPanel->Items->insertLayout(0, first);
     BottomPanel->Items->addStretch(1);
-    fld_CodeNr = AddLabeled<TNextNumberEdit>(first, "fld_CodeNr", "Codenr.");
+    fld_CodeNr = AddLabeled<TZNIntegerEdit>(first, "fld_CodeNr", "Codenr.");
     fld_CodeNr->setFixedWidth(60);
     fld_CodeNr->MaxLength = CodeDigits;
     OnEnterKey(fld_CodeNr, [this] { GoTo(fld_StartNr); });

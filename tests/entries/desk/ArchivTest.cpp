@@ -16,8 +16,9 @@ protected:
         AddRunner(2, "Moser", 7);
         AddRunner(3, "Huber", 8, {{"ChipNr", 33}, {"MietChip", true}});
         TQVAppCfg& cfg = AppCfg();
-        cfg.MldQuickEnter = cfg.UseArchivClubNr = cfg.SetArchivGemietet = true;
+        cfg.MldQuickEnter = cfg.UseArchivClubNr = true;
         cfg.MldAutoArchiv = false;
+        Tick("SetRented");
     }
     void AddRunner(int idNr, const QString& name, int clubNr, Competition::TValues values = {}) {
         values.insert(values.end(),
@@ -235,7 +236,7 @@ TEST_F(DeskArchive, OnlyANewClubIsInserted) {
 }
 
 TEST_F(DeskArchive, RentalChipIsAskedFor) {
-    AppCfg().SetArchivGemietet = false;
+    Tick("SetRented", false);
     OpenArchive();
     AnswerNextBox("Ja");
     Type(*window->tvTeilnSt, "ChipNr", "33", "Enter");

@@ -34,7 +34,7 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
 
 TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 5}});
-    AppCfg().SetArchivGemietet = true;
+    Tick("SetRented");
     Open();
     Read(11);
     Press(window, "12", "Enter");
@@ -43,7 +43,6 @@ TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     Read(13);
     Press(window, "Enter");
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
-    AppCfg().SetArchivGemietet = false;
 }
 
 TEST_F(Chips, FirstCardOfAChosenTeamCounts) {

@@ -9,7 +9,6 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     constexpr int Code = 2010015;
     TImportHandler stored = Settings(Code, XML("<EntryList/>"));
     stored.ImportAction = iaNeu;
-    AppCfg().MldUseStgAdd = true;
     stored.WriteToIni();
     const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {
@@ -53,12 +52,22 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
     EXPECT_TRUE(IniFile(IniName(Code)).ReadBool("Import", "UseSurcharge", false));
 
-    // For the next list, too, as long as the same date stands there.
+    // For the next list, too, also on another PC.
+    QFile::remove(IniName(Code));
+    stored.WriteToIni();
     for (const QDate& late : {QDate(2024, 5, 1), QDate(2024, 5, 8), QDate()}) {
         WK.Daten().MldLateDatum = late.startOfDay();
         WK.Daten().WriteWKCfg(0);
         const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
-        EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late == QDate(2024, 5, 1));
+        EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late.isValid());
+    }
+    // Where the desks charge it by now, new entries from elsewhere are late, too.
+    WK.Daten().StgAddAktiv = true;
+    WK.Daten().WriteWKCfg(0);
+    {
+        const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
+        EXPECT_TRUE(next->fld_MldUseStgAdd->isChecked());
+        EXPECT_EQ(next->fld_MldLateDatum->Date(), QDate::currentDate());
     }
     // Other lists don't say who is late.
     WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();

@@ -51,7 +51,7 @@ protected:
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 2}, {"Xtra2", true}, {"Startgeld", 20}});
         WK.Daten().ChipSystem = TChipSystem::SportIdent;
         WK.Daten().WriteWKCfg(0);
-        AppCfg().MldUseStgAdd = true; // for an entry that somebody has typed
+        WK.Daten().StgAddAktiv = true; // for an entry that somebody has typed
     }
 
     void Import(const QString& file, int action = iaAddAlle, const QString& ident = "StartNr") {

@@ -11,7 +11,6 @@ protected:
     FinImport() {
         AppCfg().LastArchivVerz = WK.Verz() + "/../Archiv";
         CreateNeuesArchiv(AppCfg().LastArchivVerz);
-        AppCfg().MldUseStgAdd = false;
         WK.Set("Kat", 2, {{"Startgeld", 25}});
     }
     void Import(const QByteArray& content, int action) {

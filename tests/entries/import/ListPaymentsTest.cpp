@@ -138,6 +138,13 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"H21", 36, "36 36 X"}}},
         {"and then the portal is silent", {{"H21", 10, "36 10"}, {"H21", -1, "36 10"}}},
         {"in the portal, which gives it back", {{"H21", 36, "36 36 X"}, {"H21", 0, "36 0"}}},
+        {"the rest at the desk, and the portal gives its part back",
+         {{"H21", 10, "36 10"}, {"H21", 10, "36 36 X", true}, {"H21", 0, "36 26"}}},
+        {"at the desk, and the portal hears of it and takes that back",
+         {{"H21", 0, "36 0"},
+          {"H21", 0, "36 36 X", true},
+          {"H21", 36, "36 36 X"},
+          {"H21", 0, "36 36 X"}}},
     };
     const int teams = static_cast<int>(cases.size());
     for (std::size_t day = 0; day < 4; ++day) {

@@ -267,6 +267,10 @@ TEST_F(Edits, WhatIsTypedBehindAClickOrEscReplacesANumber) {
     EXPECT_EQ(edit->text(), "345");
     Press(edit, "Esc", "6");
     EXPECT_EQ(edit->text(), "6");
+    Press(edit, "Enter"); // the next one may be typed at the same place
+    Click(edit);
+    Press(edit, "7");
+    EXPECT_EQ(edit->text(), "7");
 }
 
 TEST_F(Edits, HoursAloneAreNoTimeOfDay) {

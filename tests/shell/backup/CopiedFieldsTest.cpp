@@ -54,7 +54,7 @@ const struct {
     const char *Table, *Fields, *Marks;
 } Expected[]{
     {"WKCfg", "WKBez", "........"},
-    {"WKCfg", "WKNzDatum|WKMldLateDatum|WKInsCodeList|WKLastInsCode", "+.+.+..."},
+    {"WKCfg", "WKNzDatum|WKMldLateDatum|WKStgAddAktiv|WKInsCodeList|WKLastInsCode", "+.+.+..."},
     {"WKCfg", "WKChipOptionsOK", "+...+..."},
     {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++++.+"},
     {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++++.+"},

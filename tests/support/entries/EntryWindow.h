@@ -10,6 +10,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/grid/GridLookup.h"
+#include "platform/files/IniFile.h"
 #include "support/data/Competition.h"
 #include "support/framework/WorkWindow.h"
 
@@ -29,7 +30,6 @@ protected:
         wk.Daten().ChipOptions.ChipOptionsOK = true;
         wk.Daten().WriteWKCfg(0);
         AppCfg().LastArchivVerz.clear();
-        AppCfg().MldSetBezahlt = false; // another test's window may have kept it
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
     }
     ~EntryTest() { Free(); }
@@ -47,6 +47,13 @@ protected:
     }
     int AddClub(const QString& ort, const QString& abk = {}) {
         return wk.Add("Club", {{"Ort", ort}, {"Abk", abk}});
+    }
+
+    // "SetPaid", "SetRented": as this desk has ticked it before.
+    void Tick(const char* key, bool isTicked = true) {
+        IniFile ini(GetFormIniDateiName(2010));
+        ini.WriteBool(AktWK()->Kennung(), key, isTicked);
+        ini.Save();
     }
 
     // The records of a table: "1 Altdorf, 2 Bern".

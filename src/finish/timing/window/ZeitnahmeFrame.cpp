@@ -1,6 +1,5 @@
 // The controls of the time-taking windows.
 #include "data/rules/XtraLNr.h"
-#include "finish/NextNumberEdit.h"
 #include "finish/ZielImages.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
@@ -188,11 +187,11 @@ void TQVZielZeitnahmeBaseForm::BuildNotfallPanel() {
 void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
     MakeBar(BottomPanel);
     BottomPanel->show();
-    fld_LNr = AddEdit<TNextNumberEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50);
+    fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50);
     fld_LNr->MaxLength = LNrDigits;
     fld_StartNr =
-        AddEdit<TNextNumberEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80,
-                                 "Startnummer in Liste <Eingabe>\\\\nStartnummer mit Zeit <Tab>");
+        AddEdit<TZNIntegerEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80,
+                                "Startnummer in Liste <Eingabe>\\\\nStartnummer mit Zeit <Tab>");
     fld_StartNr->MaxLength = StartNrDigits;
     fld_Manuellzeit = AddEdit<TZNWKZeitEdit>(
         BottomPanel, "fld_Manuellzeit", "Zeit", 110,

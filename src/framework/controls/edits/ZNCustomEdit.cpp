@@ -1,6 +1,7 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 
 #include "framework/basics/ZNML.h"
+#include "framework/controls/EnterKey.h"
 #include "platform/system/System.h"
 
 namespace {
@@ -9,9 +10,6 @@ constexpr QSize DesignSize{120, 21};
 constexpr int FrameWidth = 1;
 constexpr int QtMargin = 2; // that QLineEdit itself keeps at both sides
 constexpr int TextMargin = 5;
-
-// To it leads the click that is going on.
-const TZNCustomEdit* clickedInto = nullptr;
 
 // The focus hasn't gone to another control of the window.
 bool StaysInWindow(Qt::FocusReason reason) {
@@ -181,8 +179,9 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     TGuarded::FocusInEvent(e);
     if (RefuseFocus()) return;
     BringToFront();
-    clickedInto = e->reason() == Qt::MouseFocusReason ? this : nullptr;
-    if (!std::exchange(entered_, true)) OnEnter();
+    if (std::exchange(entered_, true)) return;
+    isOldText_ = true;
+    OnEnter();
 }
 
 // Comes too late to refuse anything, but program code moves the focus without asking.
@@ -213,12 +212,13 @@ bool TZNCustomEdit::Event(QEvent* e) {
         e->ignore(); // a read-only edit is like a label
         return false;
     case QEvent::MouseButtonRelease: {
-        // A number, time or date, that takes no letters, is marked as Tab does it: digits typed
-        // behind the old ones would make another valid value.
+        // A number, time or date is marked by the first click, as by Tab: digits typed behind the
+        // old ones would make another valid value. The next click leads to one of them.
         const QPointer<TZNCustomEdit> self = this;
         const bool isDone = TGuarded::Event(e);
-        const bool isEntered = std::exchange(clickedInto, nullptr) == self && self;
-        if (isEntered && !hasSelectedText() && !CheckKey('a')) selectAll();
+        if (self && std::exchange(isOldText_, false) && TakesNoLetters() && !hasSelectedText()) {
+            selectAll();
+        }
         return isDone;
     }
     default:
@@ -229,13 +229,14 @@ bool TZNCustomEdit::Event(QEvent* e) {
 
 void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
     const QPointer<TZNCustomEdit> self = this;
+    isOldText_ = IsEnter(*e);
     bool handled = false;
     OnKeyDown(e, handled);
     if (handled || !self) return;
     const THoldChange hold(this);
     if (e->key() == Qt::Key_Escape) {
         undo();
-        CheckKey('a') ? deselect() : selectAll();
+        TakesNoLetters() ? selectAll() : deselect();
         return;
     }
     if (const auto key = TypedChar(*e)) {

@@ -92,6 +92,7 @@ protected:
 
 private:
     TZNEditButton* Button(TZNEditButton*& button, const char* name);
+    bool TakesNoLetters() { return !CheckKey('a'); }
     bool IsTooLong() const { return MaxLength > 0 && text().size() > MaxLength; }
     bool Refuse(const QString& reason); // false
     bool RefuseLength();
@@ -114,6 +115,7 @@ private:
     TZNEditButton* right_ = nullptr;
     QString valueText_;
     bool entered_ = false;
+    bool isOldText_ = false; // entered or finished with Enter, and nothing typed since
 };
 
 class TZNTextEdit : public TZNCustomEdit {
