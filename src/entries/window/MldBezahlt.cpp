@@ -21,7 +21,7 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr),
                  &mark = WorkDB.FieldByName(Teiln::Bezahlt);
     const bool hasJustCome = unbezahlt_.IstNeu && idNr.AsInteger() == unbezahlt_.Team;
-    if (WorkDB.State() == dsInsert || hatPlatz_ || hasJustCome) {
+    if (WorkDB.State() == dsInsert || edited_.HatPlatz || hasJustCome) {
         if (unbezahlt_.IstNeu && !hasJustCome) AskBezahlt(); // the new team before this one
         store();
         unbezahlt_ = {idNr.AsInteger(), true};

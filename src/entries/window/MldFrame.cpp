@@ -234,7 +234,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.FieldName() == Teiln::StartNr) istNrVorgeschlagen_ = false;
+        if (column.FieldName() == Teiln::StartNr) edited_.IstNrVorgeschlagen = false;
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor
@@ -277,7 +277,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.FieldName() == Club::ClubNr) istNrVorgeschlagen_ = false;
+        if (column.FieldName() == Club::ClubNr) edited_.IstNrVorgeschlagen = false;
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
     SortClubsByOrtAbk(view);

@@ -158,8 +158,8 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
-    // Where people lend cards, whoever gets one has rented it. Elsewhere one that is read in place
-    // of another is his own.
+    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one that is read
+    // in place of another is the runner's own.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         const bool isChipNr = field && field->FieldName() == TeilnSt::ChipNr;
         const bool lends = fld_SetArchivGemietet->isChecked();
@@ -198,12 +198,12 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        CheckZusatzTeam(check, WorkDB, alt);
+        CheckZusatzTeam(check, WorkDB, edited_.Alt);
     }
 }
 
-// Whoever is typed over somebody has neither ids nor address of that one, but those that he has had
-// in this team himself.
+// The new runner has neither ids nor address of the former one, but gets back those that he has had
+// in this team before.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
     const auto own = ExchangeRunner(TeilnStDB, AdressDB, IsFromArchiv());
     if (!own) return;
@@ -212,7 +212,7 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // An address that stands with nobody was entered for whoever comes.
+    // An address that stands with nobody was entered for the new runner.
     const bool isForAnybody = TRunnerSigns(former).IsNobody() && own->Adresse.empty();
     if (!isForAnybody) spAdresse->LeaveFormer(own->Adresse);
 }
@@ -220,11 +220,12 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // The runner, his read card and his address: all of them or none. On a leg with extra runners he
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
-    const QScopedValueRollback gets(TeilnStSrc.Enabled, false); // who is back has his own
+    // A new runner who was in this team before gets back a card that may be his own.
+    const QScopedValueRollback gets(TeilnStSrc.Enabled, false);
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
     const QStringList names = QStringList{TeilnSt::DBIdNr, TeilnSt::IOFIdNr} + BesideName;
     const std::vector<TField*> his = TeilnStDB.FieldList(names.join(';'));
-    // Whoever can't be stored may be typed over once more.
+    // If the new runner can't be stored, somebody else may be typed in his place.
     auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
         Guarded([&] {
             for (std::size_t i = 0; i < his.size(); ++i) his[i]->SetValue(values[i]);
@@ -244,9 +245,9 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
-    const int katNr = alt.KatNr;
+    const int katNr = edited_.Alt.KatNr;
     TBaseWorkForm::DetailAfterPost();
-    if (alt.KatNr != katNr) Abort(); // the team has other runners now
+    if (edited_.Alt.KatNr != katNr) Abort(); // the team has other runners now
 }
 
 // --- Focus ---
@@ -257,9 +258,9 @@ void TQVMldTeilnehmerForm::GoToLaeufer() {
     FocusDetails();
 }
 
-// Enter and Tab behind the last field go on to the next one's name, which saves him; behind the
-// last runner to the team, where another one can begin. Enter does so from the card's number too:
-// what stands behind it hardly anybody fills in.
+// Enter and Tab behind the last field go on to the next runner's name, which saves this one; behind
+// the last runner to the team, where another one can begin. Enter does so from the card's number
+// too: what stands behind it hardly anybody fills in.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

@@ -36,17 +36,16 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 
 void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.AfterEdit = [this](TDataSet&) {
-        alt = TTeilnAlt::Of(WorkDB);
-        katStartgeld_ = alt.Startgeld;
-        hatPlatz_ = false;
+        const TTeilnAlt alt = TTeilnAlt::Of(WorkDB);
+        edited_ = {.Alt = alt, .KatStartgeld = alt.Startgeld};
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] { StoreTeiln(store); });
     };
     ClClubDB.AfterEdit = [this](TDataSet&) {
-        alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
+        edited_ = {.Alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()}};
     };
-    KlKatDB.AfterEdit = [this](TDataSet&) { altKl = TKatAlt::Of(KlKatDB); };
+    KlKatDB.AfterEdit = [this](TDataSet&) { edited_ = {.AltKat = TKatAlt::Of(KlKatDB)}; };
 }
 
 // --- Saving ---
@@ -73,11 +72,11 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
-        if (ClClubDB.State() == dsInsert && istNrVorgeschlagen_) {
+        if (ClClubDB.State() == dsInsert && edited_.IstNrVorgeschlagen) {
             TOwnTable clubs(ClClubDB);
             clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
         }
-        CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
+        CheckClubFelder(check, ClClubDB, edited_.Alt.ClubNr, WorkDB);
         return spClubDetails->Save();
     }
     case vwKat:
@@ -101,25 +100,27 @@ void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
 void TQVMldTeilnehmerForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckNextTeiln(check);
+    const TTeilnAlt& alt = edited_.Alt;
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
-    const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !istNrVorgeschlagen_);
+    const bool isNrTyped =
+        withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
-    katWechsel_.reset();
+    edited_.KatWechsel.reset();
     const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
-    if (isOther) katWechsel_.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
+    if (!isOther) return;
+    edited_.KatWechsel.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
 }
 
 // Of two PCs that were proposed the same number the second one gets another, also when both save
 // at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
-    vergebeneStartNr_ = 0;
     if (WorkDB.State() != dsInsert) {
         const TField& number = WorkDB.FieldByName(Teiln::StartNr);
         const int former = number.OldValue().toInt();
@@ -133,28 +134,28 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     WorkDB.Fields(0).SetValue(GetNewIdNr(teams));
     const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
     const int proposed = startNr.AsInteger();
-    if (istNrVorgeschlagen_) ErneuereStartNr(WorkDB);
+    if (edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
     store();
     transaction.Commit();
-    if (startNr.AsInteger() != proposed) vergebeneStartNr_ = proposed;
+    if (startNr.AsInteger() != proposed) edited_.VergebeneStartNr = proposed;
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
-    CheckKatFelder(check, KlKatDB, altKl, WorkDB);
+    CheckKatFelder(check, KlKatDB, edited_.AltKat, WorkDB);
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
+    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, edited_.AltKat, WorkDB, *AktWK());
     const TStgAdd zuschlag = TypedStgAdd();
     TOwnTable teams(WorkDB);
     TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, {zuschlag.Amount, zuschlag.Unit == 1});
     if (!FrageStartgelder(this, fees)) fees.clear();
 
     spKatTyp->Save();
-    summenVorher_.clear();
     const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
     const bool isOther = changesLaeufer || !fees.empty();
-    if (isOther || xtra.Value() != xtra.OldValue()) summenVorher_ = ReadBezahlt();
+    const bool owesOther = isOther || xtra.Value() != xtra.OldValue();
+    edited_.SummenVorher = owesOther ? ReadBezahlt() : TStaffelSummen();
     if (!isOther) return;
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);
@@ -191,18 +192,20 @@ void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) AdjustSavedTeiln();
-    if (&table == &KlKatDB && altKl.KatNr > 0) {
-        Guarded([this] { MoveFunkposten(KlKatDB, altKl.KatNr); });
+    if (&table == &KlKatDB && edited_.AltKat.KatNr > 0) {
+        Guarded([this] { MoveFunkposten(KlKatDB, edited_.AltKat.KatNr); });
     }
+    const TStaffelSummen before = edited_.SummenVorher; // the next record may begin
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), summenVorher_));
+    if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), before));
 }
 
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
 // couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
+    TTeilnAlt& alt = edited_.Alt;
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     const int wasVakant = alt.ClubNr == VakantClubNr;
     const int isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
@@ -235,11 +238,11 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         // The team itself is stored.
     }
     if (former != -1 && former != katNr) LeereKategorie(KatDB, WorkDB, former);
-    if (katWechsel_) CheckKatWechsel(*katWechsel_, KatDB, {WorkDB.Fields(0).AsInteger()});
-    katWechsel_.reset();
+    if (edited_.KatWechsel)
+        CheckKatWechsel(*edited_.KatWechsel, KatDB, {WorkDB.Fields(0).AsInteger()});
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
-    if (const int startNr = std::exchange(vergebeneStartNr_, 0)) {
+    if (const int startNr = edited_.VergebeneStartNr) {
         ShowNotiz(this, MLText("Startnummer inzwischen vergeben"),
                   MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecord()));
     }
@@ -271,7 +274,6 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
     case vwTeiln:
         neuKatNr = present(Teiln::KatNr);
         neuClubNr = present(Teiln::ClubNr);
-        alt = {};
         break;
     case vwClub:
         neuClubNr = NextClubNr();
@@ -289,9 +291,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
 }
 
 void TQVMldTeilnehmerForm::InitNewRecord() {
-    alt = {};
-    altKl = {};
-    istNrVorgeschlagen_ = true;
+    edited_ = {.IstNrVorgeschlagen = true};
     switch (View()) {
     case vwTeiln:
         InitTeilnRec(WorkDB);

@@ -29,11 +29,11 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return SetStartgeld();
     TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
-    if (fee.IsNull() || !VarEqual(fee.Value(), katStartgeld_)) return;
-    const auto done = qScopeGuard([&] { katStartgeld_ = fee.Value(); });
-    if (alt.ClubNr == VakantClubNr) return SetStartgeld();
+    if (fee.IsNull() || !VarEqual(fee.Value(), edited_.KatStartgeld)) return;
+    const auto done = qScopeGuard([&] { edited_.KatStartgeld = fee.Value(); });
+    if (edited_.Alt.ClubNr == VakantClubNr) return SetStartgeld();
     const TStgAdd zuschlag = TypedStgAdd();
-    const double neu = StartgeldNachWechsel(alt.Startgeld.toDouble(), alt.KatNr,
+    const double neu = StartgeldNachWechsel(edited_.Alt.Startgeld.toDouble(), edited_.Alt.KatNr,
                                             WorkDB.FieldByName(Teiln::KatNr).Value(), KatDB,
                                             {zuschlag.Amount, zuschlag.Unit == 1});
     if (neu >= 0) fee.SetValue(neu);
@@ -43,14 +43,14 @@ void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
     if (!Creating && WorkDB.State() == dsInsert) SetStartgeld();
 }
 
-// He pays as every late entry does. A fee that was typed for him stays.
+// The team that takes the place pays as every late entry does. A fee that was typed for it stays.
 void TQVMldTeilnehmerForm::TakeVakantplatz() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
-    if (VarEqual(fee.Value(), katStartgeld_)) {
+    if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
         SetStartgeld();
-        katStartgeld_ = fee.Value();
+        edited_.KatStartgeld = fee.Value();
     }
     // Only once: a save that was refused may come again.
-    if (std::exchange(hatPlatz_, true) || !fld_MldSetBezahlt->isChecked()) return;
+    if (std::exchange(edited_.HatPlatz, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

@@ -202,7 +202,6 @@ protected:
     bool isTeilnChecked_ = false;
     bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
-    TStaffelSummen summenVorher_; // what teams owed before the class was changed
     // Runs a change of teams and runners in one transaction, with the other tables that it writes.
     // What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change,
@@ -213,19 +212,26 @@ protected:
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
     void AdjustSavedTeiln();
-    std::optional<TKatStartChange> katWechsel_; // of the team that is saved with another class
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();
     void DeleteKat();
 
-    TTeilnAlt alt; // the team or club before it was edited
-    TKatAlt altKl;
+    // Of the record that is being edited or was just saved. It is made anew with each, so that
+    // nothing of the one before counts.
+    struct {
+        TTeilnAlt Alt = {}; // the team or club before
+        TKatAlt AltKat = {};
+        bool IstNrVorgeschlagen = false; // of a new team or club: nobody has typed it
+        int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
+        QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
+        bool HatPlatz = false;           // that was vacant: it is marked as all late entries are
+        std::optional<TKatStartChange> KatWechsel = {}; // of a team that gets another class
+        TStaffelSummen SummenVorher = {}; // what teams owed before their class was changed
+    } edited_;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
-    bool istNrVorgeschlagen_ = false; // of the new team or club: nobody has typed it
-    int vergebeneStartNr_ = 0;        // the saved team was proposed it, and has another one
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
@@ -280,11 +286,9 @@ protected:
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Puts the fee into the team that is being edited, unless it is negative.
     void SetStartgeld();
-    void KatNrChanged();    // the user has chosen another class for the team
-    QVariant katStartgeld_; // of the team being edited, unless a person has typed another one
+    void KatNrChanged(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
     void TakeVakantplatz(); // a team that is about to be saved there
-    bool hatPlatz_ = false; // it is marked as all late entries are
 
     // ================= Marked as paid: MldBezahlt.cpp =================
     // Stores something of the focused team. When it owes another sum by that, people are asked when
