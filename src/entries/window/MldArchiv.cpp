@@ -149,14 +149,15 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     Archiv->tvArchiv->setFocus();
 }
 
-// Whoever the archive has filled in has brought his ids, and is who he was there under another
-// name.
+// The present runner was filled in from the archive, which has brought his ids. They aren't those
+// of the former runner, though the name is another one now.
 bool TQVMldTeilnehmerForm::IsFromArchiv() const {
     return fromArchiv_ ==
            std::pair(TeilnStDB.FieldByName(TeilnSt::IdNr).Value(), TRunnerSigns(TeilnStDB).Key);
 }
 
-// Of another place in the focused team; empty when he has none. One Enter too many means him again.
+// Where the archive's runner runs in the focused team already; empty if he doesn't. The focused
+// place itself doesn't count: one Enter too many fills him in there again.
 QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());
