@@ -6,12 +6,10 @@
 #include "tables/dataset/CutTexts.h"
 #include "tables/dataset/RecordReader.h"
 
-using TRun = TOLRptImportKatBaseForm;
-
 static constexpr auto NotImported = "Kategorie wurde nicht importiert";
 
-TRun::TOLRptImportKatBaseForm(QWidget* owner, const char* name, const TImportInfo& info,
-                              const TKatTables& tables)
+TOLRptImportKatBaseForm::TOLRptImportKatBaseForm(QWidget* owner, const char* name,
+                                                 const TImportInfo& info, const TKatTables& tables)
     : TOLRptImportBaseForm(owner, name, info),
       KatDB(Tables.Add(tables.Kategorien, tuLocked)),
       KatTypDB(Tables.Add(tables.Typen, tuLocked)),
@@ -23,22 +21,22 @@ TRun::TOLRptImportKatBaseForm(QWidget* owner, const char* name, const TImportInf
 
 // --- Before the lines ---
 
-void TRun::InitImport() {
+void TOLRptImportKatBaseForm::InitImport() {
     neuKatTypList = KatKurzFehlerList = KatNrLost = {};
 }
 
-TVerluste TRun::CountDeletion() {
+TVerluste TOLRptImportKatBaseForm::CountDeletion() {
     TVerluste verluste;
     verluste[TVerluste::Kategorien] = static_cast<int>(UnusedKats().size());
     return verluste;
 }
 
-bool TRun::AcceptFile() {
+bool TOLRptImportKatBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
            HasImportableLine(NotImported, [this](const TImportLine& line) { CheckedKey(line); });
 }
 
-void TRun::BeforeImport() {
+void TOLRptImportKatBaseForm::BeforeImport() {
     if (ImportHandler.ImportAction == iaNeu) {
         const QList<int> unused = UnusedKats();
         RunSteps(static_cast<int>(unused.size()), [&](int index) {
@@ -50,7 +48,7 @@ void TRun::BeforeImport() {
     match_.emplace(KatDB, ImportHandler, !IsXMLImport(), NumbersOfFile());
 }
 
-QList<int> TRun::UnusedKats() {
+QList<int> TOLRptImportKatBaseForm::UnusedKats() {
     QList<int> unused;
     for (TRecordReader kat(KatDB, QStringList{Kat::KatNr}); kat.Next();) {
         const int katNr = kat.Value(0).toInt();
@@ -59,11 +57,11 @@ QList<int> TRun::UnusedKats() {
     return unused;
 }
 
-void TRun::DeleteKat() {
+void TOLRptImportKatBaseForm::DeleteKat() {
     KatDB.Delete();
 }
 
-QSet<int> TRun::NumbersOfFile() const {
+QSet<int> TOLRptImportKatBaseForm::NumbersOfFile() const {
     QSet<int> numbers;
     for (const QString& line : Zeilen) numbers += Split(line).Int(2);
     return numbers;
@@ -71,13 +69,13 @@ QSet<int> TRun::NumbersOfFile() const {
 
 // --- The lines ---
 
-TKatKey TRun::CheckedKey(const TImportLine& line) const {
+TKatKey TOLRptImportKatBaseForm::CheckedKey(const TImportLine& line) const {
     TKatKey kat(line, KatDB);
     CheckKat(line);
     return kat;
 }
 
-void TRun::ImportLine(const TImportLine& line) {
+void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TKatKey kat = CheckedKey(line);
         const std::optional<int> formerNr = match_->Find(kat);
@@ -109,26 +107,26 @@ void TRun::ImportLine(const TImportLine& line) {
     });
 }
 
-QString TRun::KatText() {
+QString TOLRptImportKatBaseForm::KatText() {
     const auto text = [this](const char* field) { return KatDB.FieldByName(field).AsString(); };
     return (text(Kat::KatNr) + ' ' + text(Kat::KatKurz) + ' ' + text(Kat::KatLang)).trimmed();
 }
 
-void TRun::MoveMembers(int from, int to) {
+void TOLRptImportKatBaseForm::MoveMembers(int from, int to) {
     Renumber(TeilnDB, from, to);
 }
 
 // --- Afterwards ---
 
-void TRun::AfterImport() {
+void TOLRptImportKatBaseForm::AfterImport() {
     KatNrLost = LostNumbers(TeilnDB, KatDB, 1);
 }
 
-void TRun::WriteTotals() {
+void TOLRptImportKatBaseForm::WriteTotals() {
     WriteTextList("Kategorientypen", neuKatTypList, AllItems);
 }
 
-void TRun::WriteWarnings() {
+void TOLRptImportKatBaseForm::WriteWarnings() {
     WriteTitel("Warnungen");
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList, AllItems);
     ReportWriter.WriteLeer();

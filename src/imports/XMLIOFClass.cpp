@@ -6,29 +6,27 @@
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/IniFile.h"
 
-using TReader = TXMLImportIOFClass;
-
 static constexpr int MaxEtappen = 6;
 
-TReader::TXMLImportIOFClass(const QString& folder)
+TXMLImportIOFClass::TXMLImportIOFClass(const QString& folder)
     : TXMLImportIOF(folder),
       NotesCreator(IniFile(AppCfg().GetIniDateiName()).ReadString("Import", "ClassNotesCreator")) {}
 
 // --- The document ---
 
 // Here the two versions have different roots.
-bool TReader::IsVersion3(const TTag& root) const {
+bool TXMLImportIOFClass::IsVersion3(const TTag& root) const {
     if (root.Is("ClassData")) return false;
     return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3(root);
 }
 
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportIOFClass::TChildren TXMLImportIOFClass::BeginList(const TTag& root) {
     if (!root.Is("ClassList") && !root.Is("ClassData")) Abort();
     XMLDocType = "ClassList";
-    return IsIOFV3 ? &TReader::InList : &TReader::InListV2;
+    return IsIOFV3 ? &TXMLImportIOFClass::InList : &TXMLImportIOFClass::InListV2;
 }
 
-TReader::TElement TReader::BeginClass(const TTag& tag, TChildren children) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag, TChildren children) {
     kat_ = {};
     kat_.Geschlecht = tag["sex"] == "B" ? "B" : Sex(tag); // both
     kat_.AlterVon = tag[IsIOFV3 ? "minAge" : "lowAge"];
@@ -47,16 +45,16 @@ TReader::TElement TReader::BeginClass(const TTag& tag, TChildren children) {
 
 // --- IOF XML 3.0 ---
 
-TReader::TChild TReader::InList(const TTag& tag) {
-    if (tag.Is("Class")) return BeginClass(tag, &TReader::InClass);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InList(const TTag& tag) {
+    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::InClass);
     return {};
 }
 
-TReader::TChild TReader::InClass(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InClass(const TTag& tag) {
     if (tag.Is("Id")) return FirstInto(kat_.KatNr);
     if (tag.Is("Name")) return FirstInto(kat_.KatLang);
     if (tag.Is("ShortName")) return FirstInto(kat_.KatKurz);
-    if (tag.Is("ClassType")) return TElement{&TReader::InClassType};
+    if (tag.Is("ClassType")) return TElement{&TXMLImportIOFClass::InClassType};
     if (tag.Is("Leg")) return Leg(tag);
     if (tag.Is("RaceClass")) return RaceClass(tag);
     if (tag.Is("Fee")) return Fee(tag, IsRelay);
@@ -64,49 +62,49 @@ TReader::TChild TReader::InClass(const TTag& tag) {
     return {};
 }
 
-TReader::TChild TReader::InClassType(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InClassType(const TTag& tag) {
     if (tag.Is("Id")) return TElement();
     if (tag.Is("Name")) return Into(kat_.KatTypName);
     return {};
 }
 
-TReader::TElement TReader::Leg(const TTag& tag) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::Leg(const TTag& tag) {
     const QString most = tag["maxNumberOfCompetitors"];
     kat_.Xtra += most.isEmpty() || most == "1" ? "0" : "X";
-    return {&TReader::InLeg};
+    return {&TXMLImportIOFClass::InLeg};
 }
 
-TReader::TChild TReader::InLeg(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InLeg(const TTag& tag) {
     if (tag.Is("Name")) return TElement();
     return {};
 }
 
-TReader::TElement TReader::RaceClass(const TTag& tag) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::RaceClass(const TTag& tag) {
     const int race = StrToIntVal(tag["raceNumber"], false);
     kat_.aktEtappe = IsInRange(race, 1, MaxEtappen) ? race : 1;
     if (kat_.aktEtappe == 1) {
         kat_.KatAnzTeiln = FirstOf(tag["maxNumberOfCompetitors"], kat_.KatAnzTeiln);
     }
-    return {&TReader::InRaceClass};
+    return {&TXMLImportIOFClass::InRaceClass};
 }
 
-TReader::TChild TReader::InRaceClass(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InRaceClass(const TTag& tag) {
     if (tag.Is("Fee")) return Fee(tag, true);
     return {};
 }
 
-TReader::TElement TReader::Fee(const TTag& tag, bool isRaceStg) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::Fee(const TTag& tag, bool isRaceStg) {
     kat_.IsRaceStg = isRaceStg;
     kat_.aktStartgeldTyp = FirstOf(tag["type"], kat_.aktStartgeldTyp);
-    return {&TReader::InFee};
+    return {&TXMLImportIOFClass::InFee};
 }
 
-TReader::TChild TReader::InFee(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InFee(const TTag& tag) {
     if (!tag.Is("Amount")) return {};
     return TElement{.Content = [this](const QString& amount) { TakeAmount(amount); }};
 }
 
-void TReader::TakeAmount(const QString& amount) {
+void TXMLImportIOFClass::TakeAmount(const QString& amount) {
     const QString& typ = kat_.aktStartgeldTyp;
     if (kat_.IsRaceStg) {
         if (!typ.isEmpty() && !IsTag(typ, "Normal")) return;
@@ -121,27 +119,27 @@ void TReader::TakeAmount(const QString& amount) {
 
 // --- IOF XML 2.0.3. Other elements have ids and names too, so none is looked through ---
 
-TReader::TChild TReader::InListV2(const TTag& tag) {
-    if (tag.Is("Class")) return BeginClass(tag, &TReader::InClassV2);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InListV2(const TTag& tag) {
+    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::InClassV2);
     return tag.Is("IOFVersion") || tag.Is("ClassType") ? TElement() : Ignore(tag);
 }
 
-TReader::TChild TReader::InClassV2(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InClassV2(const TTag& tag) {
     if (tag.Is("ClassId")) return Into(kat_.KatNr);
     if (tag.Is("Name")) return Into(kat_.KatLang);
     if (tag.Is("ClassShortName")) return Into(kat_.KatKurz);
-    if (tag.Is("EntryFee")) return TElement{&TReader::InEntryFee};
+    if (tag.Is("EntryFee")) return TElement{&TXMLImportIOFClass::InEntryFee};
     return tag.Is("ClassTypeId") ? TElement() : Ignore(tag);
 }
 
-TReader::TChild TReader::InEntryFee(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::InEntryFee(const TTag& tag) {
     if (tag.Is("Amount")) return Into(kat_.Startgeld.isEmpty() ? kat_.Startgeld : kat_.Startgeld2);
     return Ignore(tag);
 }
 
 // --- The lines ---
 
-void TReader::WriteRelayLine() {
+void TXMLImportIOFClass::WriteRelayLine() {
     const bool hasLegs = !kat_.Xtra.isEmpty();
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz, kat_.KatLang};
     fields += hasLegs ? QString::number(kat_.Xtra.size()) : kat_.AnzL;
@@ -151,7 +149,7 @@ void TReader::WriteRelayLine() {
     WriteFields(fields << "", {fees, fees + 1, fees + 2});
 }
 
-void TReader::WritePlainLine() {
+void TXMLImportIOFClass::WritePlainLine() {
     const bool hasNotes = !NotesCreator.isEmpty() && IsTag(Creator, NotesCreator);
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz};
     fields += hasNotes ? kat_.KatLang.section('(', 0, 0).trimmed() : kat_.KatLang;

@@ -2,22 +2,21 @@
 
 #include "base/Abort.h"
 
-using TReader = TXMLImportIOFClub;
-
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportIOFClub::TChildren TXMLImportIOFClub::BeginList(const TTag& root) {
     if (!root.Is("ClubList") && !root.Is("OrganisationList")) Abort();
     XMLDocType = "ClubList";
-    return &TReader::InList;
+    return &TXMLImportIOFClub::InList;
 }
 
-TReader::TChild TReader::InList(const TTag& tag) {
+TXMLImportIOFClub::TChild TXMLImportIOFClub::InList(const TTag& tag) {
     if (!tag.Is(IsIOFV3 ? "Organisation" : "Club")) return {};
     club_ = {};
-    return TElement{.Children = IsIOFV3 ? &TReader::InOrganisation : &TReader::InClub,
+    return TElement{.Children =
+                        IsIOFV3 ? &TXMLImportIOFClub::InOrganisation : &TXMLImportIOFClub::InClub,
                     .End = [this] { WriteRecord(); }};
 }
 
-void TReader::WriteRecord() {
+void TXMLImportIOFClub::WriteRecord() {
     constexpr int FreeFields = 4;
     FinishClub();
     const QString name = FirstOf(club_.Name, club_.ShortName, club_.MediaName);

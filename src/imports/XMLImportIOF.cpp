@@ -2,29 +2,27 @@
 
 #include "base/Abort.h"
 
-using TReader = TXMLImportIOF;
-
 // --- The document ---
 
-void TReader::Clear() {
+void TXMLImportIOF::Clear() {
     TXMLImport::Clear();
     open_.clear();
 }
 
-bool TReader::IsVersion3(const TTag& root) const {
+bool TXMLImportIOF::IsVersion3(const TTag& root) const {
     if (root.Attributes.empty()) return false;
     if (!root["iofVersion"].contains("3.")) Abort();
     return true;
 }
 
-void TReader::BeginDocument(const TTag& root) {
+void TXMLImportIOF::BeginDocument(const TTag& root) {
     IsIOFV3 = IsVersion3(root);
     IOFVersion = IsIOFV3 ? 3 : 2;
     Creator = root["creator"];
     open_.push_back({BeginList(root)});
 }
 
-void TReader::DoStartTag(const QString& name, const XMLAttributes& attributes) {
+void TXMLImportIOF::DoStartTag(const QString& name, const XMLAttributes& attributes) {
     const TTag tag{name, attributes};
     if (open_.empty()) return BeginDocument(tag);
     const TChildren children = open_.back().Children;
@@ -39,62 +37,62 @@ void TReader::DoStartTag(const QString& name, const XMLAttributes& attributes) {
     }
 }
 
-void TReader::DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {
+void TXMLImportIOF::DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {
     DoStartTag(tag, attributes);
     DoEndTag(tag);
 }
 
-void TReader::DoEndTag(const QString&) {
+void TXMLImportIOF::DoEndTag(const QString&) {
     if (open_.back().End) open_.back().End();
     open_.pop_back();
 }
 
-void TReader::DoContent(const QString& text) {
+void TXMLImportIOF::DoContent(const QString& text) {
     if (open_.empty()) return;
     if (const auto content = std::exchange(open_.back().Content, nullptr)) content(text);
 }
 
 // --- What both versions read ---
 
-TReader::TElement TReader::Into(QString& field) {
+TXMLImportIOF::TElement TXMLImportIOF::Into(QString& field) {
     return {.Content = [&field](const QString& text) { field = text; }};
 }
 
-TReader::TElement TReader::FirstInto(QString& field) {
+TXMLImportIOF::TElement TXMLImportIOF::FirstInto(QString& field) {
     return field.isEmpty() ? Into(field) : TElement();
 }
 
-TReader::TElement TReader::AddedTo(QString& field) {
+TXMLImportIOF::TElement TXMLImportIOF::AddedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
 // Only for the list of ignored tags: open_ knows where the element ends.
-TReader::TElement TReader::Ignore(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);
     ExplicitIgnoreEndTag(tag.Name);
     return {};
 }
 
-QString TReader::Sex(const TTag& tag) {
+QString TXMLImportIOF::Sex(const TTag& tag) {
     const QString sex = tag["sex"];
     return sex == "F" || sex == "K" ? "F" : sex.isEmpty() ? QString() : "M";
 }
 
-void TReader::SetNation(const TTag& tag) {
+void TXMLImportIOF::SetNation(const TTag& tag) {
     const QString code = tag.Attributes.empty() ? QString() : tag.Attributes.front().second;
     club_.Nat = IsTag(code, "other") ? QString() : code;
 }
 
-QString TReader::FirstOf(const QString& a, const QString& b, const QString& c) {
+QString TXMLImportIOF::FirstOf(const QString& a, const QString& b, const QString& c) {
     return !a.isEmpty() ? a : !b.isEmpty() ? b : c;
 }
 
-QStringList TReader::AdressFields(const TXMLAdresse& a) {
+QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
     return {a.Nachname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
 }
 
-void TReader::FinishClub() {
+void TXMLImportIOF::FinishClub() {
     if (!IsOris()) return;
     // It names the contact person in the address and once more in a role.
     TXMLAdresse& address = club_.Adressen[0];
@@ -111,26 +109,26 @@ void TReader::FinishClub() {
 
 // --- A club in IOF XML 3.0 ---
 
-void TReader::UseClubAdresse(int adrNr) {
+void TXMLImportIOF::UseClubAdresse(int adrNr) {
     club_.AdrNr = adrNr;
     adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &surplus_;
 }
 
-TReader::TChild TReader::InOrganisation(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InOrganisation(const TTag& tag) {
     if (tag.Is("Id")) return Into(club_.Nr);
     if (tag.Is("Name")) return Into(club_.Name);
     if (tag.Is("ShortName")) return Into(club_.ShortName);
     if (tag.Is("MediaName")) return Into(club_.MediaName);
     if (tag.Is("ParentOrganisationId")) return Into(club_.Region);
-    if (tag.Is("Role")) return TElement{&TReader::InRole};
-    if (tag.Is("Extensions") && IsOris()) return TElement{&TReader::InOrganisationExtensions};
+    if (tag.Is("Role")) return TElement{&TXMLImportIOF::InRole};
+    if (tag.Is("Extensions") && IsOris()) return TElement{&TXMLImportIOF::InOrganisationExtensions};
     if (tag.Is("Country")) {
         SetNation(tag);
         return TElement();
     }
     if (tag.Is("Address")) {
         UseClubAdresse(club_.AdrNr + 1);
-        return TElement{&TReader::InAddress};
+        return TElement{&TXMLImportIOF::InAddress};
     }
     if (tag.Is("Contact")) {
         UseClubAdresse(std::max(club_.AdrNr, 1));
@@ -139,24 +137,24 @@ TReader::TChild TReader::InOrganisation(const TTag& tag) {
     return {};
 }
 
-TReader::TChild TReader::InOrganisationExtensions(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InOrganisationExtensions(const TTag& tag) {
     return tag.Is("Abbreviation") ? Into(club_.CzeAbk) : TElement();
 }
 
-TReader::TChild TReader::InRole(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InRole(const TTag& tag) {
     if (!tag.Is("Person")) return {};
     UseClubAdresse(club_.AdrNr + 1);
-    return TElement{&TReader::InRolePerson};
+    return TElement{&TXMLImportIOF::InRolePerson};
 }
 
-TReader::TChild TReader::InRolePerson(const TTag& tag) {
-    if (tag.Is("Name")) return TElement{&TReader::InRoleName};
-    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+TXMLImportIOF::TChild TXMLImportIOF::InRolePerson(const TTag& tag) {
+    if (tag.Is("Name")) return TElement{&TXMLImportIOF::InRoleName};
+    if (tag.Is("Address")) return TElement{&TXMLImportIOF::InAddress};
     if (tag.Is("Contact")) return Contact(tag);
     return {};
 }
 
-TReader::TChild TReader::InRoleName(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InRoleName(const TTag& tag) {
     if (tag.Is("Family")) return Into(adresse_->Nachname);
     if (tag.Is("Given")) return Into(adresse_->Vorname);
     return TElement();
@@ -164,7 +162,7 @@ TReader::TChild TReader::InRoleName(const TTag& tag) {
 
 // --- Its addresses, and those of runners ---
 
-TReader::TChild TReader::InAddress(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InAddress(const TTag& tag) {
     if (tag.Is("CareOf")) return FirstInto(adresse_->Nachname);
     if (tag.Is("Street")) return Into(adresse_->Strasse);
     if (tag.Is("ZipCode")) return Into(adresse_->PLZ);
@@ -172,20 +170,20 @@ TReader::TChild TReader::InAddress(const TTag& tag) {
     return {};
 }
 
-TReader::TElement TReader::Contact(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::Contact(const TTag& tag) {
     adresse_->ContactType = tag["type"];
     return {.Content = [this](const QString& text) { SetAdresseContact(*adresse_, text); }};
 }
 
 // --- A club in IOF XML 2.0.3 ---
 
-void TReader::NextClubAdresseV2() {
+void TXMLImportIOF::NextClubAdresseV2() {
     const int next = club_.AdrNr + 1;
     UseClubAdresse(LastContactCounts ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
     *adresse_ = {};
 }
 
-TReader::TChild TReader::InClub(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InClub(const TTag& tag) {
     if (tag.Is("ClubId")) return Into(club_.Nr);
     if (tag.Is("Name") || tag.Is("ShortName")) return FirstInto(club_.Name);
     if (tag.Is("OrganisationId")) return Into(club_.Region);
@@ -195,20 +193,20 @@ TReader::TChild TReader::InClub(const TTag& tag) {
     }
     if (tag.Is("Contact")) {
         NextClubAdresseV2();
-        return TElement{&TReader::InContact};
+        return TElement{&TXMLImportIOF::InContact};
     }
     if (tag.Is("Address")) NextClubAdresseV2();
     if (tag.Is("Tele")) UseClubAdresse(std::max(club_.AdrNr, 1));
     return AddressOrTele(tag);
 }
 
-TReader::TChild TReader::InContact(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InContact(const TTag& tag) {
     if (tag.Is("Family")) return AddedTo(adresse_->Nachname);
     if (tag.Is("Given")) return AddedTo(adresse_->Vorname);
     return AddressOrTele(tag);
 }
 
-TReader::TChild TReader::AddressOrTele(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::AddressOrTele(const TTag& tag) {
     static const std::pair<const char*, QString TXMLAdresse::*> fields[]{
         {"careOf", &TXMLAdresse::Nachname},   {"street", &TXMLAdresse::Strasse},
         {"zipCode", &TXMLAdresse::PLZ},       {"city", &TXMLAdresse::Ort},
@@ -224,51 +222,51 @@ TReader::TChild TReader::AddressOrTele(const TTag& tag) {
 
 // --- A runner ---
 
-TReader::TElement TReader::Person(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::Person(const TTag& tag) {
     person_->Sex = Sex(tag);
     adresse_ = &person_->Adresse;
-    return {IsIOFV3 ? &TReader::InPerson : &TReader::InPersonV2};
+    return {IsIOFV3 ? &TXMLImportIOF::InPerson : &TXMLImportIOF::InPersonV2};
 }
 
-TReader::TChild TReader::InPerson(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InPerson(const TTag& tag) {
     if (tag.Is("Id")) {
         const bool isIOF = tag.Attributes.size() == 1 && IsTag(tag["type"], "IOF");
         return Into(isIOF ? person_->IOFIdNr : person_->DBIdNr);
     }
-    if (tag.Is("Name")) return TElement{&TReader::InPersonName};
+    if (tag.Is("Name")) return TElement{&TXMLImportIOF::InPersonName};
     if (tag.Is("BirthDate")) return BirthDate();
-    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+    if (tag.Is("Address")) return TElement{&TXMLImportIOF::InAddress};
     if (tag.Is("Contact")) return Contact(tag);
     return {};
 }
 
-TReader::TChild TReader::InPersonV2(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InPersonV2(const TTag& tag) {
     if (tag.Is("PersonId")) return Into(person_->DBIdNr);
     if (tag.Is("BirthDate")) return BirthDate();
     if (tag.Is("Family") || tag.Is("Given")) return InPersonName(tag);
     return AddressOrTele(tag);
 }
 
-TReader::TChild TReader::InPersonName(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InPersonName(const TTag& tag) {
     if (tag.Is("Family")) return AddedTo(person_->Family);
     if (tag.Is("Given")) return AddedTo(person_->Given);
     return TElement();
 }
 
-TReader::TElement TReader::BirthDate() {
-    return {.Children = &TReader::InBirthDate, .Content = [this](const QString& date) {
+TXMLImportIOF::TElement TXMLImportIOF::BirthDate() {
+    return {.Children = &TXMLImportIOF::InBirthDate, .Content = [this](const QString& date) {
                 const auto end =
                     std::ranges::find_if_not(date, [](QChar c) { return c.isDigit(); });
                 person_->Jgg = date.left(end - date.begin());
             }};
 }
 
-TReader::TChild TReader::InBirthDate(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InBirthDate(const TTag& tag) {
     if (tag.Is("Date")) return BirthDate();
     return {};
 }
 
-TReader::TChild TReader::InCCard(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::InCCard(const TTag& tag) {
     if (tag.Is("CCardId")) return Into(person_->Card);
     if (!tag.Is("PunchingUnitType")) return {};
     if (IsTag(tag["value"], "SI")) person_->SICard = person_->Card;

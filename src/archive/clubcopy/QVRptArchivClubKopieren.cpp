@@ -9,33 +9,31 @@
 
 #include <QElapsedTimer>
 
-using TCopy = TQVRptArchivClubKopierenForm;
-
-TCopy::TQVRptArchivClubKopierenForm(QWidget* owner)
+TQVRptArchivClubKopierenForm::TQVRptArchivClubKopierenForm(QWidget* owner)
     : TQVRptImportClubsForm(owner, "QVRptArchivClubKopierenForm",
                             {"Vereine vom Archiv in den Wettkampf kopieren", 8160001, 8160}) {}
 
 // --- Tables ---
 
-void TCopy::LinkTables() {
+void TQVRptArchivClubKopierenForm::LinkTables() {
     TQVRptImportClubsForm::LinkTables();
     ArchivDaten.Create(AppCfg().LastArchivVerz);
     archivTables_.Link(ArchivDaten);
 }
 
-void TCopy::OpenTables() {
+void TQVRptArchivClubKopierenForm::OpenTables() {
     archivTables_.Open();
     TQVRptImportClubsForm::OpenTables();
 }
 
-void TCopy::CloseTables() {
+void TQVRptArchivClubKopierenForm::CloseTables() {
     TQVRptImportClubsForm::CloseTables();
     archivTables_.Close();
 }
 
 // --- A run ---
 
-void TCopy::Run() {
+void TQVRptArchivClubKopierenForm::Run() {
     QElapsedTimer time;
     time.start();
     ImportFehler = ImportInserts = ImportUpdates = 0;
@@ -63,7 +61,7 @@ void TCopy::Run() {
     WriteChanges();
 }
 
-void TCopy::WriteSource() {
+void TQVRptArchivClubKopierenForm::WriteSource() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Archiv") + ": " + ArchivDaten.Bez);
     ReportWriter.WriteLog(RptMark::Bold + MLText("Wettkampf") + ": " + Daten().Bez);
@@ -71,7 +69,7 @@ void TCopy::WriteSource() {
                           QString::number(ClubDB.RecordCount()));
 }
 
-QStringList TCopy::ArchivLines() {
+QStringList TQVRptArchivClubKopierenForm::ArchivLines() {
     QVariantList clubNrs;
     for (TRecordReader club(ArClubDB, QStringList{Club::ClubNr}); club.Next();) {
         clubNrs += club.Value(0);
@@ -84,7 +82,7 @@ QStringList TCopy::ArchivLines() {
 }
 
 // Those of vacant places and additional chips are the program's own in every competition.
-bool TCopy::AcceptClub(const TImportLine& line) {
+bool TQVRptArchivClubKopierenForm::AcceptClub(const TImportLine& line) {
     const int clubNr = line.Int(ClubFeld::ClubNr);
     return clubNr != VakantClubNr && clubNr != BckClubNr;
 }

@@ -3,12 +3,11 @@
 #include "entries/import/QVMldImport.h"
 #include "platform/files/IniFile.h"
 
-using TDialog = TOLArchivImportClubsForm;
 using MldImportKey::Section;
 
 static constexpr int NumberWidth = 90;
 
-TDialog::TOLArchivImportClubsForm(QWidget* owner, const QString& iniDateiName)
+TOLArchivImportClubsForm::TOLArchivImportClubsForm(QWidget* owner, const QString& iniDateiName)
     : TArchivImportDialog(owner, "OLArchivImportClubsForm", iniDateiName) {
     setWindowTitle("Vereine in das Archiv importieren");
     TZNGroupbox* const group =
@@ -24,11 +23,11 @@ TDialog::TOLArchivImportClubsForm(QWidget* owner, const QString& iniDateiName)
     row->addStretch();
 }
 
-void TDialog::fld_DoMAxImportClubNrClick() {
+void TOLArchivImportClubsForm::fld_DoMAxImportClubNrClick() {
     fld_maxImportClubNr->setEnabled(fld_DoMAxImportClubNr->isChecked());
 }
 
-void TDialog::ReadImportOptions() {
+void TOLArchivImportClubsForm::ReadImportOptions() {
     TQVImportClubsForm::ReadImportOptions();
     CSVId = "0010";
     const IniFile ini(ImportHandler.IniFilename);
@@ -38,12 +37,12 @@ void TDialog::ReadImportOptions() {
     fld_DoMAxImportClubNrClick();
 }
 
-void TDialog::ValidateData() {
+void TOLArchivImportClubsForm::ValidateData() {
     TQVImportClubsForm::ValidateData();
     if (fld_DoMAxImportClubNr->isChecked()) CheckEingabe(fld_maxImportClubNr);
 }
 
-void TDialog::WriteImportOptions() {
+void TOLArchivImportClubsForm::WriteImportOptions() {
     TQVImportClubsForm::WriteImportOptions();
     const bool isLimited = fld_DoMAxImportClubNr->isChecked();
     const int limit = fld_maxImportClubNr->IsNull() ? DefaultMaxImportClubNr

@@ -5,10 +5,10 @@
 #include "entries/import/TeamChoices.h"
 #include "platform/files/IniFile.h"
 
-using TDialog = TOLArchivImportTeilnehmerForm;
 using namespace MldImportKey;
 
-TDialog::TOLArchivImportTeilnehmerForm(QWidget* owner, const QString& iniDateiName)
+TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
+                                                             const QString& iniDateiName)
     : TArchivImportDialog(owner, "OLArchivImportTeilnehmerForm", iniDateiName) {
     setWindowTitle("Teilnehmer in das Archiv importieren");
     auto* const columns = new QHBoxLayout;
@@ -28,13 +28,13 @@ TDialog::TOLArchivImportTeilnehmerForm(QWidget* owner, const QString& iniDateiNa
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
 }
 
-void TDialog::ReadImportOptions() {
+void TOLArchivImportTeilnehmerForm::ReadImportOptions() {
     CSVId = "0009a";
     action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
 }
 
-void TDialog::WriteImportOptions() {
+void TOLArchivImportTeilnehmerForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
     ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText(),

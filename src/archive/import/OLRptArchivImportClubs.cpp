@@ -5,34 +5,33 @@
 #include "entries/import/QVMldImport.h"
 #include "platform/files/IniFile.h"
 
-using TRun = TOLRptArchivImportClubsForm;
-
-TRun::TOLRptArchivImportClubsForm(QWidget* owner)
+TOLRptArchivImportClubsForm::TOLRptArchivImportClubsForm(QWidget* owner)
     : TOLRptArchivImportClubsForm(owner, "OLRptArchivImportClubsForm",
                                   {"Vereine in das Archiv importieren", 8120001, 8120}) {}
 
-TRun::TOLRptArchivImportClubsForm(QWidget* owner, const char* name, const TImportInfo& info)
+TOLRptArchivImportClubsForm::TOLRptArchivImportClubsForm(QWidget* owner, const char* name,
+                                                         const TImportInfo& info)
     : TArchivReport(owner, name, info,
                     {ArClub::Table, ArAdress::Table, ArTeiln::Table, InitArClubRec}) {}
 
-void TRun::InitImportOptions() {
+void TOLRptArchivImportClubsForm::InitImportOptions() {
     using namespace ArchivImportKey;
     const IniFile ini(ImportHandler.IniFilename);
     maxImportClubNr = ini.ReadInteger(MldImportKey::Section, MaxClubNr, DefaultMaxImportClubNr);
     DomaxImportClubNr = ini.ReadBool(MldImportKey::Section, DoMaxClubNr, false);
 }
 
-void TRun::InitImport() {
+void TOLRptArchivImportClubsForm::InitImport() {
     TOLRptImportClubsBaseForm::InitImport();
     ClubMaxClubNr = 0;
 }
 
-bool TRun::AcceptClub(const TImportLine& line) {
+bool TOLRptArchivImportClubsForm::AcceptClub(const TImportLine& line) {
     if (!DomaxImportClubNr || line.Int(ClubFeld::ClubNr) < maxImportClubNr) return true;
     ++ClubMaxClubNr;
     return false;
 }
 
-void TRun::WritePassedOver() {
+void TOLRptArchivImportClubsForm::WritePassedOver() {
     WriteCountLine("Nicht importierte Vereine (Clubnummer)", ClubMaxClubNr);
 }

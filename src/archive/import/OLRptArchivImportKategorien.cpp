@@ -7,26 +7,24 @@
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
 
-using TRun = TOLRptArchivImportKategorienForm;
-
 namespace {
 enum TKatFeld { fStartgeld = 5, fDoResult, fSex, fAlterVon, fAlterBis, fStartgeld2, fKatTyp };
 }
 
-TRun::TOLRptArchivImportKategorienForm(QWidget* owner)
+TOLRptArchivImportKategorienForm::TOLRptArchivImportKategorienForm(QWidget* owner)
     : TArchivReport(owner, "OLRptArchivImportKategorienForm",
                     {"Kategorien in das Archiv importieren", 8110001, 8110},
                     {ArKat::Table, ArKatTyp::Table, ArTeiln::Table, InitArKatRec, fKatTyp}) {}
 
-QString TRun::GetCSVColumns() const {
+QString TOLRptArchivImportKategorienForm::GetCSVColumns() const {
     return LoadExportCSVLabelArKat();
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TOLRptArchivImportKategorienForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFClass>(XMLFolder());
 }
 
-void TRun::SetKatFields(const TImportLine& line) {
+void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {
     const TStatedFields stated(KatDB, line);
     stated.Maennlich(ArKat::Maennlich, fSex);
     const bool isNew = KatDB.State() == dsInsert;

@@ -10,22 +10,21 @@
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 
-using TRun = TOLRptArchivImportTeilnehmerForm;
-
 static constexpr auto NotImported = "Teilnehmer wurde nicht importiert";
 
-TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner)
+TOLRptArchivImportTeilnehmerForm::TOLRptArchivImportTeilnehmerForm(QWidget* owner)
     : TOLRptArchivImportTeilnehmerForm(owner, "OLRptArchivImportTeilnehmerForm",
                                        {"Teilnehmer in das Archiv importieren", 8100001, 8100}) {}
 
-TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner, const char* name, const TImportInfo& info)
+TOLRptArchivImportTeilnehmerForm::TOLRptArchivImportTeilnehmerForm(QWidget* owner, const char* name,
+                                                                   const TImportInfo& info)
     : TArchivReport(owner, name, info) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
     StreamsXML = true;
 }
 
-void TRun::InitImportOptions() {
+void TOLRptArchivImportTeilnehmerForm::InitImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
     const bool isNeu = ImportHandler.ImportAction == iaNeu;
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
@@ -36,7 +35,7 @@ void TRun::InitImportOptions() {
 
 // --- Before the lines ---
 
-void TRun::InitImport() {
+void TOLRptArchivImportTeilnehmerForm::InitImport() {
     ClubCounts = KatCounts = TeilnAdrCounts = {};
     doubletten_ = {};
     finder_.reset();
@@ -45,16 +44,16 @@ void TRun::InitImport() {
     }
 }
 
-QString TRun::GetCSVColumns() const {
+QString TOLRptArchivImportTeilnehmerForm::GetCSVColumns() const {
     return LoadExportCSVLabelArTeiln();
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFCompetitor>(XMLFolder());
 }
 
 // All runners go, so that clubs and classes have no users left.
-TVerluste TRun::CountDeletion() {
+TVerluste TOLRptArchivImportTeilnehmerForm::CountDeletion() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
     if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
@@ -62,7 +61,7 @@ TVerluste TRun::CountDeletion() {
     return verluste;
 }
 
-TVerluste TRun::CountReplaced() {
+TVerluste TOLRptArchivImportTeilnehmerForm::CountReplaced() {
     InitImport();
     QSet<int> emptied;
     for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
@@ -78,30 +77,31 @@ TVerluste TRun::CountReplaced() {
     return verluste;
 }
 
-void TRun::ForgetDeletion() {
+void TOLRptArchivImportTeilnehmerForm::ForgetDeletion() {
     TArchivReport::ForgetDeletion();
     ImportClubNeu = ImportKatNeu = false;
 }
 
-bool TRun::AcceptFile() {
+bool TOLRptArchivImportTeilnehmerForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
            HasImportableLine(NotImported, [this](const TImportLine& line) { FindTeiln(line); });
 }
 
-QString TRun::TeilnName() const {
+QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
     return (TeilnDB.FieldByName(ArTeiln::Name).AsString() + ' ' +
             TeilnDB.FieldByName(ArTeiln::Vorname).AsString())
         .trimmed();
 }
 
-void TRun::TellLosses(const QString& kind, TDataSet& table, const char* name, const char* second) {
+void TOLRptArchivImportTeilnehmerForm::TellLosses(const QString& kind, TDataSet& table,
+                                                  const char* name, const char* second) {
     for (TRecordReader record(table, QStringList{name, second}); record.Next();) {
         TellLoss(kind, (record.Value(0).toString() + ' ' + record.Value(1).toString()).trimmed());
     }
 }
 
 // Addresses go with the runners and clubs that have them.
-void TRun::BeforeImport() {
+void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
     TellLosses("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
@@ -121,7 +121,7 @@ void TRun::BeforeImport() {
 // --- The lines. Clubs and classes stay when their runner is refused, and he when his address is
 // ---
 
-void TRun::ImportLine(const TImportLine& line) {
+void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
         const std::optional<int> idNr = FindTeiln(line);
@@ -137,17 +137,19 @@ void TRun::ImportLine(const TImportLine& line) {
                   TeilnAdrCounts, *this);
 }
 
-std::optional<int> TRun::FindTeiln(const TImportLine& line) {
+std::optional<int> TOLRptArchivImportTeilnehmerForm::FindTeiln(const TImportLine& line) {
     if (finder_) return finder_->Find(line, ImportHandler.ImportAction == iaUpdate);
     if (line.Texts(1, line.Count()).join(QString()).isEmpty()) Reject(NotImported);
     return {};
 }
 
-TRun::TNumber TRun::ImportClub(const TImportLine& line) {
+TOLRptArchivImportTeilnehmerForm::TNumber
+TOLRptArchivImportTeilnehmerForm::ImportClub(const TImportLine& line) {
     return TakeNamedClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts, *this);
 }
 
-TRun::TNumber TRun::ImportKat(const TImportLine& line) {
+TOLRptArchivImportTeilnehmerForm::TNumber
+TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
     const int katNr = line.Int(ArTeilnFeld::KatNr);
     const QString kurz = line.Text(ArTeilnFeld::KatKurz), lang = line.Text(ArTeilnFeld::KatLang);
     if (katNr < 0 && (kurz + lang).isEmpty()) return {};
@@ -169,8 +171,8 @@ static void SetNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }
 
-void TRun::WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber clubNr,
-                      TNumber katNr) {
+void TOLRptArchivImportTeilnehmerForm::WriteTeiln(const TImportLine& line, std::optional<int> idNr,
+                                                  TNumber clubNr, TNumber katNr) {
     if (!idNr) {
         TeilnDB.Append();
         InitArTeilnRec(TeilnDB);
@@ -193,11 +195,11 @@ void TRun::WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber 
 
 // --- Afterwards ---
 
-void TRun::AfterImport() {
+void TOLRptArchivImportTeilnehmerForm::AfterImport() {
     doubletten_ = TArchivDoubletten(TeilnDB);
 }
 
-void TRun::WriteTotals() {
+void TOLRptArchivImportTeilnehmerForm::WriteTotals() {
     WriteCountLine("Teilnehmer-Adressen", TeilnAdrCounts);
     ReportWriter.WriteLeer();
     WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
@@ -206,7 +208,7 @@ void TRun::WriteTotals() {
     ReportWriter.WriteLeer();
 }
 
-void TRun::WriteWarnings() {
+void TOLRptArchivImportTeilnehmerForm::WriteWarnings() {
     WriteTitel("Warnungen");
     WriteNumberList("Teilnehmer: doppelte Datenbank-Id", doubletten_.DBIdNr);
     WriteTextList("Teilnehmer: doppelte Namen", doubletten_.Name);

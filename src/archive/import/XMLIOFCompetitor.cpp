@@ -2,34 +2,33 @@
 
 #include "base/Abort.h"
 
-using TReader = TXMLImportIOFCompetitor;
-
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportIOFCompetitor::TChildren TXMLImportIOFCompetitor::BeginList(const TTag& root) {
     if (!root.Is("CompetitorList")) Abort();
     XMLDocType = "CompetitorList";
     person_ = &Teilnehmer;
-    return &TReader::InList;
+    return &TXMLImportIOFCompetitor::InList;
 }
 
-TReader::TChild TReader::InList(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InList(const TTag& tag) {
     if (!tag.Is("Competitor")) return {};
     Teilnehmer = {};
     club_ = {};
-    return TElement{.Children = IsIOFV3 ? &TReader::InCompetitor : &TReader::InCompetitorV2,
+    return TElement{.Children = IsIOFV3 ? &TXMLImportIOFCompetitor::InCompetitor
+                                        : &TXMLImportIOFCompetitor::InCompetitorV2,
                     .End = [this] { WriteRecord(); }};
 }
 
 // --- IOF XML 3.0 ---
 
-TReader::TChild TReader::InCompetitor(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InCompetitor(const TTag& tag) {
     if (tag.Is("Person")) return Person(tag);
     if (tag.Is("ControlCard")) return ControlCard(tag);
     if (tag.Is("Class")) {
         const bool hasKat = !(Teilnehmer.KatNr + Teilnehmer.KatKurz + Teilnehmer.KatLang).isEmpty();
-        return hasKat ? TElement() : TElement{&TReader::InClass};
+        return hasKat ? TElement() : TElement{&TXMLImportIOFCompetitor::InClass};
     }
     if (tag.Is("Organisation")) {
-        return club_.IsNamed() ? TElement() : TElement{&TReader::InOwnOrganisation};
+        return club_.IsNamed() ? TElement() : TElement{&TXMLImportIOFCompetitor::InOwnOrganisation};
     }
     if (!tag.Is("Score")) return {};
     const bool isRang = tag.Attributes.size() == 1 && IsTag(tag["type"], "RankingPosition");
@@ -37,20 +36,20 @@ TReader::TChild TReader::InCompetitor(const TTag& tag) {
 }
 
 // A card of any other system counts as one of SportIdent, unless the runner has a real one.
-TReader::TElement TReader::ControlCard(const TTag& tag) {
+TXMLImportIOFCompetitor::TElement TXMLImportIOFCompetitor::ControlCard(const TTag& tag) {
     const QString system = tag["punchingSystem"];
     if (IsTag(system, "Daze")) return Into(Teilnehmer.DazeCard);
     return Into(system.isEmpty() || IsTag(system, "SI") ? Teilnehmer.SICard : Teilnehmer.Card);
 }
 
-TReader::TChild TReader::InOwnOrganisation(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InOwnOrganisation(const TTag& tag) {
     for (const char* name : {"Id", "Name", "ShortName", "MediaName", "Country"}) {
         if (tag.Is(name)) return InOrganisation(tag);
     }
     return {};
 }
 
-TReader::TChild TReader::InClass(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InClass(const TTag& tag) {
     if (tag.Is("Id")) return FirstInto(Teilnehmer.KatNr);
     if (tag.Is("Name")) return Into(Teilnehmer.KatLang);
     if (tag.Is("ShortName")) return Into(Teilnehmer.KatKurz);
@@ -59,42 +58,42 @@ TReader::TChild TReader::InClass(const TTag& tag) {
 
 // --- IOF XML 2.0.3 ---
 
-TReader::TChild TReader::InCompetitorV2(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InCompetitorV2(const TTag& tag) {
     if (tag.Is("Person")) return Person(tag);
-    if (tag.Is("Club")) return TElement{&TReader::InOwnClub};
+    if (tag.Is("Club")) return TElement{&TXMLImportIOFCompetitor::InOwnClub};
     if (tag.Is("ClubId")) return Into(club_.Nr);
-    if (tag.Is("CCard")) return TElement{&TReader::InCCard};
-    if (tag.Is("Rank")) return TElement{&TReader::InRank};
-    if (tag.Is("PreSelectedClass")) return TElement{&TReader::InPreSelectedClass};
+    if (tag.Is("CCard")) return TElement{&TXMLImportIOFCompetitor::InCCard};
+    if (tag.Is("Rank")) return TElement{&TXMLImportIOFCompetitor::InRank};
+    if (tag.Is("PreSelectedClass")) return TElement{&TXMLImportIOFCompetitor::InPreSelectedClass};
     return {};
 }
 
 // Its country has a name too, and its addresses have countries.
-TReader::TChild TReader::InOwnClub(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InOwnClub(const TTag& tag) {
     if (tag.Is("ClubId")) return Into(club_.Nr);
     if (tag.Is("Name") || tag.Is("ShortName")) return Into(club_.Name);
-    if (tag.Is("Country")) return TElement{&TReader::InCountry};
+    if (tag.Is("Country")) return TElement{&TXMLImportIOFCompetitor::InCountry};
     return InCountry(tag);
 }
 
-TReader::TChild TReader::InCountry(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InCountry(const TTag& tag) {
     return tag.Is("CountryId") ? InClub(tag) : TElement();
 }
 
-TReader::TChild TReader::InRank(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InRank(const TTag& tag) {
     if (tag.Is("RankPosition")) return Into(Teilnehmer.Rang);
     if (tag.Is("RankValue")) return Into(Teilnehmer.RangPunkte);
     return {};
 }
 
-TReader::TChild TReader::InPreSelectedClass(const TTag& tag) {
+TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::InPreSelectedClass(const TTag& tag) {
     if (tag.Is("ClassId")) return FirstInto(Teilnehmer.KatNr);
     return {};
 }
 
 // --- The line ---
 
-void TReader::WriteRecord() {
+void TXMLImportIOFCompetitor::WriteRecord() {
     constexpr int FreeFields = 6;
     const TCompetitor& t = Teilnehmer;
     TXMLAdresse a = t.Adresse;

@@ -4,12 +4,10 @@
 #include "data/rules/names/LookupTexts.h"
 #include "framework/formats/ReportValues.h"
 
-using TBase = TOLRptArchivTeilnBaseForm;
-
 static constexpr int LabelId = 8010900;
 
-TBase::TOLRptArchivTeilnBaseForm(QWidget* owner, const char* name, const QString& title,
-                                 int reportId)
+TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm(QWidget* owner, const char* name,
+                                                     const QString& title, int reportId)
     : TArchivList(owner, name,
                   {.Title = title, .ReportId = reportId, .LabelId = LabelId, .Size = {1040, 700}}) {
     ReportMainTable = &TeilnDB;
@@ -21,7 +19,7 @@ TBase::TOLRptArchivTeilnBaseForm(QWidget* owner, const char* name, const QString
     DeclareLabel();
 }
 
-void TBase::DeclareLine() {
+void TOLRptArchivTeilnBaseForm::DeclareLine() {
     const auto points = [](const QVariant& value) { return FloatFeldToRptStr(value, 3); };
     Line(1).Add(PersonFelder(TeilnDB));
     Line(1).Add({
@@ -41,7 +39,7 @@ void TBase::DeclareLine() {
     });
 }
 
-void TBase::DeclareLabel() {
+void TOLRptArchivTeilnBaseForm::DeclareLabel() {
     const auto nothing = [] { return QString(); }; // fees belong to competitions
     const auto writeRunner = [this](ILabelFields& to, const TListStyle& style, int) {
         LoadLabelArTeiln(to, TeilnDB.FieldByName(ArTeiln::IdNr).Value(), TeilnDB, KatDB,
@@ -59,21 +57,21 @@ void TBase::DeclareLabel() {
 
 // --- Clubs and classes ---
 
-const TBase::TClubTexte& TBase::ClubTexte() {
+const TOLRptArchivTeilnBaseForm::TClubTexte& TOLRptArchivTeilnBaseForm::ClubTexte() {
     const QVariant nr = TeilnDB.FieldByName(ArTeiln::ClubNr).Value();
     const auto [club, isNew] = clubs_.try_emplace(nr.toString());
     if (isNew) club->second = {GetClubText(nr, ClubDB, true), GetClubText(nr, ClubDB, false)};
     return club->second;
 }
 
-const TBase::TKatTexte& TBase::KatTexte() {
+const TOLRptArchivTeilnBaseForm::TKatTexte& TOLRptArchivTeilnBaseForm::KatTexte() {
     const QVariant nr = TeilnDB.FieldByName(ArTeiln::KatNr).Value();
     const auto [kat, isNew] = kategorien_.try_emplace(nr.toString());
     if (isNew) kat->second = {GetKatKurz(nr, KatDB), GetKatLang(nr, KatDB)};
     return kat->second;
 }
 
-void TBase::CloseTables() {
+void TOLRptArchivTeilnBaseForm::CloseTables() {
     clubs_.clear();
     kategorien_.clear();
     TArchivList::CloseTables();
@@ -81,15 +79,15 @@ void TBase::CloseTables() {
 
 // --- Exports ---
 
-QString TBase::GetCSVHeader() {
+QString TOLRptArchivTeilnBaseForm::GetCSVHeader() {
     return Daten().InitCSVLabel("0009a") + LoadExportCSVLabelArTeiln();
 }
 
-QString TBase::GetCSVRecord(int idNr) {
+QString TOLRptArchivTeilnBaseForm::GetCSVRecord(int idNr) {
     return Daten().InitCSVLine() + LoadExportCSVArTeiln(idNr, TeilnDB, AdressDB, ClubDB, KatDB);
 }
 
-QString TBase::WriteXMLRecord(int idNr) {
+QString TOLRptArchivTeilnBaseForm::WriteXMLRecord(int idNr) {
     const bool isXML3 = ReportWriter.ExportTyp == TExportTyp::XML3;
     const auto load = isXML3 ? LoadExportXMLV3ArTeiln : LoadExportXMLArTeiln;
     return load(idNr, TeilnDB, AdressDB, ClubDB, KatDB);

@@ -5,15 +5,13 @@
 
 #include <QScopeGuard>
 
-using TGruppen = TOLRptArchivTeilnGruppenForm;
-
-void TGruppen::OpenTables() {
+void TOLRptArchivTeilnGruppenForm::OpenTables() {
     TOLRptArchivTeilnBaseForm::OpenTables();
     SetSubIndex(TeilnDB);
 }
 
 // One pass for all groups: in another order than its own, a group is spread over the whole index.
-void TGruppen::BeforeWrite() {
+void TOLRptArchivTeilnGruppenForm::BeforeWrite() {
     QStringList selected;
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
         selected += QString::number(tvReportAuswahl->Value(row, AuswahlKey).toInt());
@@ -31,7 +29,7 @@ void TGruppen::BeforeWrite() {
     }
 }
 
-void TGruppen::WriteRecord(int nr, TGridRecord) {
+void TOLRptArchivTeilnGruppenForm::WriteRecord(int nr, TGridRecord) {
     constexpr int MostTogether = 5, LinesOfHeader = 2;
     std::vector<TZeile>& zeilen = zeilen_[nr];
     if (zeilen.empty() || !gruppenDB_->Locate(AuswahlKey, nr)) return;
@@ -50,14 +48,15 @@ void TGruppen::WriteRecord(int nr, TGridRecord) {
     ReportWriter.WriteLeer();
 }
 
-QString TGruppen::WithCount(const QString& name) const {
+QString TOLRptArchivTeilnGruppenForm::WithCount(const QString& name) const {
     return name + "  (" + QString::number(count_) + ')';
 }
 
 // --- By club ---
 
 TOLRptArchivTeilnClubsForm::TOLRptArchivTeilnClubsForm(QWidget* owner)
-    : TGruppen(owner, "OLRptArchivTeilnClubsForm", "Archiv - Teilnehmer nach Vereinen", 8010003) {
+    : TOLRptArchivTeilnGruppenForm(owner, "OLRptArchivTeilnClubsForm",
+                                   "Archiv - Teilnehmer nach Vereinen", 8010003) {
     Auswahl(
         ArClub::Table,
         {.Key = Club::ClubNr, .SortBy = {Club::ClubNr}, .Name = Club::Ort, .Vorname = Club::Abk},
@@ -80,8 +79,8 @@ TOLRptArchivTeilnClubsForm::TOLRptArchivTeilnClubsForm(QWidget* owner)
 static constexpr auto KatTypName = "KatTypName"; // a field of the selection
 
 TOLRptArchivTeilnKategorienForm::TOLRptArchivTeilnKategorienForm(QWidget* owner)
-    : TGruppen(owner, "OLRptArchivTeilnKategorienForm", "Archiv - Teilnehmer nach Kategorien",
-               8010004) {
+    : TOLRptArchivTeilnGruppenForm(owner, "OLRptArchivTeilnKategorienForm",
+                                   "Archiv - Teilnehmer nach Kategorien", 8010004) {
     std::vector<TGridColumnDef> columns = KatColumns();
     columns.push_back({KatTypName, "Cat_type", 140});
     MemAuswahl({{ArKat::KatNr, ftInteger},

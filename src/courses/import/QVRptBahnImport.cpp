@@ -7,14 +7,12 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 
-using TRun = TQVRptBahnImportForm;
-
-TRun::TQVRptBahnImportForm(QWidget* owner)
+TQVRptBahnImportForm::TQVRptBahnImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnImportForm", {"Bahnen importieren", 3100001, 3100}) {
     txImportResult = "Bahnen";
 }
 
-void TRun::InitImportOptions() {
+void TQVRptBahnImportForm::InitImportOptions() {
     options_.Read(ImportHandler.IniFilename);
     const bool isXML = options_.BahnImportFormat == TBahnImportOptions::XML;
     ImportHandler.ImportTyp = isXML ? TExportTyp::XML : TExportTyp::CSV;
@@ -26,7 +24,7 @@ void TRun::InitImportOptions() {
 
 // --- The file ---
 
-void TRun::InitImport() {
+void TQVRptBahnImportForm::InitImport() {
     TBahnImportRunForm::InitImport();
     counts_ = {};
     before_.reset();
@@ -35,24 +33,24 @@ void TRun::InitImport() {
     deletedPosten_.clear();
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TQVRptBahnImportForm::CreateXMLImport() {
     return std::make_unique<TXMLImportCondes>(XMLFolder());
 }
 
-std::unique_ptr<TBahnImport> TRun::CreateImport() {
+std::unique_ptr<TBahnImport> TQVRptBahnImportForm::CreateImport() {
     const TBahnImportContext context{dbs_, ImportHandler, counts_, *this};
     if (IsOCADTxt()) return std::make_unique<TBahnImportOCAD>(context);
     if (isIOFV3_) return std::make_unique<TBahnImportV3>(context);
     return std::make_unique<TBahnImportCSV>(context);
 }
 
-QList<TBahnImport::TRecord> TRun::ReadRecords(const TBahnImport& import) const {
+QList<TBahnImport::TRecord> TQVRptBahnImportForm::ReadRecords(const TBahnImport& import) const {
     if (options_.BahnImportFormat != TBahnImportOptions::CSV) return import.ReadRecords(Zeilen, {});
     return import.ReadRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
 }
 
 // When no record will do, the protocol says of each why.
-bool TRun::HasData() {
+bool TQVRptBahnImportForm::HasData() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
     QList<std::pair<QString, QString>> rejected;
@@ -69,7 +67,7 @@ bool TRun::HasData() {
 
 // --- The work ---
 
-TVerluste TRun::CountDeletion() {
+TVerluste TQVRptBahnImportForm::CountDeletion() {
     const TOldBahnen old = OldBahnen();
     TVerluste verluste;
     verluste[TVerluste::Bahnen] = static_cast<int>(old.BahnNrs.size());
@@ -78,7 +76,7 @@ TVerluste TRun::CountDeletion() {
     return verluste;
 }
 
-void TRun::BeforeImport() {
+void TQVRptBahnImportForm::BeforeImport() {
     before_.emplace(dbs_);
     if (ImportHandler.ImportAction != iaNeu) return;
     const TOldBahnen old = OldBahnen();
@@ -94,13 +92,13 @@ void TRun::BeforeImport() {
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung(); // the file brings another one
 }
 
-bool TRun::LosesKombis() const {
+bool TQVRptBahnImportForm::LosesKombis() const {
     return DeletesVerteilung() && std::ranges::any_of(before_->Kombis, [](const TKombi& kombi) {
                return kombi != TKombi();
            });
 }
 
-void TRun::ClearVerteilung() {
+void TQVRptBahnImportForm::ClearVerteilung() {
     Wartebox->WriteStatus(TeilnSt::Table);
     QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
     RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
@@ -108,7 +106,7 @@ void TRun::ClearVerteilung() {
     });
 }
 
-void TRun::ImportRecords() {
+void TQVRptBahnImportForm::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
     for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
@@ -125,7 +123,7 @@ void TRun::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
-void TRun::AfterImport() {
+void TQVRptBahnImportForm::AfterImport() {
     if (!deletedPosten_.isEmpty()) {
         RunSteps(1, [&](int) {
             for (const QString& pair : DeleteErsatzposten(dbs_, deletedPosten_)) {
@@ -156,7 +154,7 @@ void TRun::AfterImport() {
 
 // --- The protocol ---
 
-void TRun::WriteTotals() {
+void TQVRptBahnImportForm::WriteTotals() {
     ReportWriter.WriteLeer();
     WriteCountLine("Teilbahnen", counts_.Teile);
     if (!IsOCADTxt()) {
@@ -174,7 +172,7 @@ void TRun::WriteTotals() {
     if (isIOFV3_) WriteCountLine("Ersatzposten", counts_.PosReserv);
 }
 
-void TRun::WriteWarnings() {
+void TQVRptBahnImportForm::WriteWarnings() {
     if (!Findings) return;
     BeginWarnings();
     if (!bleibend_.isEmpty()) {

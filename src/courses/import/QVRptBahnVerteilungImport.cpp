@@ -3,28 +3,26 @@
 #include "courses/import/XMLCourseDistribution.h"
 #include "data/competition/QVWKDaten.h"
 
-using TRun = TQVRptBahnVerteilungImportForm;
-
-TRun::TQVRptBahnVerteilungImportForm(QWidget* owner)
+TQVRptBahnVerteilungImportForm::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",
                          {"Bahnverteilung importieren", 3110001, 3110}) {
     txImportResult = "Kombinationen";
 }
 
-void TRun::InitImportOptions() {
+void TQVRptBahnVerteilungImportForm::InitImportOptions() {
     if (!IsXMLImport()) options_.Read(ImportHandler.IniFilename);
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TQVRptBahnVerteilungImportForm::CreateXMLImport() {
     return std::make_unique<TXMLImportCourseDistribution>(XMLFolder());
 }
 
-TKombiForm TRun::KombiForm() const {
+TKombiForm TQVRptBahnVerteilungImportForm::KombiForm() const {
     if (IsXMLImport()) return XMLImport->IsIOFV3 ? kfXMLV3 : kfXMLV2;
     return options_.IsKurzFormat && options_.UseImportiert ? kfName : kfNumber;
 }
 
-void TRun::BeforeImport() {
+void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
     karten_ = ReadKarten(TLastLines(AktWK()->aktWKVerz, KartenCommand), *before_);
     import_.emplace(dbs_, KombiForm(), *before_, karten_);
@@ -32,14 +30,14 @@ void TRun::BeforeImport() {
     for (const QString& line : Zeilen) import_->Note(Split(line));
 }
 
-void TRun::ImportLine(const TImportLine& line) {
+void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
         options_.IsKurzFormat ? import_->ImportStaffel(line) : import_->ImportLaeufer(line);
         ++ImportUpdates;
     });
 }
 
-void TRun::AfterImport() {
+void TQVRptBahnVerteilungImportForm::AfterImport() {
     hasFormerNumbers_ = import_->HasFormerNumbers();
     unsichere_ = import_->Unsichere();
     import_.reset();
@@ -54,7 +52,7 @@ void TRun::AfterImport() {
     }
 }
 
-void TRun::WriteWarnings() {
+void TQVRptBahnVerteilungImportForm::WriteWarnings() {
     if (!Findings) return;
     BeginWarnings();
     if (hasFormerNumbers_) {

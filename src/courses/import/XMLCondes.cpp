@@ -4,8 +4,6 @@
 #include "data/rules/courses/BahnTeile.h"
 #include "framework/basics/AllgemeinText.h"
 
-using TReader = TXMLImportCondes;
-
 namespace {
 
 constexpr int VarField = 2; // of the line of a part
@@ -48,14 +46,14 @@ int LegMetres(QString text) {
 
 } // namespace
 
-void TReader::Clear() {
+void TXMLImportCondes::Clear() {
     TXMLImportCourseData::Clear();
     ReservePostenListe.Clear();
     families_.clear();
     codes_.clear();
 }
 
-void TReader::Finalize() {
+void TXMLImportCondes::Finalize() {
     for (const auto& [code, reserve] : ReservePostenListe) {
         WriteFields({PosReservMark, QString::number(code), QString::number(reserve)});
     }
@@ -64,18 +62,18 @@ void TReader::Finalize() {
 
 // --- What both versions read ---
 
-TReader::TElement TReader::AppendedTo(QStringList& list) {
+TXMLImportCondes::TElement TXMLImportCondes::AppendedTo(QStringList& list) {
     return {.Content = [&list](const QString& text) { list += text; }};
 }
 
 // Course setters count from 0.
-TReader::TElement TReader::CourseId() {
+TXMLImportCondes::TElement TXMLImportCondes::CourseId() {
     return {.Content = [this](const QString& text) {
         Bahn.Nr = IsWholeNumber(text) ? QString::number(text.toLongLong() + 1) : text;
     }};
 }
 
-TReader::TElement TReader::StartCode() {
+TXMLImportCondes::TElement TXMLImportCondes::StartCode() {
     return {.Content = [this](QString text) {
         Bahn.Start = text.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
     }};
@@ -83,13 +81,13 @@ TReader::TElement TReader::StartCode() {
 
 // --- IOF XML 2.0.3 ---
 
-TReader::TChild TReader::InDataV2(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InDataV2(const TTag& tag) {
     if (!tag.Is("Course")) return {};
     Bahn = {};
-    return TElement{.Children = &TReader::InCourseV2, .End = [this] { WriteCourseV2(); }};
+    return TElement{.Children = &TXMLImportCondes::InCourseV2, .End = [this] { WriteCourseV2(); }};
 }
 
-TReader::TChild TReader::InCourseV2(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InCourseV2(const TTag& tag) {
     if (tag.Is("CourseId")) return CourseId();
     if (tag.Is("CourseName")) return Into(Bahn.Name);
     if (tag.Is("ClassShortName")) {
@@ -98,17 +96,18 @@ TReader::TChild TReader::InCourseV2(const TTag& tag) {
     if (tag.Is("Class")) {
         KatzuBahn = {};
         const auto end = [this] { AddKat(KatzuBahn.ClassName, KatzuBahn.Legs.value(0)); };
-        return TElement{.Children = &TReader::InClass, .End = end};
+        return TElement{.Children = &TXMLImportCondes::InClass, .End = end};
     }
     if (tag.Is("CourseVariation")) {
         Teilbahn = {};
-        return TElement{.Children = &TReader::InVariation, .End = [this] { AddVariation(); }};
+        return TElement{.Children = &TXMLImportCondes::InVariation,
+                        .End = [this] { AddVariation(); }};
     }
     if (tag.Is("CourseSection")) {
         sectionId_.clear();
         branches_ = 0;
         ++Bahn.Sections;
-        return TElement{.Children = &TReader::InSection, .End = [this] {
+        return TElement{.Children = &TXMLImportCondes::InSection, .End = [this] {
                             if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
                         }};
     }
@@ -117,7 +116,7 @@ TReader::TChild TReader::InCourseV2(const TTag& tag) {
     return CourseMeasure(tag);
 }
 
-TReader::TChild TReader::CourseMeasure(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::CourseMeasure(const TTag& tag) {
     if (tag.Is("CourseLength")) return Into(Bahn.Length);
     if (tag.Is("CourseClimb")) return Into(Bahn.Climb);
     if (tag.Is("StartPointCode")) return StartCode();
@@ -125,40 +124,40 @@ TReader::TChild TReader::CourseMeasure(const TTag& tag) {
     return {};
 }
 
-TReader::TChild TReader::InClass(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InClass(const TTag& tag) {
     if (tag.Is("ClassShortName")) return Into(KatzuBahn.ClassName);
     if (tag.Is("Leg")) return AppendedTo(KatzuBahn.Legs);
     return {};
 }
 
-TReader::TChild TReader::InVariation(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InVariation(const TTag& tag) {
     if (tag.Is("CourseVariationId")) return Into(Teilbahn.Id);
     if (tag.Is("Name") || tag.Is("CourseVariationName")) return Into(Teilbahn.Name);
     if (tag.Is("ControlCode")) return AppendedTo(Teilbahn.Posten);
     return CourseMeasure(tag);
 }
 
-TReader::TChild TReader::InSection(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InSection(const TTag& tag) {
     if (tag.Is("CourseSectionId")) return Into(sectionId_);
     if (!tag.Is("CourseBranch")) return {};
     Teilbahn = {};
     Bahn.MostBranches = std::max(Bahn.MostBranches, ++branches_);
-    return TElement{.Children = &TReader::InBranch, .End = [this] { AddBranch(); }};
+    return TElement{.Children = &TXMLImportCondes::InBranch, .End = [this] { AddBranch(); }};
 }
 
-TReader::TChild TReader::InBranch(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InBranch(const TTag& tag) {
     if (tag.Is("CourseBranchId")) return Into(Teilbahn.Id);
     if (tag.Is("ControlCode")) return AppendedTo(Teilbahn.Posten);
     if (!tag.Is("LegLength")) return {};
     return TElement{.Content = [this](const QString& text) { Teilbahn.Length += LegMetres(text); }};
 }
 
-void TReader::AddKat(const QString& name, const QString& leg) {
+void TXMLImportCondes::AddKat(const QString& name, const QString& leg) {
     const QString entry = name + '|' + leg;
     if (!Bahn.Kats.contains(entry, Qt::CaseInsensitive)) Bahn.Kats += entry;
 }
 
-void TReader::AddVariation() {
+void TXMLImportCondes::AddVariation() {
     const QStringList head{Bahn.Nr,
                            QString::number(Bahn.Teile.size() + 1),
                            VarName(1),
@@ -168,13 +167,13 @@ void TReader::AddVariation() {
     Bahn.Teile.append(head + Codes(Teilbahn.Posten));
 }
 
-void TReader::AddBranch() {
+void TXMLImportCondes::AddBranch() {
     const QString km = Teilbahn.Length > 0 ? Kilometres(Teilbahn.Length) : QString();
     const QStringList head{Bahn.Nr, sectionId_, Teilbahn.Id, {}, km, {}};
     Bahn.Teile.append(head + Codes(Teilbahn.Posten));
 }
 
-void TReader::WriteCourseV2() {
+void TXMLImportCondes::WriteCourseV2() {
     WriteFields({{},
                  Bahn.Nr,
                  Bahn.Name,
@@ -201,36 +200,37 @@ static QString ControlType(const QString& attribute) {
     return attribute.isEmpty() ? "Control" : attribute;
 }
 
-TReader::TChild TReader::InRace(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InRace(const TTag& tag) {
     if (tag.Is("Control") && IsTag(ControlType(tag["type"]), "Control")) {
         controlId_.clear();
         units_.clear();
-        return TElement{.Children = &TReader::InControl, .End = [this] { AddControl(); }};
+        return TElement{.Children = &TXMLImportCondes::InControl, .End = [this] { AddControl(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
-        return TElement{.Children = &TReader::InCourse, .End = [this] { WriteCourse(); }};
+        return TElement{.Children = &TXMLImportCondes::InCourse, .End = [this] { WriteCourse(); }};
     }
     if (tag.Is("ClassCourseAssignment")) {
         KatzuBahn = {};
-        return TElement{.Children = &TReader::InAssignment, .End = [this] { WriteAssignment(); }};
+        return TElement{.Children = &TXMLImportCondes::InAssignment,
+                        .End = [this] { WriteAssignment(); }};
     }
     return {};
 }
 
-TReader::TChild TReader::InControl(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InControl(const TTag& tag) {
     if (tag.Is("Id")) return Into(controlId_);
     if (tag.Is("PunchingUnitId")) return AppendedTo(units_);
     return {};
 }
 
 // One that is only called "A" has the code of its first unit.
-void TReader::AddControl() {
+void TXMLImportCondes::AddControl() {
     if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
     for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
 
-TReader::TChild TReader::InCourse(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InCourse(const TTag& tag) {
     if (tag.Is("Id")) return CourseId();
     if (tag.Is("Name")) return Into(Bahn.Name);
     if (tag.Is("CourseFamily")) return Into(Bahn.Family);
@@ -240,17 +240,17 @@ TReader::TChild TReader::InCourse(const TTag& tag) {
     return {};
 }
 
-TReader::TElement TReader::CourseControl(const TTag& tag) {
+TXMLImportCondes::TElement TXMLImportCondes::CourseControl(const TTag& tag) {
     controlId_.clear();
     isRandom_ = tag["randomOrder"] == "true";
     const QString type = ControlType(tag["type"]);
-    if (IsTag(type, "Control")) return {&TReader::InCourseControl};
-    if (IsTag(type, "Start")) return {&TReader::InStart};
-    if (IsTag(type, "Finish")) return {&TReader::InFinish};
+    if (IsTag(type, "Control")) return {&TXMLImportCondes::InCourseControl};
+    if (IsTag(type, "Start")) return {&TXMLImportCondes::InStart};
+    if (IsTag(type, "Finish")) return {&TXMLImportCondes::InFinish};
     return {};
 }
 
-TReader::TChild TReader::InCourseControl(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InCourseControl(const TTag& tag) {
     if (!tag.Is("Control")) return TElement();
     return TElement{.Content = [this](const QString& id) {
         const QString code = CodeOf(id);
@@ -261,15 +261,15 @@ TReader::TChild TReader::InCourseControl(const TTag& tag) {
     }};
 }
 
-TReader::TChild TReader::InStart(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InStart(const TTag& tag) {
     return tag.Is("Control") ? StartCode() : TElement();
 }
 
-TReader::TChild TReader::InFinish(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InFinish(const TTag& tag) {
     return tag.Is("LegLength") ? Into(Bahn.Finish) : TElement();
 }
 
-TReader::TChild TReader::InAssignment(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::InAssignment(const TTag& tag) {
     if (tag.Is("ClassId")) return Into(KatzuBahn.ClassId);
     if (tag.Is("ClassName")) return Into(KatzuBahn.ClassName);
     if (tag.Is("AllowedOnLeg")) return AppendedTo(KatzuBahn.Legs);
@@ -278,7 +278,7 @@ TReader::TChild TReader::InAssignment(const TTag& tag) {
     return {};
 }
 
-void TReader::AddReservePosten(const QString& code, const QString& reserve) {
+void TXMLImportCondes::AddReservePosten(const QString& code, const QString& reserve) {
     const int codeNr = code.toInt(), reserveNr = reserve.toInt();
     if (codeNr < 1 || reserveNr < 1 || codeNr == reserveNr) return;
     if (!ReservePostenListe.HasRp(codeNr, reserveNr))
@@ -286,7 +286,7 @@ void TReader::AddReservePosten(const QString& code, const QString& reserve) {
 }
 
 // A course without a family is one of its own.
-void TReader::WriteCourse() {
+void TXMLImportCondes::WriteCourse() {
     const QString family = FirstOf(Bahn.Family, Bahn.Name);
     families_[Bahn.Name] = family;
     const QStringList head{{},
@@ -300,7 +300,7 @@ void TReader::WriteCourse() {
     WriteFields(head + Codes(Bahn.Posten + Bahn.RandomPosten));
 }
 
-void TReader::WriteAssignment() {
+void TXMLImportCondes::WriteAssignment() {
     const QString family = FirstOf(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
     WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);

@@ -2,22 +2,21 @@
 
 #include "base/Abort.h"
 
-using TReader = TXMLImportCourseData;
-
-void TReader::Clear() {
+void TXMLImportCourseData::Clear() {
     TXMLImportIOF::Clear();
     RaceCourseNr = 0;
     OhneNummer.clear();
 }
 
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportCourseData::TChildren TXMLImportCourseData::BeginList(const TTag& root) {
     if (!root.Is("CourseData")) Abort();
     XMLDocType = "CourseData";
-    return IsIOFV3 ? &TReader::InData : &TReader::InDataV2;
+    return IsIOFV3 ? &TXMLImportCourseData::InData : &TXMLImportCourseData::InDataV2;
 }
 
-TReader::TChild TReader::InData(const TTag& tag) {
-    if (tag.Is("RaceCourseData") && ++RaceCourseNr == 1) return TElement{&TReader::InRace};
+TXMLImportCourseData::TChild TXMLImportCourseData::InData(const TTag& tag) {
+    if (tag.Is("RaceCourseData") && ++RaceCourseNr == 1)
+        return TElement{&TXMLImportCourseData::InRace};
     return {};
 }
 

@@ -2,20 +2,18 @@
 
 #include "courses/import/VerteilungImport.h"
 
-using TReader = TXMLImportCourseDistribution;
-
-TReader::TElement TReader::TeamWith(TChildren children) {
+TXMLImportCourseDistribution::TElement TXMLImportCourseDistribution::TeamWith(TChildren children) {
     Team.clear();
     return {children};
 }
 
-TReader::TElement TReader::LegWith(TChildren children) {
+TXMLImportCourseDistribution::TElement TXMLImportCourseDistribution::LegWith(TChildren children) {
     Leg = CourseVariationId = CourseName = CourseFamily = {};
     LegOrder = "1";
     return {.Children = children, .End = [this] { WriteLeg(); }};
 }
 
-void TReader::WriteLeg() {
+void TXMLImportCourseDistribution::WriteLeg() {
     QStringList fields(VerteilungFeld::Family, QString());
     const auto set = [&](int field, const QString& text) { fields[field - 1] = text; };
     set(VerteilungFeld::StartNr, Team);
@@ -28,18 +26,19 @@ void TReader::WriteLeg() {
 
 // --- IOF XML 3.0 ---
 
-TReader::TChild TReader::InRace(const TTag& tag) {
-    if (tag.Is("TeamCourseAssignment")) return TeamWith(&TReader::InTeam);
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InRace(const TTag& tag) {
+    if (tag.Is("TeamCourseAssignment")) return TeamWith(&TXMLImportCourseDistribution::InTeam);
     return {};
 }
 
-TReader::TChild TReader::InTeam(const TTag& tag) {
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InTeam(const TTag& tag) {
     if (tag.Is("BibNumber")) return Into(Team);
-    if (tag.Is("TeamMemberCourseAssignment")) return LegWith(&TReader::InMember);
+    if (tag.Is("TeamMemberCourseAssignment"))
+        return LegWith(&TXMLImportCourseDistribution::InMember);
     return {};
 }
 
-TReader::TChild TReader::InMember(const TTag& tag) {
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InMember(const TTag& tag) {
     if (tag.Is("Leg")) return Into(Leg);
     if (tag.Is("LegOrder")) return Into(LegOrder);
     if (tag.Is("CourseName")) return Into(CourseName);
@@ -49,19 +48,24 @@ TReader::TChild TReader::InMember(const TTag& tag) {
 
 // --- IOF XML 2.0.3 ---
 
-TReader::TChild TReader::InDataV2(const TTag& tag) {
-    if (tag.Is("TeamCourseCombination")) return TeamWith(&TReader::InTeamCourseCombination);
-    if (tag.Is("TeamCombination")) return TeamWith(&TReader::InTeamCombination);
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InDataV2(const TTag& tag) {
+    if (tag.Is("TeamCourseCombination"))
+        return TeamWith(&TXMLImportCourseDistribution::InTeamCourseCombination);
+    if (tag.Is("TeamCombination"))
+        return TeamWith(&TXMLImportCourseDistribution::InTeamCombination);
     return {};
 }
 
-TReader::TChild TReader::InTeamCourseCombination(const TTag& tag) {
+TXMLImportCourseDistribution::TChild
+TXMLImportCourseDistribution::InTeamCourseCombination(const TTag& tag) {
     if (tag.Is("StartNumber")) return Into(Team);
-    if (tag.Is("CourseAssignment")) return LegWith(&TReader::InCourseAssignment);
+    if (tag.Is("CourseAssignment"))
+        return LegWith(&TXMLImportCourseDistribution::InCourseAssignment);
     return {};
 }
 
-TReader::TChild TReader::InCourseAssignment(const TTag& tag) {
+TXMLImportCourseDistribution::TChild
+TXMLImportCourseDistribution::InCourseAssignment(const TTag& tag) {
     if (tag.Is("Leg")) return Into(Leg);
     if (tag.Is("TeamOrder")) return Into(LegOrder);
     if (tag.Is("CourseVariationId")) return Into(CourseVariationId);
@@ -69,13 +73,14 @@ TReader::TChild TReader::InCourseAssignment(const TTag& tag) {
     return {};
 }
 
-TReader::TChild TReader::InTeamCombination(const TTag& tag) {
+TXMLImportCourseDistribution::TChild
+TXMLImportCourseDistribution::InTeamCombination(const TTag& tag) {
     if (tag.Is("StartNo")) return Into(Team);
-    if (tag.Is("Leg")) return LegWith(&TReader::InLeg);
+    if (tag.Is("Leg")) return LegWith(&TXMLImportCourseDistribution::InLeg);
     return {};
 }
 
-TReader::TChild TReader::InLeg(const TTag& tag) {
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InLeg(const TTag& tag) {
     if (tag.Is("LegNo")) return Into(Leg);
     if (tag.Is("CourseVariationId")) return Into(CourseVariationId);
     if (tag.Is("Name")) return Into(CourseName);

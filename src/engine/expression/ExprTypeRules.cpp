@@ -10,7 +10,6 @@ namespace kartei {
 namespace {
 
 using TTypes = TKarteiDataTypeSet;
-using TSubTypes = TKarteiSubTypeSet;
 using TRule = TKarteiTypeRule;
 using TOperators = TKarteiCodeSet<TKarteiExprOperator>;
 
@@ -22,11 +21,11 @@ const TTypes texts{dtString, dtBlob};
 const TTypes rawBytes{dtBytes, dtVarBytes};
 const TTypes boolean{dtBoolean};
 
-const TSubTypes plain{subNone};
-const TSubTypes integerSubTypes{subNone, subAutoInc};
-const TSubTypes numberSubTypes{subNone, subMoney, subAutoInc};
-const TSubTypes allSubTypes = TSubTypes::AllBut({});
-const TSubTypes allButGraphic = TSubTypes::AllBut({subGraphic});
+const TKarteiSubTypeSet plain{subNone};
+const TKarteiSubTypeSet integerSubTypes{subNone, subAutoInc};
+const TKarteiSubTypeSet numberSubTypes{subNone, subMoney, subAutoInc};
+const TKarteiSubTypeSet allSubTypes = TKarteiSubTypeSet::AllBut({});
+const TKarteiSubTypeSet allButGraphic = TKarteiSubTypeSet::AllBut({subGraphic});
 
 const TOperators equality{eoEQ, eoNE};
 const TOperators order{eoGT, eoLT, eoGE, eoLE};

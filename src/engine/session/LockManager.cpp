@@ -10,14 +10,14 @@ namespace kartei {
 
 namespace {
 
-using TEngine = TKarteiEngineManager;
-
-const TKarteiLockRange DatabaseTransRange = {TEngine::TransLockByte() - TEngine::TransLockRange(),
-                                             TEngine::TransLockRange()};
-const TKarteiLockRange DatabaseWriteRange = {
-    TEngine::TransWriteLockByte() - TEngine::TransWriteLockRange(), TEngine::TransWriteLockRange()};
-const TKarteiLockRange JournalRange = {TEngine::JournalLockByte() - 1, 1};
-static_assert(TEngine::TransLockRange() == TKarteiLockFile::MaxTableCount);
+const TKarteiLockRange DatabaseTransRange = {TKarteiEngineManager::TransLockByte() -
+                                                 TKarteiEngineManager::TransLockRange(),
+                                             TKarteiEngineManager::TransLockRange()};
+const TKarteiLockRange DatabaseWriteRange = {TKarteiEngineManager::TransWriteLockByte() -
+                                                 TKarteiEngineManager::TransWriteLockRange(),
+                                             TKarteiEngineManager::TransWriteLockRange()};
+const TKarteiLockRange JournalRange = {TKarteiEngineManager::JournalLockByte() - 1, 1};
+static_assert(TKarteiEngineManager::TransLockRange() == TKarteiLockFile::MaxTableCount);
 
 } // namespace
 
@@ -28,12 +28,13 @@ TKarteiTableLockManager::TKarteiTableLockManager(TKarteiDatabaseLockManager& own
     : FOwner(owner), FTableName(std::move(tableName)), FTableID(tableID) {}
 
 TKarteiLockRange TKarteiTableLockManager::TransRange() const {
-    return {TEngine::TransLockByte() - FTableID, 1};
+    return {TKarteiEngineManager::TransLockByte() - FTableID, 1};
 }
 
 TKarteiLockRange TKarteiTableLockManager::WriteRange() const {
-    return {TEngine::WriteLockByte() - FTableID * TEngine::WriteLockRange(),
-            TEngine::WriteLockRange()};
+    return {TKarteiEngineManager::WriteLockByte() -
+                FTableID * TKarteiEngineManager::WriteLockRange(),
+            TKarteiEngineManager::WriteLockRange()};
 }
 
 bool TKarteiTableLockManager::TransLocked() const {

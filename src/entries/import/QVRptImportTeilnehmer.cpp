@@ -11,9 +11,7 @@
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
 
-using TRun = TQVRptImportTeilnehmerForm;
-
-TRun::TQVRptImportTeilnehmerForm(QWidget* owner)
+TQVRptImportTeilnehmerForm::TQVRptImportTeilnehmerForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptImportTeilnehmerForm",
                           {"Staffeln importieren", 7040001, 7040}) {
     txImportResult = "Teilnehmers";
@@ -21,7 +19,7 @@ TRun::TQVRptImportTeilnehmerForm(QWidget* owner)
     GroupColumns = TRunnerFields::Count;
 }
 
-void TRun::ReadSettings() {
+void TQVRptImportTeilnehmerForm::ReadSettings() {
     TQVRptMldImportForm::ReadSettings();
     MldMitArchiv = false;
     const IniFile ini(GetReportIniDateiName());
@@ -29,14 +27,14 @@ void TRun::ReadSettings() {
     ZeitFormat = ReadImportZeitFormat(ini);
 }
 
-void TRun::InitImportOptions() {
+void TQVRptImportTeilnehmerForm::InitImportOptions() {
     TQVRptMldImportForm::InitImportOptions();
     ImportKatNeu = ImportKatNeu && DeletesFirst();
 }
 
 // --- Before the lines ---
 
-TVerluste TRun::CountDeletion() {
+TVerluste TQVRptImportTeilnehmerForm::CountDeletion() {
     TVerluste verluste = TQVRptMldImportForm::CountDeletion();
     if (ImportKatNeu) {
         const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr);
@@ -46,12 +44,12 @@ TVerluste TRun::CountDeletion() {
     return verluste;
 }
 
-void TRun::ForgetDeletion() {
+void TQVRptImportTeilnehmerForm::ForgetDeletion() {
     TQVRptMldImportForm::ForgetDeletion();
     ImportKatNeu = false;
 }
 
-void TRun::InitImport() {
+void TQVRptImportTeilnehmerForm::InitImport() {
     TQVRptMldImportForm::InitImport();
     katLegs_.clear();
     kats_.emplace(KatDB, SpKatDB);
@@ -67,13 +65,13 @@ static QStringList TeamZeiten(const TImportLine& line) {
             line.Text(TeamFeld::StrafZeit)};
 }
 
-void TRun::CheckTeam(const TImportLine& line) {
+void TQVRptImportTeilnehmerForm::CheckTeam(const TImportLine& line) {
     const QScopedValueRollback uncounted(TeilnZeitFehler);
     if (line.Texts(TeamFeld::KatNr, 3).join(QString()).isEmpty()) Reject("Kategorie unbekannt");
     CheckZeiten(TeamZeiten(line));
 }
 
-void TRun::BeforeImport() {
+void TQVRptImportTeilnehmerForm::BeforeImport() {
     for (const QString& text : Zeilen.mid(1)) {
         const TImportLine line = Split(text);
         katLegs_[line.Int(TeamFeld::KatNr)].AddTeam(line, ZeitFormat);
@@ -81,7 +79,7 @@ void TRun::BeforeImport() {
     TQVRptMldImportForm::BeforeImport();
 }
 
-void TRun::DeleteOldData() {
+void TQVRptImportTeilnehmerForm::DeleteOldData() {
     TQVRptMldImportForm::DeleteOldData();
     if (!ImportKatNeu) return;
     QVariantList katNrs;
@@ -97,7 +95,8 @@ void TRun::DeleteOldData() {
 
 // --- Classes. As clubs do, they stay when their line is refused later ---
 
-void TRun::AppendKat(const TImportLine& line, int katNr, const QString& katKurz) {
+void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
+                                           const QString& katKurz) {
     const int anzL = line.Int(TeamFeld::AnzL);
     if (!IsInRange(anzL, 1, MaxLegs)) Reject("Kategorie unbekannt");
     KatDB.Append();
@@ -120,7 +119,7 @@ void TRun::AppendKat(const TImportLine& line, int katNr, const QString& katKurz)
 // --- The lines ---
 
 // The team stays when a runner is refused, and so do the other runners.
-void TRun::ImportLine(const TImportLine& line) {
+void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
         ClubImport->aktClubNr =
@@ -142,7 +141,7 @@ void TRun::ImportLine(const TImportLine& line) {
     if (ImportFehler == errors) CompareGesamtzeit(line);
 }
 
-void TRun::CheckZeiten(const QStringList& texts) {
+void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
     for (const QString& text : texts) {
         if (ReadZeit(text, ZeitFormat)) continue;
         ++TeilnZeitFehler;
@@ -151,7 +150,7 @@ void TRun::CheckZeiten(const QStringList& texts) {
 }
 
 // Without a credit or penalty the file may only be older than the jury's decision.
-void TRun::WriteTeam(const TImportLine& line, bool isNew) {
+void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
     SetTeamKeys(line, {});
@@ -181,7 +180,8 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     SayPaid(line, isLeft);
 }
 
-void TRun::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) {
+void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
+                                             bool isNew) {
     CheckZeiten({runner.Fields.Start, runner.Fields.Ziel, runner.Fields.Zeit});
     TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
     const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
@@ -191,7 +191,8 @@ void TRun::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool 
     TellReplaced("Zielzeiten", former.Ziel, now.Ziel);
 }
 
-void TRun::TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZeit& now) {
+void TQVRptImportTeilnehmerForm::TellReplaced(const char* kind, const TRaceZeit& former,
+                                              const TRaceZeit& now) {
     if (former == TRaceZeit() || now == former) return;
     const QString who = QString("%1-%2 %3: ")
                             .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
@@ -201,7 +202,7 @@ void TRun::TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZe
 }
 
 // "10:30:00 Disqu"
-QString TRun::ResultText(const TRaceZeit& ziel) const {
+QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     const QString zeit = TWKZeit().Init(ziel.Wert, ZeitFormat, AktWK()->NullZeit, true).RptText();
     const QString code =
         ziel.NCKen == Wertung::OK ? QString() : TWKZeit().Init(Zeit::Keine, ziel.NCKen).RptText();
@@ -211,7 +212,7 @@ QString TRun::ResultText(const TRaceZeit& ziel) const {
 
 // It is calculated, and comes out wrong when the class here lacks a restart or starts at another
 // time.
-void TRun::CompareGesamtzeit(const TImportLine& line) {
+void TQVRptImportTeilnehmerForm::CompareGesamtzeit(const TImportLine& line) {
     const int expected = ReadZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;
     TWKZeit gesamt = ReadLegs(TeilnDB, KatDB).Last().Gesamt.Als(ZeitFormat);
@@ -221,12 +222,12 @@ void TRun::CompareGesamtzeit(const TImportLine& line) {
 
 // --- Afterwards ---
 
-void TRun::AfterImport() {
+void TQVRptImportTeilnehmerForm::AfterImport() {
     RunSteps(1, [this](int) { kats_->BringBack(); });
     TQVRptMldImportForm::AfterImport();
 }
 
-void TRun::WriteTotals() {
+void TQVRptImportTeilnehmerForm::WriteTotals() {
     WriteCountLine("Zeitformat fehlerhaft", -1, -1, TeilnZeitFehler);
     ReportWriter.WriteLeer();
     WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
@@ -235,7 +236,7 @@ void TRun::WriteTotals() {
     ReportWriter.WriteLeer();
 }
 
-void TRun::WriteWarnings() {
+void TQVRptImportTeilnehmerForm::WriteWarnings() {
     WriteTitel("Warnungen");
     WriteNumberList("Staffeln: doppelte Startnummern", StartNrFehlerList);
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);

@@ -2,15 +2,13 @@
 
 #include "data/rules/names/NamedRecords.h"
 
-using TRun = TQVRptMldImportFinForm;
-
-TRun::TQVRptMldImportFinForm(QWidget* owner)
+TQVRptMldImportFinForm::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
                           {"Meldungen importieren - Finnland (Pirilae)", Command, 2180}) {}
 
 // The format knows only name and card of a runner. More of them than the class has legs are left
 // out.
-std::vector<TImportLine> TRun::TeamLines() {
+std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
     for (const TFinBlock& block : ReadFinBlocks(Zeilen)) {
         const TImportLine team = block.Team();
@@ -36,7 +34,7 @@ std::vector<TImportLine> TRun::TeamLines() {
     return lines;
 }
 
-void TRun::ImportCSVFile() {
+void TQVRptMldImportFinForm::ImportCSVFile() {
     const std::vector<TImportLine> lines = TeamLines();
     RunSteps(static_cast<int>(lines.size()), [&](int index) {
         ++ImportAnz;

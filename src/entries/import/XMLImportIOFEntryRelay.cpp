@@ -8,8 +8,6 @@
 #include "imports/ImportLine.h"
 #include "platform/files/IniFile.h"
 
-using TReader = TXMLImportIOFEntryRelay;
-
 namespace {
 
 constexpr std::size_t MaxMembers = 40;
@@ -28,7 +26,7 @@ QStringList Empty(int count) {
 
 } // namespace
 
-TReader::TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem)
+TXMLImportIOFEntryRelay::TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem)
     : TXMLImportIOF(folder),
       ChipSystem(chipSystem),
       OlEventsCreator(
@@ -38,25 +36,25 @@ TReader::TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem)
 
 // --- The document ---
 
-void TReader::Clear() {
+void TXMLImportIOFEntryRelay::Clear() {
     TXMLImportIOF::Clear();
     teams_ = 0;
 }
 
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportIOFEntryRelay::TChildren TXMLImportIOFEntryRelay::BeginList(const TTag& root) {
     if (!root.Is("EntryList")) Abort();
     XMLDocType = "EntryList";
-    return IsIOFV3 ? &TReader::InList : &TReader::InListV2;
+    return IsIOFV3 ? &TXMLImportIOFEntryRelay::InList : &TXMLImportIOFEntryRelay::InListV2;
 }
 
 // --- What both versions read ---
 
-void TReader::AddMember() {
+void TXMLImportIOFEntryRelay::AddMember() {
     if (team_.Members.size() == MaxMembers) team_.Members.pop_back();
     person_ = &team_.Members.emplace_back();
 }
 
-TReader::TElement TReader::LegOrder() {
+TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::LegOrder() {
     return {.Content = [this](const QString& order) {
         Member().Order = order;
         const int leg = StrToIntVal(Member().Leg, false);
@@ -68,7 +66,7 @@ TReader::TElement TReader::LegOrder() {
 
 // An abbreviation alone, such as TV or TuS, may be that of several clubs. So may the beginning of a
 // name.
-QString TReader::ClubName() const {
+QString TXMLImportIOFEntryRelay::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
     const auto capitals = std::ranges::count_if(kurz, [](QChar c) { return c.isUpper(); });
     const bool isAbk = !kurz.contains(' ') && (capitals > 1 || kurz == kurz.toUpper());
@@ -76,7 +74,7 @@ QString TReader::ClubName() const {
                                              : FirstOf(club_.MediaName, kurz, name);
 }
 
-void TReader::WriteClub() {
+void TXMLImportIOFEntryRelay::WriteClub() {
     if (IsLegs || std::exchange(isClubWritten_, true)) return;
     FinishClub();
     QStringList fields{{}, club_.Nr, {}, ClubName(), club_.Nat, {}, club_.Region};
@@ -84,11 +82,11 @@ void TReader::WriteClub() {
     WriteFields(fields);
 }
 
-void TReader::WriteEndOfRecord() {
+void TXMLImportIOFEntryRelay::WriteEndOfRecord() {
     if (!IsLegs) WriteLine(EndOfRecord);
 }
 
-QStringList TReader::TeamFields() const {
+QStringList TXMLImportIOFEntryRelay::TeamFields() const {
     const TTeam& team = team_;
     QString stBez = team.StBez;
     const bool hasName = !club_.Name.isEmpty() && stBez.contains(club_.Name);
@@ -105,7 +103,7 @@ QStringList TReader::TeamFields() const {
 }
 
 // On a leg with several runners all of them are extra runners, whose numbers begin with 2.
-QStringList TReader::MemberFields(const TMember& member) const {
+QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOr10(member.Leg));
     const QString order = isXtra ? QString::number(NumberOr10(member.Order) + 1) : member.Order;
     const bool isSI = ChipSystem == TChipSystem::SportIdent;
@@ -118,7 +116,7 @@ QStringList TReader::MemberFields(const TMember& member) const {
     return fields << member.DBIdNr << member.IOFIdNr;
 }
 
-void TReader::WriteTeam() {
+void TXMLImportIOFEntryRelay::WriteTeam() {
     ++teams_;
     if (!IsLegs) {
         QStringList fields = TeamFields();

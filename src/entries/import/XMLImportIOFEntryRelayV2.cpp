@@ -2,38 +2,36 @@
 // "Family" is found inside "PersonName".
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
-using TReader = TXMLImportIOFEntryRelay;
-
-TReader::TChild TReader::InListV2(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InListV2(const TTag& tag) {
     if (!tag.Is("ClubEntry")) return {};
     club_ = {};
     isClubWritten_ = false;
-    return TElement{.Children = &TReader::InClubEntry, .End = [this] {
+    return TElement{.Children = &TXMLImportIOFEntryRelay::InClubEntry, .End = [this] {
                         WriteClub();
                         WriteEndOfRecord();
                     }};
 }
 
-TReader::TChild TReader::InClubEntry(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InClubEntry(const TTag& tag) {
     if (tag.Is("Club") || tag.Is("ClubId")) {
         club_ = {};
-        return tag.Is("Club") ? TElement{&TReader::InClub} : Into(club_.Nr);
+        return tag.Is("Club") ? TElement{&TXMLImportIOFEntryRelay::InClub} : Into(club_.Nr);
     }
     if (tag.Is("Contact")) return InClub(tag);
     if (!tag.Is("Entry")) return {};
     WriteClub();
     team_ = {};
-    return TElement{.Children = &TReader::InEntry, .End = [this] {
+    return TElement{.Children = &TXMLImportIOFEntryRelay::InEntry, .End = [this] {
                         if (team_.IsTeam) WriteTeam();
                     }};
 }
 
 // --- A team ---
 
-TReader::TChild TReader::InEntry(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InEntry(const TTag& tag) {
     if (tag.Is("EntryId")) return Into(team_.EntryIdNr);
-    if (tag.Is("EntryDate")) return TElement{&TReader::InEntryDate};
-    if (tag.Is("EntryClass")) return TElement{&TReader::InEntryClass};
+    if (tag.Is("EntryDate")) return TElement{&TXMLImportIOFEntryRelay::InEntryDate};
+    if (tag.Is("EntryClass")) return TElement{&TXMLImportIOFEntryRelay::InEntryClass};
     if (tag.Is("AllocationControl")) return TElement(); // names persons of other teams
     if (tag.Is("TeamName")) {
         team_.IsTeam = true;
@@ -42,19 +40,19 @@ TReader::TChild TReader::InEntry(const TTag& tag) {
     if (tag.Is("TeamCompetitor")) {
         team_.IsTeam = true;
         AddMember();
-        return TElement{&TReader::InTeamCompetitor};
+        return TElement{&TXMLImportIOFEntryRelay::InTeamCompetitor};
     }
     // The standard itself has the runners' elements one after the other in the entry.
     if (tag.Is("Person") || tag.Is("PersonId")) AddMember();
     return team_.Members.empty() ? TChild() : InTeamCompetitor(tag);
 }
 
-TReader::TChild TReader::InEntryDate(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InEntryDate(const TTag& tag) {
     if (tag.Is("Date")) return Into(team_.EntryTime);
     return {};
 }
 
-TReader::TChild TReader::InEntryClass(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InEntryClass(const TTag& tag) {
     if (tag.Is("ClassId")) return FirstInto(team_.KatNr);
     if (tag.Is("ClassShortName")) return FirstInto(team_.KatKurz);
     return {};
@@ -62,9 +60,9 @@ TReader::TChild TReader::InEntryClass(const TTag& tag) {
 
 // --- Its runners ---
 
-TReader::TChild TReader::InTeamCompetitor(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamCompetitor(const TTag& tag) {
     if (tag.Is("PersonId")) return Into(Member().DBIdNr);
-    if (tag.Is("CCard")) return TElement{&TReader::InCCard};
+    if (tag.Is("CCard")) return TElement{&TXMLImportIOFEntryRelay::InCCard};
     if (tag.Is("TeamSequence")) return Into(Member().Leg);
     if (tag.Is("TeamOrder")) return LegOrder();
     if (tag.Is("Rank") || tag.Is("Club")) return TElement();

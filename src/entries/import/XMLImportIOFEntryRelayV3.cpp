@@ -3,15 +3,13 @@
 #include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
-using TReader = TXMLImportIOFEntryRelay;
-
-TReader::TChild TReader::InList(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InList(const TTag& tag) {
     if (tag.Is("Event")) return TElement(); // see ListEvent.h
     if (!tag.Is("TeamEntry")) return {};
     club_ = {};
     team_ = {};
     isClubWritten_ = false;
-    return TElement{.Children = &TReader::InTeamEntry, .End = [this] {
+    return TElement{.Children = &TXMLImportIOFEntryRelay::InTeamEntry, .End = [this] {
                         WriteClub();
                         WriteTeam();
                         WriteEndOfRecord();
@@ -20,27 +18,27 @@ TReader::TChild TReader::InList(const TTag& tag) {
 
 // --- The team ---
 
-TReader::TChild TReader::InTeamEntry(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamEntry(const TTag& tag) {
     if (tag.Is("Id")) return Into(team_.EntryIdNr);
     if (tag.Is("Name")) return FirstInto(team_.StBez);
     if (tag.Is("EntryTime")) return Into(team_.EntryTime);
-    if (tag.Is("Class")) return TElement{&TReader::InClass};
-    if (tag.Is("AssignedFee")) return TElement{&TReader::InAssignedFee};
+    if (tag.Is("Class")) return TElement{&TXMLImportIOFEntryRelay::InClass};
+    if (tag.Is("AssignedFee")) return TElement{&TXMLImportIOFEntryRelay::InAssignedFee};
     if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
-        return TElement{&TReader::InTeamExtensions};
+        return TElement{&TXMLImportIOFEntryRelay::InTeamExtensions};
     }
     // A team of several clubs has an element for each.
     if (tag.Is("Organisation")) {
-        return club_.IsNamed() ? TElement() : TElement{&TReader::InOrganisation};
+        return club_.IsNamed() ? TElement() : TElement{&TXMLImportIOFEntryRelay::InOrganisation};
     }
     if (tag.Is("TeamEntryPerson")) {
         AddMember();
-        return TElement{&TReader::InTeamEntryPerson};
+        return TElement{&TXMLImportIOFEntryRelay::InTeamEntryPerson};
     }
     return {};
 }
 
-TReader::TChild TReader::InClass(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InClass(const TTag& tag) {
     if (tag.Is("Id")) return FirstInto(team_.KatNr);
     if (tag.Is("ShortName")) return FirstInto(team_.KatKurz);
     if (tag.Is("Name")) return FirstInto(team_.KatLang); // often the only one
@@ -48,25 +46,25 @@ TReader::TChild TReader::InClass(const TTag& tag) {
 }
 
 // An entry has one for each thing that is to be paid.
-TReader::TElement TReader::AddedUp(QString& sum) {
+TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::AddedUp(QString& sum) {
     return {.Content = [&sum](const QString& amount) {
         sum = sum.isEmpty() ? amount : QString::number(AmountOf(sum) + AmountOf(amount), 'f', 2);
     }};
 }
 
-TReader::TChild TReader::InAssignedFee(const TTag& tag) {
-    if (tag.Is("Fee")) return TElement{&TReader::InFee};
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InAssignedFee(const TTag& tag) {
+    if (tag.Is("Fee")) return TElement{&TXMLImportIOFEntryRelay::InFee};
     if (tag.Is("PaidAmount")) return AddedUp(team_.Paid);
     return {};
 }
 
-TReader::TChild TReader::InFee(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InFee(const TTag& tag) {
     if (tag.Is("Amount")) return AddedUp(team_.Fee);
     if (tag.Is("Name")) return TElement();
     return {};
 }
 
-TReader::TChild TReader::InTeamExtensions(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamExtensions(const TTag& tag) {
     if (IsOris()) return tag.Is("Note") ? Into(team_.CzeNote) : TElement();
     if (tag.Is("BibNumber")) return Into(team_.StartNr);
     return {};
@@ -74,7 +72,7 @@ TReader::TChild TReader::InTeamExtensions(const TTag& tag) {
 
 // --- Its runners ---
 
-TReader::TChild TReader::InTeamEntryPerson(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamEntryPerson(const TTag& tag) {
     if (tag.Is("Leg")) return Into(Member().Leg);
     if (tag.Is("LegOrder")) return LegOrder();
     if (tag.Is("ControlCard")) return Into(Member().Card);

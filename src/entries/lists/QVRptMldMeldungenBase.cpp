@@ -15,8 +15,6 @@
 
 #include <QScopedValueRollback>
 
-using TBase = TQVRptMldMeldungenBaseForm;
-
 static QString NameWithAK(const TMldStaffel& staffel) {
     return (staffel.AKKen ? MLText("AK_notclass") + ' ' : QString()) + staffel.Name();
 }
@@ -38,7 +36,8 @@ static QString BezahltText(const TMldStaffel& staffel) {
 
 // --- The window ---
 
-TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldListe& liste)
+TQVRptMldMeldungenBaseForm::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name,
+                                                       const TMldListe& liste)
     : TListForm(owner, name,
                 {.Title = liste.Title,
                  .ReportId = liste.ReportId,
@@ -67,7 +66,7 @@ TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldLi
     Line(LegLine).Add(LaeuferFelder(TeilnStDB));
 }
 
-void TBase::BuildExportMenue() {
+void TQVRptMldMeldungenBaseForm::BuildExportMenue() {
     auto* menu = Named("smExport", new TZNSubMenu(this));
     TZNGroupbox* const group = AddGroup(menu->AddColumn(), "gb_Export", "Exportieren");
     const TControlImage image{ImageModul().imlReportButtons, 6};
@@ -81,7 +80,7 @@ void TBase::BuildExportMenue() {
     miExport->SetSubMenu(menu);
 }
 
-void TBase::DoRefresh() {
+void TQVRptMldMeldungenBaseForm::DoRefresh() {
     if (fld_Rented->isChecked() != IsRented()) {
         InsertNewLayouts(fld_Rented->isChecked(), liste_.ReportId, liste_.LabelId, liste_.RentedId,
                          liste_.LabelId, false);
@@ -91,7 +90,7 @@ void TBase::DoRefresh() {
     TListForm::DoRefresh();
 }
 
-void TBase::EnableOutputs() {
+void TQVRptMldMeldungenBaseForm::EnableOutputs() {
     ReportWriter.AllowXML3 = liste_.RentedId && !IsRented();
     miExportLegs->setEnabled(mitNamen_);
     for (QWidget* item : std::initializer_list<QWidget*>{
@@ -101,7 +100,7 @@ void TBase::EnableOutputs() {
     }
 }
 
-void TBase::SetListTitel() {
+void TQVRptMldMeldungenBaseForm::SetListTitel() {
     const QString title = FormCaption + (IsRented() ? " - " + MLText("Gemietete Chips") : "");
     if (title != windowTitle()) {
         setWindowTitle(title);
@@ -111,38 +110,38 @@ void TBase::SetListTitel() {
     TListForm::SetListTitel();
 }
 
-void TBase::AdjustColumnHeaders() {
+void TQVRptMldMeldungenBaseForm::AdjustColumnHeaders() {
     if (!liste_.RentedId || IsRented()) return;
     ReportWriter.HTMLColorZeile[1] = ReportWriter.RptLabelListe[LegLine].HeaderAusgeben = mitNamen_;
 }
 
 // --- Tables ---
 
-void TBase::OpenTables() {
+void TQVRptMldMeldungenBaseForm::OpenTables() {
     TListForm::OpenTables();
     SetSubIndex(TeilnDB);
 }
 
-void TBase::CloseTables() {
+void TQVRptMldMeldungenBaseForm::CloseTables() {
     meldungen_.reset();
     legLines_.clear();
     TListForm::CloseTables();
 }
 
-const TMeldungen& TBase::Meldungen() {
+const TMeldungen& TQVRptMldMeldungenBaseForm::Meldungen() {
     if (!meldungen_) {
         meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB, AktWK()->aktWKVerz);
     }
     return *meldungen_;
 }
 
-TQVExportDBs TBase::DBs() {
+TQVExportDBs TQVRptMldMeldungenBaseForm::DBs() {
     return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB, &AdressDB};
 }
 
 // --- Lines ---
 
-void TBase::BeforeWrite() {
+void TQVRptMldMeldungenBaseForm::BeforeWrite() {
     AnzGemietet = 0;
     if (IsRented()) {
         TeilnStDB.SetFilter(QString(TeilnSt::MietChip) + "=TRUE");
@@ -151,25 +150,26 @@ void TBase::BeforeWrite() {
     if (IsRented() || mitNamen_) ReadLegLines();
 }
 
-void TBase::ReadLegLines() {
+void TQVRptMldMeldungenBaseForm::ReadLegLines() {
     const TField& idNr = TeilnStDB.FieldByName(TeilnSt::IdNr);
     for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
         legLines_.emplace(idNr.AsInteger(), MakeLine(IsRented() ? 1 : LegLine));
     }
 }
 
-void TBase::AfterWrite() {
+void TQVRptMldMeldungenBaseForm::AfterWrite() {
     if (!IsRented()) return;
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(MLText("Anzahl Chips") + ": " + QString::number(AnzGemietet));
     ReportWriter.WriteLeer();
 }
 
-QString TBase::WithCount(const QString& name, const TMldStaffeln& staffeln) {
+QString TQVRptMldMeldungenBaseForm::WithCount(const QString& name, const TMldStaffeln& staffeln) {
     return name + "  (" + QString::number(staffeln.size()) + ')';
 }
 
-void TBase::WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln) {
+void TQVRptMldMeldungenBaseForm::WriteGroup(TReportFelder header, int idNr,
+                                            const TMldStaffeln& staffeln) {
     constexpr int LinesPerTeam = 6, LinesOfHeader = 2;
     const auto hasLines = [this](const TMldStaffel* staffel) {
         return !IsRented() || !staffel->Laeufer.empty();
@@ -188,7 +188,7 @@ void TBase::WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staff
     ReportWriter.WriteLeer();
 }
 
-void TBase::WriteStaffel(const TMldStaffel& staffel, int lfdNr) {
+void TQVRptMldMeldungenBaseForm::WriteStaffel(const TMldStaffel& staffel, int lfdNr) {
     if (IsRented()) return WriteRentedChipLines(staffel);
     if (mitNamen_) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
     TReportFelder zeile(ReportWriter, 1);
@@ -202,7 +202,7 @@ void TBase::WriteStaffel(const TMldStaffel& staffel, int lfdNr) {
     ReportWriter.WriteLeer();
 }
 
-void TBase::WriteRentedChipLines(const TMldStaffel& staffel) {
+void TQVRptMldMeldungenBaseForm::WriteRentedChipLines(const TMldStaffel& staffel) {
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
         const auto line = legLines_.find(laeufer.IdNr);
         if (line == legLines_.end()) continue;
@@ -213,14 +213,16 @@ void TBase::WriteRentedChipLines(const TMldStaffel& staffel) {
     }
 }
 
-void TBase::WriteStaffelFelder(TReportFelder& zeile, const TMldStaffel& staffel) const {
+void TQVRptMldMeldungenBaseForm::WriteStaffelFelder(TReportFelder& zeile,
+                                                    const TMldStaffel& staffel) const {
     zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
     zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
     zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
     zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
 }
 
-void TBase::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) {
+void TQVRptMldMeldungenBaseForm::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel,
+                                               int lfdNr) {
     const TMldClub& club = *staffel.Club;
     const TCents xtra = CalcStartgeldXtra(staffel);
     const std::pair<TFeld, QString> felder[]{
@@ -243,7 +245,7 @@ void TBase::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int 
 
 // --- Labels ---
 
-void TBase::DefineLabelFields() {
+void TQVRptMldMeldungenBaseForm::DefineLabelFields() {
     LabelLayout.InsertCommonFeldDef();
     LabelLayout.InsertFeldDefs({Feld::MietChip, Feld::Startgeld, Feld::Bezahlt, Feld::StBlock});
     DefineTeilnLabelFields(LabelLayout);
@@ -252,7 +254,7 @@ void TBase::DefineLabelFields() {
     ClubLabelFields(LabelLayout);
 }
 
-void TBase::WriteLabelFields(int idNr) {
+void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
     ILabelPrint& label = *LabelPrintout;
     const TListStyle style = Style();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
@@ -281,14 +283,14 @@ void TBase::WriteLabelFields(int idNr) {
 
 // --- Exports. Runners come with their addresses, except in the list of rented chips ---
 
-QString TBase::GetCSVHeader() {
+QString TQVRptMldMeldungenBaseForm::GetCSVHeader() {
     if (!IsRunnerExport()) return AktWK()->InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln();
     return AktWK()->InitCSVLabel("0018_V12") + CSVLabels({"Stnr", "Melde Id"}) +
            LoadExportCSVLabelTeilnSt({}, !IsRented()) +
            (IsRented() ? QString() : LoadExportCSVLabelTeam());
 }
 
-QString TBase::GetCSVRecord(int idNr) {
+QString TQVRptMldMeldungenBaseForm::GetCSVRecord(int idNr) {
     const QString start = AktWK()->InitCSVLine();
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, DBs());
@@ -301,11 +303,11 @@ QString TBase::GetCSVRecord(int idNr) {
     return start + runner + adresse + (hasTeam ? LoadExportCSVTeam(DBs()) : QString());
 }
 
-QString TBase::WriteXMLRecord(int idNr) {
+QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {
     return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
 }
 
-void TBase::miExportLegsClick() {
+void TQVRptMldMeldungenBaseForm::miExportLegsClick() {
     if (!BuildSelected()) return; // which would allow XML again
     const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
     const QScopedValueRollback xml(ReportWriter.AllowXML3, false);

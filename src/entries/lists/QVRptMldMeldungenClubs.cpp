@@ -7,15 +7,15 @@
 #include "reports/window/AuswahlColumns.h"
 #include "reports/window/MailItems.h"
 
-using TClubs = TQVRptMldMeldungenClubsForm;
-
 static constexpr int MailCode = 2010203;
 
-TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner)
-    : TClubs(owner, "QVRptMldMeldungenClubsForm",
-             {.Title = "Meldungen nach Vereinen", .ReportId = 2010003, .RentedId = 2010017}) {}
+TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner)
+    : TQVRptMldMeldungenClubsForm(
+          owner, "QVRptMldMeldungenClubsForm",
+          {.Title = "Meldungen nach Vereinen", .ReportId = 2010003, .RentedId = 2010017}) {}
 
-TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMldListe& liste)
+TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name,
+                                                         const TMldListe& liste)
     : TQVRptMldMeldungenBaseForm(owner, name, liste) {
     Auswahl(Club::Table,
             {.Key = Club::ClubNr,
@@ -31,7 +31,7 @@ TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMld
     OfferEMails(*this, MailCode);
 }
 
-TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
+TReportFelder TQVRptMldMeldungenClubsForm::MakeClubHeader(const TMldClub& club) {
     TReportFelder header(ReportWriter, TReportFelder::Header);
     header.WriteFeld(club.NrText(), Feld::ClubNr);
     header.WriteFeld(WithCount(FormatClubAbkOrt(club.Ort, club.Abk), club.Staffeln), Feld::Verein);
@@ -41,22 +41,22 @@ TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
     return header;
 }
 
-void TClubs::WriteRecord(int clubNr, TGridRecord) {
+void TQVRptMldMeldungenClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (club) WriteGroup(MakeClubHeader(*club), clubNr, club->Staffeln);
 }
 
 // --- IOF XML ---
 
-void TClubs::InitXMLExport() {
+void TQVRptMldMeldungenClubsForm::InitXMLExport() {
     xmlxtHeader = IsXML3() ? "" : "ClubEntry";
 }
 
-QString TClubs::WriteXMLRecord(int idNr) {
+QString TQVRptMldMeldungenClubsForm::WriteXMLRecord(int idNr) {
     if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
     return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
 }
 
-QString TClubs::WriteXMLGroup(int clubNr) {
+QString TQVRptMldMeldungenClubsForm::WriteXMLGroup(int clubNr) {
     return ClubXMLElement(clubNr, ClubDB, &AdressDB);
 }

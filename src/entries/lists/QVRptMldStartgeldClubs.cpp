@@ -10,8 +10,6 @@
 #include "reports/window/ChosenLabels.h"
 #include "reports/window/MailItems.h"
 
-using TStatements = TQVRptMldStartgeldClubsForm;
-
 namespace {
 
 constexpr int SummaryLine = 2;
@@ -43,7 +41,7 @@ void WritePostenNamen(ILabelFields& label) {
 
 } // namespace
 
-TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
+TQVRptMldStartgeldClubsForm::TQVRptMldStartgeldClubsForm(QWidget* owner)
     : TQVRptMldMeldungenClubsForm(
           owner, "QVRptMldStartgeldClubsForm",
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
@@ -51,13 +49,13 @@ TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
     OfferEMails(*this, MailCode);
 }
 
-void TStatements::BeforeWrite() {
+void TQVRptMldStartgeldClubsForm::BeforeWrite() {
     gesamt_ = {};
 }
 
 // --- Statements ---
 
-void TStatements::WriteRecord(int clubNr, TGridRecord) {
+void TQVRptMldStartgeldClubsForm::WriteRecord(int clubNr, TGridRecord) {
     constexpr int TeamsKept = 5, LinesOfHeader = 2;
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return;
@@ -78,14 +76,16 @@ void TStatements::WriteRecord(int clubNr, TGridRecord) {
     gesamt_ += rechnung;
 }
 
-void TStatements::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) {
+void TQVRptMldStartgeldClubsForm::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel,
+                                                int lfdNr) {
     TQVRptMldMeldungenClubsForm::WriteTeamLine(zeile, staffel, lfdNr);
     WriteMieten(zeile, staffel);
 }
 
 // --- The summary ---
 
-void TStatements::WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number) {
+void TQVRptMldStartgeldClubsForm::WriteSummaryLine(const QString& text,
+                                                   std::optional<TCents> betrag, int number) {
     TReportFelder zeile(ReportWriter, SummaryLine);
     zeile.WriteFeld(IntFeldToRptStr(number), Feld::LfdNr);
     zeile.WriteFeld(text, Feld::SondergeldName);
@@ -94,7 +94,7 @@ void TStatements::WriteSummaryLine(const QString& text, std::optional<TCents> be
 }
 
 // It has a header of its own, so that it is no part of what the last club gets.
-void TStatements::AfterWrite() {
+void TQVRptMldStartgeldClubsForm::AfterWrite() {
     if (!ReportWriter.SeitenTrennen) ReportWriter.WriteFF();
     WriteHeader(TReportZeile::KeinSatz);
     WriteSummaryLine(RptMark::Bold + MLText("Zusammenfassung"), {});
@@ -114,7 +114,7 @@ void TStatements::AfterWrite() {
 
 // --- Receipts ---
 
-void TStatements::DefineLabelFields() {
+void TQVRptMldStartgeldClubsForm::DefineLabelFields() {
     LabelLayout.InsertCommonFeldDef();
     LabelLayout.InsertFeldDefs({Feld::Num1.As("Club_Num1"), Feld::Num2.As("Club_Num2"),
                                 Feld::Text1.As("Club_Text1"), Feld::Text2.As("Club_Text2"),
@@ -124,7 +124,7 @@ void TStatements::DefineLabelFields() {
     AdressLabelFields(LabelLayout);
 }
 
-void TStatements::WriteLabels() {
+void TQVRptMldStartgeldClubsForm::WriteLabels() {
     const auto nameItems = [](ILabelPrint& label) {
         label.DeleteFields(Feld::SondergeldName);
         WritePostenNamen(label);
@@ -134,7 +134,7 @@ void TStatements::WriteLabels() {
     TQVRptMldMeldungenClubsForm::WriteLabels();
 }
 
-void TStatements::WriteLabelFields(int clubNr) {
+void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
     ILabelPrint& label = *LabelPrintout;
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     const TMldClub* const club = Meldungen().FindClub(clubNr);
@@ -167,14 +167,14 @@ void TStatements::WriteLabelFields(int clubNr) {
 
 // --- CSV ---
 
-QString TStatements::GetCSVHeader() {
+QString TQVRptMldStartgeldClubsForm::GetCSVHeader() {
     QString header =
         AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
     for (const QString& name : PostenNamen()) header += CSVLabels({"Anz"}) + CSVTexts({name});
     return header;
 }
 
-QString TStatements::GetCSVRecord(int clubNr) {
+QString TQVRptMldStartgeldClubsForm::GetCSVRecord(int clubNr) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return "???";
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());

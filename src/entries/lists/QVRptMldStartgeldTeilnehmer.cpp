@@ -4,20 +4,19 @@
 #include "data/export/CSVWriter.h"
 #include "framework/formats/ReportValues.h"
 
-using TFees = TQVRptMldStartgeldTeilnehmerForm;
-
-TFees::TQVRptMldStartgeldTeilnehmerForm(QWidget* owner)
+TQVRptMldStartgeldTeilnehmerForm::TQVRptMldStartgeldTeilnehmerForm(QWidget* owner)
     : TQVRptMldMeldungenTeilnehmerForm(
           owner, "QVRptMldStartgeldTeilnehmerForm",
           {.Title = "Startgelder nach Staffeln", .ReportId = 2010011, .LabelId = 2010011}) {}
 
-void TFees::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) {
+void TQVRptMldStartgeldTeilnehmerForm::WriteTeamLine(TReportFelder& zeile,
+                                                     const TMldStaffel& staffel, int lfdNr) {
     TQVRptMldMeldungenTeilnehmerForm::WriteTeamLine(zeile, staffel, lfdNr);
     WriteMieten(zeile, staffel);
     gesamt_ += StaffelRechnung(staffel, *AktWK());
 }
 
-void TFees::AfterWrite() {
+void TQVRptMldStartgeldTeilnehmerForm::AfterWrite() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteCondFF(5);
     WriteRechnung(ReportWriter, gesamt_);
@@ -26,16 +25,16 @@ void TFees::AfterWrite() {
 
 // --- Receipts ---
 
-void TFees::DefineLabelFields() {
+void TQVRptMldStartgeldTeilnehmerForm::DefineLabelFields() {
     TQVRptMldMeldungenTeilnehmerForm::DefineLabelFields();
     LabelLayout.InsertFeldDefs({Feld::Sondergeld});
 }
 
-void TFees::WriteLabels() {
+void TQVRptMldStartgeldTeilnehmerForm::WriteLabels() {
     if (!Quittungen.WriteLabels()) TQVRptMldMeldungenTeilnehmerForm::WriteLabels();
 }
 
-void TFees::WriteLabelFields(int idNr) {
+void TQVRptMldStartgeldTeilnehmerForm::WriteLabelFields(int idNr) {
     TQVRptMldMeldungenTeilnehmerForm::WriteLabelFields(idNr);
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
     if (!staffel) return;
@@ -45,13 +44,13 @@ void TFees::WriteLabelFields(int idNr) {
 
 // --- CSV ---
 
-QString TFees::GetCSVHeader() {
+QString TQVRptMldStartgeldTeilnehmerForm::GetCSVHeader() {
     return AktWK()->InitCSVLabel("0007") +
            CSVLabels({"Stnr", "Staffel", "Kategorie", "Startgeld", "Bezahlt", MietenText})
                .chopped(1);
 }
 
-QString TFees::GetCSVRecord(int idNr) {
+QString TQVRptMldStartgeldTeilnehmerForm::GetCSVRecord(int idNr) {
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
     if (!staffel) return "???";
     return AktWK()->InitCSVLine() + CSVValues({IntFeldToRptStr(staffel->StartNr)}) +

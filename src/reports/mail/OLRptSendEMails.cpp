@@ -14,8 +14,6 @@
 #include "platform/network/Worker.h"
 #include "reports/window/WithoutLabels.h"
 
-using TMails = TOLRptSendEMailsForm;
-
 namespace {
 
 constexpr int AdressesOfClub = 3;
@@ -43,7 +41,7 @@ const char* FailureText(TSmtpResult result) {
 
 // --- The window ---
 
-TMails::TOLRptSendEMailsForm(QWidget* owner)
+TOLRptSendEMailsForm::TOLRptSendEMailsForm(QWidget* owner)
     : TLogForm(owner, "OLRptSendEMailsForm",
                {.Title = "EMails verschicken",
                 .ReportId = 10300001,
@@ -86,7 +84,7 @@ TMails::TOLRptSendEMailsForm(QWidget* owner)
     pb_Status->setFixedWidth(BarWidth);
 }
 
-void TMails::BuildSettings() {
+void TOLRptSendEMailsForm::BuildSettings() {
     TZNGroupbox* const text = AddGroup(tbReportLeft, "gb_EMailText", "EMail-Text");
     fld_EMailAbsender = AddLabeled<TZNTextEdit>(text, "fld_EMailAbsender", "Absender");
     fld_EMailBetreff = AddLabeled<TZNTextEdit>(text, "fld_EMailBetreff", "Betreff");
@@ -104,12 +102,12 @@ void TMails::BuildSettings() {
     spReportLeft->SetOpenedLimits(SettingsWidth, QWIDGETSIZE_MAX);
 }
 
-void TMails::InitStatusLine() {
+void TOLRptSendEMailsForm::InitStatusLine() {
     stf_Geaendert->hide();
     ReportStatusLine->InitLayout({pb_Status, sep_Geaendert, stf_Hint});
 }
 
-void TMails::CreateObjects() {
+void TOLRptSendEMailsForm::CreateObjects() {
     spReportLeft->SetIsOpen(true);
     spAuswahl->SetIsOpen(true);
     const TAppCfg& cfg = AppCfg();
@@ -121,7 +119,7 @@ void TMails::CreateObjects() {
     fld_SMTPPassword->setText(cfg.LastSMTPPassword);
 }
 
-void TMails::SetQuellReport(const QString& title, QWidget* report, bool) {
+void TOLRptSendEMailsForm::SetQuellReport(const QString& title, QWidget* report, bool) {
     QuellReportForm = dynamic_cast<TBaseReportForm*>(report);
     if (!QuellReportForm) return;
     FormCaption = title + " - " + FormCaption;
@@ -139,7 +137,7 @@ void TMails::SetQuellReport(const QString& title, QWidget* report, bool) {
     fld_EMailText->setPlainText(quelle.EMailtext.join('\n'));
 }
 
-void TMails::AppendAuswahlRows() {
+void TOLRptSendEMailsForm::AppendAuswahlRows() {
     int rowNr = 0;
     unreachable_.clear();
     for (int i = 0; i < std::ssize(files_); ++i) {
@@ -161,13 +159,13 @@ void TMails::AppendAuswahlRows() {
     }
 }
 
-void TMails::EnableControls(bool enable) {
+void TOLRptSendEMailsForm::EnableControls(bool enable) {
     btn_Senden->setEnabled(enable);
     btn_Cancel->setEnabled(EMailsSending && !enable);
     TLogForm::EnableControls(enable);
 }
 
-bool TMails::FormKeyDown(QKeyEvent* e) {
+bool TOLRptSendEMailsForm::FormKeyDown(QKeyEvent* e) {
     if (e->key() != Qt::Key_F5 || e->modifiers() != Qt::NoModifier) return TLogForm::FormKeyDown(e);
     if (miRefresh->isEnabled()) btn_SendenClick();
     return true;
@@ -175,7 +173,7 @@ bool TMails::FormKeyDown(QKeyEvent* e) {
 
 // --- Starting and cancelling ---
 
-void TMails::CheckInput() {
+void TOLRptSendEMailsForm::CheckInput() {
     if (tvReportAuswahl->SelectedCount() == 0) ShowFehlerAbort(this, "Keine Adresse ausgewaehlt");
     CheckControls();
     for (QWidget* field : std::initializer_list<QWidget*>{
@@ -189,7 +187,7 @@ void TMails::CheckInput() {
     CheckDlgFehler();
 }
 
-void TMails::StoreSettings() {
+void TOLRptSendEMailsForm::StoreSettings() {
     TAppCfg& cfg = AppCfg();
     cfg.LastSMTPAbsender = fld_EMailAbsender->text();
     cfg.LastSMTPServername = fld_SMTPServername->text();
@@ -205,7 +203,7 @@ void TMails::StoreSettings() {
     quelle.SaveEMailSettings();
 }
 
-void TMails::btn_SendenClick() {
+void TOLRptSendEMailsForm::btn_SendenClick() {
     if (EMailsSending) return;
     ClearDlgFehler();
     CheckInput();
@@ -225,7 +223,7 @@ void TMails::btn_SendenClick() {
     TBaseReportForm::RefreshReport();
 }
 
-void TMails::btn_CancelClick() {
+void TOLRptSendEMailsForm::btn_CancelClick() {
     if (!smtp_ || std::exchange(EMailsAborted, true)) return;
     smtp_->Transfer.Cancel();
     btn_Cancel->setEnabled(false);
@@ -234,7 +232,7 @@ void TMails::btn_CancelClick() {
 }
 
 // Only "Senden" starts a run.
-void TMails::RefreshReport() {
+void TOLRptSendEMailsForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();
     ShowGridText("Ueberpruefen Sie die Einstellungen und Ihre Auswahl.\\\\nKlicken Sie dann auf "
@@ -243,13 +241,13 @@ void TMails::RefreshReport() {
 
 // --- The run ---
 
-void TMails::Await(const QString& status, const std::function<void()>& job) {
+void TOLRptSendEMailsForm::Await(const QString& status, const std::function<void()>& job) {
     ShowStatusHint(status);
     const TWaitCursor canCancel(false);
     TWorker(job, [this] { smtp_->Transfer.Cancel(); }).Await();
 }
 
-void TMails::WriteLogHead() {
+void TOLRptSendEMailsForm::WriteLogHead() {
     ReportWriter.WriteLeer();
     WriteMessage(MLText("EMails verschicken Beginn") + ": " + GetDateTimeText());
     const std::pair<const char*, QString> parts[]{{"Absender", fld_EMailAbsender->text()},
@@ -263,7 +261,7 @@ void TMails::WriteLogHead() {
     WriteMessage(" ");
 }
 
-void TMails::ConnectSMTP() {
+void TOLRptSendEMailsForm::ConnectSMTP() {
     TSmtpResult result = smtpUnreachable;
     Await("+++ Verbindung herstellen", [&] { result = smtp_->Connect(); });
     if (smtp_->Transfer.IsCancelled()) Abort();
@@ -276,7 +274,7 @@ void TMails::ConnectSMTP() {
     ShowFehlerAbort(this, text);
 }
 
-void TMails::BeforeWrite() {
+void TOLRptSendEMailsForm::BeforeWrite() {
     pb_Status->setRange(0, tvReportAuswahl->SelectedCount() + 2);
     pb_Status->setValue(1);
     WriteLogHead();
@@ -284,7 +282,7 @@ void TMails::BeforeWrite() {
     ShowStatusHint("Verschicke EMails ...");
 }
 
-void TMails::WriteRecord(int rowNr, TGridRecord row) {
+void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
     if (smtp_->Transfer.IsCancelled()) Abort();
     if (!EMailMemDB->Locate(RowNr, rowNr)) return;
     const auto field = [this](const char* name) { return EMailMemDB->FieldByName(name).Value(); };
@@ -310,7 +308,7 @@ void TMails::WriteRecord(int rowNr, TGridRecord row) {
 }
 
 // Logs why it fails.
-bool TMails::SendEMail(const TMailFile& file) {
+bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
     const auto fail = [this](const QString& reason) {
         if (!reason.isEmpty()) WriteMessage(Indent + reason);
         return false;
@@ -328,11 +326,11 @@ bool TMails::SendEMail(const TMailFile& file) {
     return isSent || fail(EMailsAborted ? QString() : smtp_->Reason());
 }
 
-void TMails::AfterWrite() {
+void TOLRptSendEMailsForm::AfterWrite() {
     EMailsOK = !smtp_->Transfer.IsCancelled();
 }
 
-void TMails::AfterRefresh() {
+void TOLRptSendEMailsForm::AfterRefresh() {
     btn_Cancel->setEnabled(false);
     Await("+++ Verbindung schliessen", [this] { smtp_->Transfer.Close(); });
     smtp_.reset();

@@ -2,21 +2,20 @@
 
 #include "base/Abort.h"
 
-using TReader = TXMLImportEventorAuthenticate;
-
-TReader::TChildren TReader::BeginList(const TTag& root) {
+TXMLImportEventorAuthenticate::TChildren
+TXMLImportEventorAuthenticate::BeginList(const TTag& root) {
     if (!root.Is("Person")) Abort();
     XMLDocType = "EventorAuthenticate";
     EvClubliste.clear();
-    return &TReader::InUser;
+    return &TXMLImportEventorAuthenticate::InUser;
 }
 
-TReader::TChild TReader::InUser(const TTag& tag) {
+TXMLImportEventorAuthenticate::TChild TXMLImportEventorAuthenticate::InUser(const TTag& tag) {
     if (!tag.Is("Role")) return {};
-    return TElement{&TReader::InUserRole};
+    return TElement{&TXMLImportEventorAuthenticate::InUserRole};
 }
 
-TReader::TChild TReader::InUserRole(const TTag& tag) {
+TXMLImportEventorAuthenticate::TChild TXMLImportEventorAuthenticate::InUserRole(const TTag& tag) {
     if (!tag.Is("OrganisationId")) return {};
     return TElement{.Content = [this](const QString& text) {
         bool isNumber = false;
@@ -25,7 +24,7 @@ TReader::TChild TReader::InUserRole(const TTag& tag) {
     }};
 }
 
-void TReader::Finalize() {
+void TXMLImportEventorAuthenticate::Finalize() {
     QString line;
     for (const int id : EvClubliste) line += QString::number(id) + ';';
     WriteLine(line);

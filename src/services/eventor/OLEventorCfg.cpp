@@ -10,11 +10,9 @@
 #include "services/eventor/OLEventorWKAssign.h"
 #include "services/link/ReplyLines.h"
 
-using TDialog = TOLEventorCfgForm;
-
 static constexpr int InstallWidth = 160;
 
-TDialog::TOLEventorCfgForm(QWidget* owner)
+TOLEventorCfgForm::TOLEventorCfgForm(QWidget* owner)
     : TEventSearchForm(owner, "OLEventorCfgForm", EMWKDaten(), EventorCfgHelp) {
     setWindowTitle("Eventor - Einstellungen");
     AddInstallGroup();
@@ -27,7 +25,7 @@ TDialog::TOLEventorCfgForm(QWidget* owner)
     Items->addWidget(gb_Event);
 }
 
-void TDialog::AddInstallGroup() {
+void TOLEventorCfgForm::AddInstallGroup() {
     QHBoxLayout* const row =
         AddSpacedRow(AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen"));
     row->addWidget(new TZNLabel("Eventor-Installation"));
@@ -43,7 +41,7 @@ void TDialog::AddInstallGroup() {
     row->addStretch();
 }
 
-void TDialog::AddLoginGroup() {
+void TOLEventorCfgForm::AddLoginGroup() {
     QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
     fld_Username = AddRow<TZNTextEdit>(rows, "fld_Username", "Benutzername");
     fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort");
@@ -56,7 +54,7 @@ void TDialog::AddLoginGroup() {
 
 // --- What it shows ---
 
-void TDialog::InitData() {
+void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
@@ -70,16 +68,16 @@ void TDialog::InitData() {
     gb_Event->ShowEventorWK(event_);
 }
 
-TEventorInstall TDialog::Install() const {
+TEventorInstall TOLEventorCfgForm::Install() const {
     return static_cast<TEventorInstall>(fld_EvInstallId->currentIndex());
 }
 
-void TDialog::fld_EvInstallIdChange() {
+void TOLEventorCfgForm::fld_EvInstallIdChange() {
     fld_Username->setText(AppCfg().EvUsername[Install()]);
     fld_Password->setText(AppCfg().EvPassword[Install()]);
 }
 
-void TDialog::ShowClub(const TServiceClub& club) {
+void TOLEventorCfgForm::ShowClub(const TServiceClub& club) {
     club_ = club;
     fld_EvOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
     fld_EvClub->setText(club.Ort);
@@ -87,14 +85,14 @@ void TDialog::ShowClub(const TServiceClub& club) {
 
 // --- Searching ---
 
-void TDialog::CheckLogin(bool withOrganisation) {
+void TOLEventorCfgForm::CheckLogin(bool withOrganisation) {
     if (withOrganisation) CheckEingabe(fld_EvOrganisationId);
     CheckEingabe(fld_Username);
     CheckEingabe(fld_Password);
     CheckFehler();
 }
 
-void TDialog::StoreLogin(bool withOrganisation) {
+void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
     TQVAppCfg& cfg = AppCfg();
     link_.EvInstallId = cfg.LastEvInstallId = Install();
     link_.UseTestEventor = fld_UseTestEventor->isChecked();
@@ -108,7 +106,7 @@ void TDialog::StoreLogin(bool withOrganisation) {
     link_.WriteCfg();
 }
 
-void TDialog::btn_EvClubClick() {
+void TOLEventorCfgForm::btn_EvClubClick() {
     CheckLogin(false);
     StoreLogin(false);
     TXMLImportEventorAuthenticate person(XMLReaderFolder());
@@ -122,7 +120,7 @@ void TDialog::btn_EvClubClick() {
     if (club_.ClubNr > 0) StoreLogin(true);
 }
 
-void TDialog::btn_EventorClick() {
+void TOLEventorCfgForm::btn_EventorClick() {
     CheckLogin(true);
     StoreLogin(true);
     link_.EvGetAuth();
@@ -138,7 +136,7 @@ void TDialog::btn_EventorClick() {
 
 // --- OK ---
 
-void TDialog::ValidateData() {
+void TOLEventorCfgForm::ValidateData() {
     if (event_.EvIdNr <= 0 || event_.EvWKTyp.isEmpty() || !event_.EvNzDatum.isValid() ||
         event_.EvNullZeit == Zeit::Keine) {
         SetNoEventFehler(gb_Event->fld_EvIdNr);
@@ -146,7 +144,7 @@ void TDialog::ValidateData() {
 }
 
 // With the login: on another PC the link is there, and only that is typed.
-void TDialog::SaveData() {
+void TOLEventorCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TEventorEvent&>(link_) = event_;
     StoreLogin(true);

@@ -7,8 +7,6 @@
 #include "services/eventor/EMXMLEventlist.h"
 #include "services/link/EventGroup.h"
 
-using TDialog = TOLEventorWKAssignForm;
-
 namespace {
 
 constexpr char WKNzDatum[] = "WKNzDatum", WKNullzeit[] = "WKNullzeit";
@@ -22,7 +20,7 @@ QString TypText(const QString& eventForm) {
 
 } // namespace
 
-TDialog::TOLEventorWKAssignForm(QWidget* owner)
+TOLEventorWKAssignForm::TOLEventorWKAssignForm(QWidget* owner)
     : TAssignForm(owner, "OLEventorWKAssignForm",
                   "Waehlen Sie den richtigen Wettkampf aus Eventor!", EventorCfgHelp,
                   {{"IdNr", "Nr", 60, cvShown, ftInteger},
@@ -41,12 +39,12 @@ TDialog::TOLEventorWKAssignForm(QWidget* owner)
     row->addStretch();
 }
 
-void TDialog::InitData() {
+void TOLEventorWKAssignForm::InitData() {
     TAssignForm::InitData();
     shift_.Show(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
 }
 
-void TDialog::InitWKListe(const std::vector<TImportLine>& lines) {
+void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) {
     const TGridUpdate still(*tvListe);
     for (const TImportLine& line : lines) {
         TEventorEvent& event = events_.emplace_back();
@@ -64,7 +62,7 @@ void TDialog::InitWKListe(const std::vector<TImportLine>& lines) {
     CalcZeroTimes();
 }
 
-void TDialog::StoreTimeShift() {
+void TOLEventorWKAssignForm::StoreTimeShift() {
     ResetFehler();
     CheckControls();
     if (const QString fehler = shift_.Fehler(); !fehler.isEmpty()) {
@@ -75,7 +73,7 @@ void TDialog::StoreTimeShift() {
     shift_.Store(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
 }
 
-void TDialog::CalcZeroTimes() {
+void TOLEventorWKAssignForm::CalcZeroTimes() {
     const TGridUpdate still(*tvListe);
     const int shift =
         TimeShiftSeconds(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);

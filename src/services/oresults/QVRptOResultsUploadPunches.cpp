@@ -14,8 +14,6 @@
 #include "services/link/EventPanel.h"
 #include "services/oresults/OResultsWKDaten.h"
 
-using TWindow = TQVRptOResultsUploadPunchesForm;
-
 namespace {
 
 constexpr std::chrono::milliseconds NameLockWait{20}; // other punches may be waiting
@@ -34,7 +32,7 @@ constexpr TListenerGroup::TKind Receiver{
 
 } // namespace
 
-TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
+TQVRptOResultsUploadPunchesForm::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     : TLogForm(owner, "QVRptOResultsUploadPunchesForm",
                {.Title = "Online-Stempel senden",
                 .ReportId = 83560001,
@@ -62,31 +60,31 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
 
 // --- Life cycle ---
 
-void TWindow::ReadSettings() {
+void TQVRptOResultsUploadPunchesForm::ReadSettings() {
     TLogForm::ReadSettings();
     gb_Listener->ReadSettings(IniFile(ReportIniDateiName));
 }
 
-void TWindow::WriteSettings() {
+void TQVRptOResultsUploadPunchesForm::WriteSettings() {
     TLogForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
     gb_Listener->WriteSettings(ini);
     ini.Save();
 }
 
-void TWindow::AfterVisible() {
+void TQVRptOResultsUploadPunchesForm::AfterVisible() {
     ReportWriter.WriteLog(" ");
     gb_Listener->Start();
 }
 
-void TWindow::CloseQuery(bool& canClose) {
+void TQVRptOResultsUploadPunchesForm::CloseQuery(bool& canClose) {
     QString question = MLText("Wollen Sie wirklich das Fenster schliessen?");
     if (Sender.Pending() > 0) question += '\n' + stf_Hint->Caption();
     SystemBeep(Beep::Warning);
     canClose = FrageNein(this, FormCaption, question);
 }
 
-void TWindow::BeforeClose() {
+void TQVRptOResultsUploadPunchesForm::BeforeClose() {
     gb_Listener->Listener.Stop();
     Sender.Clear();
     TLogForm::BeforeClose();
@@ -94,20 +92,21 @@ void TWindow::BeforeClose() {
 
 // --- Punches ---
 
-void TWindow::SendOnlineStempel(const TOnlineStempelRec& punch) {
+void TQVRptOResultsUploadPunchesForm::SendOnlineStempel(const TOnlineStempelRec& punch) {
     Sender.Send(punch, AktWK()->ChipOptions.WKCalcZeitFormat);
     ShowPending();
 }
 
 // Not at once, as ShowStatusHint would: hundreds may come together.
-void TWindow::ShowPending() {
+void TQVRptOResultsUploadPunchesForm::ShowPending() {
     const int count = Sender.Pending();
     stf_Hint->SetCaption(count > 0 ? MLText("Nicht gesendet") + ": " + QString::number(count)
                                    : QString());
     stf_Hint->updateGeometry();
 }
 
-void TWindow::WritePunchLog(const TOnlineStempelRec& punch, const QString& error) {
+void TQVRptOResultsUploadPunchesForm::WritePunchLog(const TOnlineStempelRec& punch,
+                                                    const QString& error) {
     TReportFelder zeile(ReportWriter, 1);
     // The punch has its line also when the tables can't be read.
     (void)RunUnattended(NameLockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
@@ -124,7 +123,7 @@ void TWindow::WritePunchLog(const TOnlineStempelRec& punch, const QString& error
     ShowPending();
 }
 
-void TWindow::WriteRunner(TReportFelder& zeile, int chipNr) {
+void TQVRptOResultsUploadPunchesForm::WriteRunner(TReportFelder& zeile, int chipNr) {
     OpenTables();
     if (chipNr <= 0 || !TeilnStDB.Locate(TeilnSt::ChipNr, chipNr)) {
         WriteInPlaceOfName(zeile, MLText("Chip nicht gefunden"));

@@ -8,11 +8,9 @@
 #include "services/oris/OLOrisWKAssign.h"
 #include "services/oris/OMXMLEventlist.h"
 
-using TDialog = TOLOrisCfgForm;
-
 static constexpr int ShortWidth = 80;
 
-TDialog::TOLOrisCfgForm(QWidget* owner)
+TOLOrisCfgForm::TOLOrisCfgForm(QWidget* owner)
     : TEventSearchForm(owner, "OLOrisCfgForm", OMWKDaten(), OrisCfgHelp) {
     setWindowTitle("ORIS - Einstellungen");
     AddClubGroup();
@@ -25,7 +23,7 @@ TDialog::TOLOrisCfgForm(QWidget* owner)
     Items->addWidget(gb_Event);
 }
 
-void TDialog::AddClubGroup() {
+void TOLOrisCfgForm::AddClubGroup() {
     QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
     fld_OrisOrganisationId =
         AddClubIdRow(rows, "fld_OrisOrganisationId", "ORIS Club-Id des Vereins", "btn_OrisClub",
@@ -40,7 +38,7 @@ void TDialog::AddClubGroup() {
 
 // --- What it shows ---
 
-void TDialog::InitData() {
+void TOLOrisCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     if (!link_.IsLinked() && link_.OrisOrganisationId <= 0) {
@@ -52,7 +50,7 @@ void TDialog::InitData() {
     gb_Event->ShowOrisWK(event_);
 }
 
-void TDialog::ShowClub(const TServiceClub& club) {
+void TOLOrisCfgForm::ShowClub(const TServiceClub& club) {
     club_ = club;
     fld_OrisOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
     fld_OrisClub->setText(club.Ort);
@@ -61,14 +59,14 @@ void TDialog::ShowClub(const TServiceClub& club) {
 
 // --- Searching ---
 
-void TDialog::WriteLink() {
+void TOLOrisCfgForm::WriteLink() {
     link_.OrisOrganisationId = club_.ClubNr;
     link_.OrisClub = club_.Ort;
     link_.OrisClubShort = club_.Abk;
     link_.WriteCfg();
 }
 
-void TDialog::StoreOrganisation() {
+void TOLOrisCfgForm::StoreOrganisation() {
     WriteLink();
     AppCfg().LastOrisOrganisationId = club_.ClubNr;
     AppCfg().LastOrisClub = club_.Ort;
@@ -76,7 +74,7 @@ void TDialog::StoreOrganisation() {
     AppCfg().WriteAppCfgOris();
 }
 
-void TDialog::btn_OrisClubClick() {
+void TOLOrisCfgForm::btn_OrisClubClick() {
     TXMLImportIOFClub reader(XMLReaderFolder());
     const std::vector<TImportLine> clubs =
         ReadReplyLines(this, reader, link_.Download(dkArchivClubs));
@@ -87,7 +85,7 @@ void TDialog::btn_OrisClubClick() {
     if (club_.ClubNr > 0) StoreOrganisation();
 }
 
-void TDialog::btn_OrisClick() {
+void TOLOrisCfgForm::btn_OrisClick() {
     if (!fld_ShowAll->isChecked()) CheckEingabe(fld_OrisOrganisationId);
     CheckFehler();
     StoreOrganisation();
@@ -104,14 +102,14 @@ void TDialog::btn_OrisClick() {
 
 // --- OK ---
 
-void TDialog::ValidateData() {
+void TOLOrisCfgForm::ValidateData() {
     if (event_.OrisIdNr <= 0 || event_.OrisWKTyp.isEmpty() || event_.OrisSportId.isEmpty() ||
         !event_.OrisNzDatum.isValid()) {
         SetNoEventFehler(gb_Event->fld_OrisIdNr);
     }
 }
 
-void TDialog::SaveData() {
+void TOLOrisCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TOrisEvent&>(link_) = event_;
     WriteLink();

@@ -17,8 +17,6 @@ struct TKarteiRefusal {
 
 namespace {
 
-using TThread = TKarteiBaseServerThread;
-
 const TKarteiRefusal WrongVersion = {KARTEI_REMOTEVERSION, leVersionMismatch,
                                      "incorrect client version"};
 const TKarteiRefusal Unencrypted = {KARTEI_REMOTEENCRYPTREQ, leEncryptionMismatch,
@@ -34,14 +32,14 @@ const char* const EditionName = "ZIDIRAVIVUVU";
 
 } // namespace
 
-auto TThread::Refuse(const TKarteiRefusal& refusal, const char* what,
-                     const TKarteiLogRecord& details) -> TReply {
+auto TKarteiBaseServerThread::Refuse(const TKarteiRefusal& refusal, const char* what,
+                                     const TKarteiLogRecord& details) -> TReply {
     Server().LogEvent(lcWarning, refusal.EventType,
                       std::string(what) + " rejected, " + refusal.Reason, details);
     return Reply(refusal.ResultCode);
 }
 
-auto TThread::HandleHandshake(TKarteiMessage& request) -> TReply {
+auto TKarteiBaseServerThread::HandleHandshake(TKarteiMessage& request) -> TReply {
     if (FSession) return InvalidRequest();
     TReply reply = Reply();
     CatchFailure(
@@ -56,12 +54,12 @@ auto TThread::HandleHandshake(TKarteiMessage& request) -> TReply {
     return reply;
 }
 
-bool TThread::LacksEncryption() const {
+bool TKarteiBaseServerThread::LacksEncryption() const {
     return !FClient.Encrypted && (FPort == AdminPort || Server().Engine().ServerEncryptedOnly);
 }
 
 // The rules that connect and re-connect share, in their order. Administrators need no seat.
-auto TThread::Admit() const -> const TKarteiRefusal* {
+auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
     if (!Server().Configuration().CheckIPAddress(FClient.Address)) return &Blocked;
@@ -69,13 +67,13 @@ auto TThread::Admit() const -> const TKarteiRefusal* {
 }
 
 // For a user: strangers have none. Another user may have been quicker.
-auto TThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
+auto TKarteiBaseServerThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
     seat = Server().TakeSeat();
     return seat ? nullptr : &ServerFull;
 }
 
-auto TThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
+auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     const char* const what = PortTexts[FPort].Connection;
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
@@ -96,7 +94,7 @@ auto TThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     return reply;
 }
 
-auto TThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
+auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     const char* const what = PortTexts[FPort].Reconnection;
     std::int32_t handle = 0;
     in.Unpack(handle, FClient, Since(UniqueIDVersion, FClient.UniqueID));
@@ -128,7 +126,7 @@ auto TThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     return Reply();
 }
 
-auto TThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
+auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     TKarteiBytes block;
     in.Unpack(SizedBlock(block));
     const auto [user, password] = FCodec->OpenCredentials(std::move(block));

@@ -15,8 +15,6 @@
 #include "imports/XMLIOFClass.h"
 #include "tables/dataset/RecordReader.h"
 
-using TRun = TQVRptImportKategorienForm;
-
 namespace {
 
 enum TKatFeld {
@@ -35,17 +33,18 @@ constexpr int NamesPerLine = 7;
 
 } // namespace
 
-TRun::TQVRptImportKategorienForm(QWidget* owner)
+TQVRptImportKategorienForm::TQVRptImportKategorienForm(QWidget* owner)
     : TQVRptImportKategorienForm(owner, "QVRptImportKategorienForm",
                                  {"Kategorien importieren", 7020001, 7020}) {}
 
-TRun::TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info)
+TQVRptImportKategorienForm::TQVRptImportKategorienForm(QWidget* owner, const char* name,
+                                                       const TImportInfo& info)
     : TOLRptImportKatBaseForm(owner, name, info,
                               {Kat::Table, KatTyp::Table, Teiln::Table, InitKatRec, fKatTyp}) {}
 
 // --- Legs. The tables stand on the class or the team ---
 
-TRun::TLegs TRun::LegsOfKat() const {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfKat() const {
     TLegs legs;
     legs.AnzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
     for (int leg = 1; leg <= std::min(legs.AnzL, MaxLegs); ++leg) {
@@ -54,7 +53,7 @@ TRun::TLegs TRun::LegsOfKat() const {
     return legs;
 }
 
-TRun::TLegs TRun::LegsOfTeam() const {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfTeam() const {
     const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
     TeilnStDB.SetRange({team}, {team});
     TLegs legs;
@@ -66,7 +65,8 @@ TRun::TLegs TRun::LegsOfTeam() const {
     return legs;
 }
 
-TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const TImportLine& line,
+                                                                         TLegs former) const {
     const auto isGiven = [&](int field) { return line.States(field); };
     TLegs legs;
     legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
@@ -82,7 +82,7 @@ TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
 
 // --- Before the lines ---
 
-void TRun::InitImport() {
+void TQVRptImportKategorienForm::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
     formerLegs_.clear();
     kats_.emplace(KatDB, SpKatDB);
@@ -90,17 +90,17 @@ void TRun::InitImport() {
     TeilnNeuAnzL = 0;
 }
 
-QString TRun::GetCSVColumns() const {
+QString TQVRptImportKategorienForm::GetCSVColumns() const {
     return LoadExportCSVLabelKat();
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
     auto reader = std::make_unique<TXMLImportIOFClass>(XMLFolder());
     reader->IsRelay = true;
     return reader;
 }
 
-void TRun::BeforeImport() {
+void TQVRptImportKategorienForm::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
@@ -108,13 +108,13 @@ void TRun::BeforeImport() {
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
-void TRun::DeleteKat() {
+void TQVRptImportKategorienForm::DeleteKat() {
     kats_->Delete();
 }
 
 // --- The lines ---
 
-void TRun::CheckKat(const TImportLine& line) const {
+void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
     if (line.IsOwn() && line.Int(2) == ReserveKatNr) Reject("Kategoriennummer schon vorhanden");
     if (!IsInRange(LegsOfLine(line, {}).AnzL, MinLegs, MaxLegs)) {
         Reject("Maximal 10 Laeufer pro Staffel erlaubt");
@@ -122,7 +122,7 @@ void TRun::CheckKat(const TImportLine& line) const {
 }
 
 // Nobody loses his place by a list: where runners are entered the class keeps its legs.
-TRun::TLegs TRun::WithPeople(TLegs legs) {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithPeople(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
     QSet<int> teams;
@@ -146,7 +146,7 @@ TRun::TLegs TRun::WithPeople(TLegs legs) {
 
 // A fee that the class has may have been corrected by hand, and a list from outside doesn't know.
 // One of our own counts, but not in silence.
-void TRun::SetFee(const char* name, const TImportLine& line, int field) {
+void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double own = KatDB.FieldByName(name).AsFloat();
     SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
@@ -160,7 +160,7 @@ void TRun::SetFee(const char* name, const TImportLine& line, int field) {
     StartgeldBleibtList += KeptFeeText(katKurz, own, stated);
 }
 
-void TRun::SetKatFields(const TImportLine& line) {
+void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
     const bool isNew = KatDB.State() == dsInsert;
     const TLegs legs =
@@ -180,7 +180,7 @@ void TRun::SetKatFields(const TImportLine& line) {
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
-void TRun::MoveMembers(int from, int to) {
+void TQVRptImportKategorienForm::MoveMembers(int from, int to) {
     TOLRptImportKatBaseForm::MoveMembers(from, to);
     Renumber(SpKatDB, from, to);
 }
@@ -189,7 +189,7 @@ void TRun::MoveMembers(int from, int to) {
 
 // A class's first team stands for all. Teams of additional chips are in the reserve class, but have
 // the runners of the team that they belong to.
-void TRun::AfterImport() {
+void TQVRptImportKategorienForm::AfterImport() {
     RunSteps(1, [this](int) { kats_->BringBack(); });
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());
@@ -208,17 +208,18 @@ void TRun::AfterImport() {
     TeilnDB.CancelRange();
 }
 
-void TRun::RefreshReport() {
+void TQVRptImportKategorienForm::RefreshReport() {
     summenVorher_.clear();
     neueStartgelder_.clear();
     TOLRptImportKatBaseForm::RefreshReport();
     TStaffelSummen unpaid = NewlyOpen(*AktWK(), summenVorher_);
     // The classes have their fees already, so no later import would ask again.
-    while (FrageStartgelder(this, neueStartgelder_) && !StoreStartgelder(unpaid)) {}
+    while (FrageStartgelder(this, neueStartgelder_) && !StoreStartgelder(unpaid)) {
+    }
     FrageBezahlt(this, unpaid);
 }
 
-bool TRun::StoreStartgelder(TStaffelSummen& unpaid) try {
+bool TQVRptImportKategorienForm::StoreStartgelder(TStaffelSummen& unpaid) try {
     const TStaffelSummen before = NoteMarks(*AktWK());
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
@@ -233,7 +234,7 @@ bool TRun::StoreStartgelder(TStaffelSummen& unpaid) try {
     return false;
 }
 
-void TRun::WriteWarnings() {
+void TQVRptImportKategorienForm::WriteWarnings() {
     TOLRptImportKatBaseForm::WriteWarnings();
     ReportWriter.WriteLeer();
     WriteItems("Kategorien, bei denen die Anzahl Strecken geaendert wurde", KatNrAnzL, NamesPerLine,

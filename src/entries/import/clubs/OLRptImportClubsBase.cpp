@@ -15,12 +15,11 @@
 #include "tables/dataset/CutTexts.h"
 #include "tables/dataset/RecordReader.h"
 
-using TRun = TOLRptImportClubsBaseForm;
-
 static constexpr auto NotImported = "Verein wurde nicht importiert";
 
-TRun::TOLRptImportClubsBaseForm(QWidget* owner, const char* name, const TImportInfo& info,
-                                const TClubTables& tables)
+TOLRptImportClubsBaseForm::TOLRptImportClubsBaseForm(QWidget* owner, const char* name,
+                                                     const TImportInfo& info,
+                                                     const TClubTables& tables)
     : TOLRptImportBaseForm(owner, name, info),
       ClubDB(Tables.Add(tables.Clubs, tuLocked)),
       AdressDB(Tables.Add(tables.Adressen, tuLocked)),
@@ -32,37 +31,37 @@ TRun::TOLRptImportClubsBaseForm(QWidget* owner, const char* name, const TImportI
 
 // --- Before the lines ---
 
-void TRun::InitImport() {
+void TOLRptImportClubsBaseForm::InitImport() {
     ClubAdrCounts = {};
     ClubOrtFehlerList = ClubNrLost = {};
 }
 
-TVerluste TRun::CountDeletion() {
+TVerluste TOLRptImportClubsBaseForm::CountDeletion() {
     TVerluste verluste;
     verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
     return verluste;
 }
 
-QString TRun::GetCSVColumns() const {
+QString TOLRptImportClubsBaseForm::GetCSVColumns() const {
     return ClubCSVLabel(true);
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TOLRptImportClubsBaseForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFClub>(XMLFolder());
 }
 
-bool TRun::AcceptFile() {
+bool TOLRptImportClubsBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
            HasImportableLine(NotImported, [this](const TImportLine& line) { KeyOf(line); });
 }
 
-void TRun::BeforeImport() {
+void TOLRptImportClubsBaseForm::BeforeImport() {
     reserved_.clear();
     for (const QString& line : Zeilen) reserved_ += Split(line).Int(ClubFeld::ClubNr);
     if (ImportHandler.ImportAction == iaNeu) DeleteUnusedClubs();
 }
 
-QVariantList TRun::UnusedClubs() {
+QVariantList TOLRptImportClubsBaseForm::UnusedClubs() {
     QVariantList unused;
     for (TRecordReader club(ClubDB, QStringList{Club::ClubNr}); club.Next();) {
         const QVariant clubNr = club.Value(0);
@@ -72,7 +71,7 @@ QVariantList TRun::UnusedClubs() {
     return unused;
 }
 
-void TRun::DeleteUnusedClubs() {
+void TOLRptImportClubsBaseForm::DeleteUnusedClubs() {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
     const QVariantList before = ClubAdressIdNrs(ClubDB), unused = UnusedClubs();
     RunSteps(static_cast<int>(unused.size()), [&](int index) {
@@ -89,7 +88,8 @@ void TRun::DeleteUnusedClubs() {
 
 // --- The lines ---
 
-TRun::TClubKey TRun::KeyOf(const TImportLine& line) const {
+TOLRptImportClubsBaseForm::TClubKey
+TOLRptImportClubsBaseForm::KeyOf(const TImportLine& line) const {
     const TClubKey club{line.Int(ClubFeld::ClubNr),
                         AsStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort)),
                         AsStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk))};
@@ -97,7 +97,7 @@ TRun::TClubKey TRun::KeyOf(const TImportLine& line) const {
     return club;
 }
 
-void TRun::ImportLine(const TImportLine& line) {
+void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
     bool isStored = false;
     TryLine(line.Raw(), NotImported, [&] {
         TClubKey club = KeyOf(line);
@@ -117,7 +117,7 @@ void TRun::ImportLine(const TImportLine& line) {
     if (!replaced.isEmpty()) TellChange("Vereins-Adressen", "Geaendert", ClubText());
 }
 
-QStringList TRun::AdressRecords() {
+QStringList TOLRptImportClubsBaseForm::AdressRecords() {
     QStringList records;
     for (const TField* link : AdressLinks(ClubDB)) {
         if (AdressDB.Locate(Adress::IdNr, link->Value())) records += AdressDB.RecordHash();
@@ -127,7 +127,7 @@ QStringList TRun::AdressRecords() {
 
 // In the program's own lists the number is sign enough: people correct names there in a
 // spreadsheet.
-std::optional<int> TRun::FindClub(const TImportLine& line, TClubKey& club) {
+std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, TClubKey& club) {
     const int action = ImportHandler.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
@@ -158,7 +158,8 @@ std::optional<int> TRun::FindClub(const TImportLine& line, TClubKey& club) {
 }
 
 // A club that is found by its name gets the number that people have given it in their own list.
-int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> found) {
+int TOLRptImportClubsBaseForm::NumberFor(const TImportLine& line, int clubNr,
+                                         std::optional<int> found) {
     const bool isGiven = line.IsOwn() && clubNr >= 0;
     if (!found) {
         // Behind the last number there would be none left for new clubs.
@@ -173,7 +174,7 @@ int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> foun
 }
 
 // Other lists have the whole name in one piece: "OLG Altdorf" is Altdorf with the abbreviation OLG.
-void TRun::KeepName(const TImportLine& line, TClubKey& club) {
+void TOLRptImportClubsBaseForm::KeepName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
     const bool isWholeName =
@@ -184,7 +185,8 @@ void TRun::KeepName(const TImportLine& line, TClubKey& club) {
     if (isWholeName || !line.States(ClubFeld::Abk)) club.Abk = abk;
 }
 
-void TRun::WriteClub(const TImportLine& line, const TClubKey& club, bool isNew) {
+void TOLRptImportClubsBaseForm::WriteClub(const TImportLine& line, const TClubKey& club,
+                                          bool isNew) {
     if (isNew) {
         ClubDB.Append();
         initClub_(ClubDB);
@@ -207,22 +209,22 @@ void TRun::WriteClub(const TImportLine& line, const TClubKey& club, bool isNew) 
     ClubDB.Post();
 }
 
-QString TRun::ClubText() {
+QString TOLRptImportClubsBaseForm::ClubText() {
     const auto text = [this](const char* field) { return ClubDB.FieldByName(field).AsString(); };
     return text(Club::ClubNr) + ' ' + FormatClubOrtAbk(text(Club::Ort), text(Club::Abk));
 }
 
 // --- Afterwards ---
 
-void TRun::AfterImport() {
+void TOLRptImportClubsBaseForm::AfterImport() {
     ClubNrLost = LostNumbers(TeilnDB, ClubDB, 0);
 }
 
-void TRun::WriteTotals() {
+void TOLRptImportClubsBaseForm::WriteTotals() {
     WriteCountLine("Vereins-Adressen", ClubAdrCounts);
 }
 
-void TRun::WriteWarnings() {
+void TOLRptImportClubsBaseForm::WriteWarnings() {
     WriteTitel("Warnungen");
     WritePassedOver();
     WriteTextList("Vereine: Bezeichnung geaendert", ClubOrtFehlerList, AllItems);
@@ -230,6 +232,6 @@ void TRun::WriteWarnings() {
     WriteLostClubs();
 }
 
-void TRun::WriteLostClubs() {
+void TOLRptImportClubsBaseForm::WriteLostClubs() {
     WriteNumberList("Vereine, die durch diesen Import verloren gingen", ClubNrLost, AllItems);
 }

@@ -7,8 +7,6 @@
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 
-using TRun = TQVRptMldImportChipnrForm;
-
 namespace {
 
 enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
@@ -20,28 +18,28 @@ QString Starred(const QString& reason) {
 
 } // namespace
 
-TRun::TQVRptMldImportChipnrForm(QWidget* owner)
+TQVRptMldImportChipnrForm::TQVRptMldImportChipnrForm(QWidget* owner)
     : TOLRptImportBaseForm(owner, "QVRptMldImportChipnrForm",
                            {"Chipnummern importieren", 2220001, 2220}) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
 }
 
-void TRun::ReadSettings() {
+void TQVRptMldImportChipnrForm::ReadSettings() {
     TOLRptImportBaseForm::ReadSettings();
     const IniFile ini(GetReportIniDateiName());
     OverwriteChipNr = ini.ReadBool(MldImportKey::Section, MldImportKey::OverwriteChipnr, true);
 }
 
 // The ids have no index, and a file may hold a whole federation.
-void TRun::BeforeImport() {
+void TQVRptMldImportChipnrForm::BeforeImport() {
     runners_.clear();
     for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::IdNr, IdField()}); runner.Next();) {
         runners_[runner.Value(1).toString()] += runner.Value(0).toInt();
     }
 }
 
-void TRun::ImportLine(const TImportLine& line) {
+void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
     const QString id = line.Text(IsByDBIdNr() ? fDBIdNr : fIOFIdNr);
     if (id.isEmpty()) {
         ++ImportFehler;
@@ -68,7 +66,7 @@ void TRun::ImportLine(const TImportLine& line) {
                        QString::number(count));
 }
 
-void TRun::WriteRunner(const TImportLine& line) {
+void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
     const TLaeufer former(TeilnStDB);
     TeilnStDB.Edit();
@@ -83,7 +81,7 @@ void TRun::WriteRunner(const TImportLine& line) {
 }
 
 // Why the runner keeps the number he has; null when he needn't.
-const char* TRun::ReasonToKeep(const char* field) {
+const char* TQVRptMldImportChipnrForm::ReasonToKeep(const char* field) {
     if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
         return nullptr;
     }
@@ -94,7 +92,8 @@ const char* TRun::ReasonToKeep(const char* field) {
 
 // A line without a number takes no card away, nor does a list of people's own cards one that was
 // rented at the desk or read.
-void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
+void TQVRptMldImportChipnrForm::SetChip(const char* field, const QString& text,
+                                        TChipCounts& counts) {
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
     if (text.isEmpty() && !hadOne) ++counts.None;
     if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
@@ -113,7 +112,7 @@ void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) 
                PersonText(TeilnStDB) + ": " + former + " -> " + now);
 }
 
-void TRun::WriteTotals() {
+void TQVRptMldImportChipnrForm::WriteTotals() {
     ReportWriter.WriteLeer();
     WriteCaptionLine("Eingefuegt", "Geaendert", "Keine");
     WriteCountLine("Chips", chips_.Neu, chips_.Update, chips_.None);

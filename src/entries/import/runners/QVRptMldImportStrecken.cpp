@@ -9,8 +9,6 @@
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
 
-using TRun = TQVRptMldImportStreckenForm;
-
 // A line begins as that of a team does, with start number and entry id.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + TRunnerFields::Count;
@@ -36,47 +34,48 @@ static std::vector<TImportLine> LegsOf(const TImportLine& team) {
     return lines;
 }
 
-TRun::TQVRptMldImportStreckenForm(QWidget* owner)
+TQVRptMldImportStreckenForm::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
                                   {"Laeufernamen importieren", Command, 2150}) {
     HasFixedColumns = true;
 }
 
-TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info)
+TQVRptMldImportStreckenForm::TQVRptMldImportStreckenForm(QWidget* owner, const char* name,
+                                                         const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
     HasEntries = true;
 }
 
-void TRun::InitImportOptions() {
+void TQVRptMldImportStreckenForm::InitImportOptions() {
     if (ImportHandler.ImportIdentField.isEmpty()) ImportHandler.ImportIdentField = Teiln::StartNr;
     ImportHandler.ImportAction = iaUpdate;
     AsksReplaced = IsOwnList();
 }
 
-void TRun::OpenTables() {
+void TQVRptMldImportStreckenForm::OpenTables() {
     MakeZahlungDB(*AktWK());
     TOLRptImportBaseForm::OpenTables();
 }
 
-void TRun::CloseTables() {
+void TQVRptMldImportStreckenForm::CloseTables() {
     staffeln_.reset();
     TOLRptImportBaseForm::CloseTables();
 }
 
-void TRun::InitImport() {
+void TQVRptMldImportStreckenForm::InitImport() {
     staffeln_.emplace(Daten());
     adressen_ = {};
     TeilnStAdrCounts = {};
     StartNrFehlerList = ChipNrFehlerList = {};
 }
 
-QString TRun::GetCSVColumns() const {
+QString TQVRptMldImportStreckenForm::GetCSVColumns() const {
     return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true) +
            LoadExportCSVLabelTeam();
 }
 
-std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
     auto reader = std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
     reader->IsLegs = true;
     return reader;
@@ -84,7 +83,7 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
 
 // --- Whose runners they are ---
 
-void TRun::AddSigns(const TImportLine& line, TTeamSigns& signs) {
+void TQVRptMldImportStreckenForm::AddSigns(const TImportLine& line, TTeamSigns& signs) {
     signs.AddRunner(SignsOf(TRunnerFields(line, RunnerField), TeilnStDB));
     signs.IsOwn = line.IsOwn();
     signs.StartNr = line.Int(TeamFeld::StartNr);
@@ -101,7 +100,7 @@ void TRun::AddSigns(const TImportLine& line, TTeamSigns& signs) {
 }
 
 // Teams without any number are told apart by their legs: each has a first one.
-TRun::TFileTeams TRun::ReadTeams() {
+TQVRptMldImportStreckenForm::TFileTeams TQVRptMldImportStreckenForm::ReadTeams() {
     TFileTeams teams;
     QHash<QString, int> places, legs;
     for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
@@ -126,19 +125,19 @@ TRun::TFileTeams TRun::ReadTeams() {
     return teams;
 }
 
-std::vector<TImportLine> TRun::FormerLines(TLastTeam team) const {
+std::vector<TImportLine> TQVRptMldImportStreckenForm::FormerLines(TLastTeam team) const {
     if (!entries_ || !entries_->All().contains(team)) return OwnLines(team);
     return LegsOf(entries_->Team(team));
 }
 
-std::vector<TImportLine> TRun::OwnLines(TLastTeam team) const {
+std::vector<TImportLine> TQVRptMldImportStreckenForm::OwnLines(TLastTeam team) const {
     if (!lastLines_) return {};
     const auto found = lastLines_->All().find(team);
     if (found == lastLines_->All().end()) return {};
     return {found->second.begin(), found->second.end()};
 }
 
-std::map<TLastTeam, TTeamSigns> TRun::FormerSigns() {
+std::map<TLastTeam, TTeamSigns> TQVRptMldImportStreckenForm::FormerSigns() {
     std::map<TLastTeam, TTeamSigns> signs;
     if (!lastLines_) return signs;
     for (const auto* known : {&lastLines_->All(), &entries_->All()}) {
@@ -150,7 +149,7 @@ std::map<TLastTeam, TTeamSigns> TRun::FormerSigns() {
     return signs;
 }
 
-void TRun::BeforeImport() {
+void TQVRptMldImportStreckenForm::BeforeImport() {
     lines_.clear();
     lastLines_.reset();
     entries_.reset();
@@ -165,7 +164,7 @@ void TRun::BeforeImport() {
 
 // --- The lines ---
 
-void TRun::ImportLine(const TImportLine& line) {
+void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
         const std::vector<int>& teams = fileTeams_.OfLine;
         const int fileTeam = teams.at(ImportAnz - 1);
@@ -196,7 +195,7 @@ static TImportLine AddressedTo(const TDataSet& runner, const TImportLine& line) 
 }
 
 // With the first line of a team all its runners get their places.
-void TRun::WriteRunner(const TImportLine& line, TLastTeam last) {
+void TQVRptMldImportStreckenForm::WriteRunner(const TImportLine& line, TLastTeam last) {
     const int index = ImportAnz - 1, team = fileTeams_.OfLine.at(index);
     const std::vector<TRunnerFields>& runners = fileTeams_.Runners.at(team);
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, adressen_, *this,
@@ -220,7 +219,8 @@ void TRun::WriteRunner(const TImportLine& line, TLastTeam last) {
 }
 
 // All of it for who has none: another list may have cost him his.
-TImportLine TRun::NewsOfAddress(const TImportLine& line, TLastTeam team) const {
+TImportLine TQVRptMldImportStreckenForm::NewsOfAddress(const TImportLine& line,
+                                                       TLastTeam team) const {
     if (TeilnStDB.FieldByName(TeilnSt::AdressIdNr).IsNull()) return line;
     const TRunnerSigns his = SignsOf(TRunnerFields(line, RunnerField), TeilnStDB);
     for (const TImportLine& last : OwnLines(team)) {
@@ -230,12 +230,12 @@ TImportLine TRun::NewsOfAddress(const TImportLine& line, TLastTeam team) const {
     return line;
 }
 
-QString TRun::WayOut(const QString& reason) const {
+QString TQVRptMldImportStreckenForm::WayOut(const QString& reason) const {
     const QStringList teamIsMissing{"Startnummer unbekannt", "Melde Id unbekannt"};
     return teamIsMissing.contains(reason) ? "Importieren Sie zuerst die Meldungen." : QString();
 }
 
-void TRun::KeepLines() {
+void TQVRptMldImportStreckenForm::KeepLines() {
     for (const auto& [teams, runners] : lines_) {
         const auto& [last, team] = teams;
         QStringList lines;
@@ -250,7 +250,7 @@ void TRun::KeepLines() {
     SaveLastLines(*entries_);
 }
 
-void TRun::AfterImport() {
+void TQVRptMldImportStreckenForm::AfterImport() {
     if (lastLines_) KeepLines();
     RunSteps(1, [this](int) {
         adressen_.Follow(TeilnStDB, *staffeln_, *this);
@@ -260,12 +260,12 @@ void TRun::AfterImport() {
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
 
-void TRun::WriteTotals() {
+void TQVRptMldImportStreckenForm::WriteTotals() {
     WriteCountLine("Teilnehmer-Adressen", TeilnStAdrCounts);
     ReportWriter.WriteLeer();
 }
 
-void TRun::WriteWarnings() {
+void TQVRptMldImportStreckenForm::WriteWarnings() {
     WriteTitel("Warnungen");
     WriteNumberList("Staffeln: doppelte Startnummern", StartNrFehlerList);
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
