@@ -207,8 +207,8 @@ void TBaseReportForm::WriteReport() {
     if (!IsAppendingReport) {
         ReportWriter.CalcSizes();
         ReportWriter.ClearReport();
-        ReportWriter.ListDatum = GetDateTimeText();
     }
+    ReportWriter.ListDatum = IsAppendingReport ? QString() : GetDateTimeText();
     bool opened = false;
     RunStep([&] {
         OpenTables();
