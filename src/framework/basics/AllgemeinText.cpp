@@ -217,7 +217,8 @@ QString GetDateTimeText() {
     const QLocale locale = ProgramLocale();
     const QDateTime now = QDateTime::currentDateTime();
     // Two lists of the same minute are told apart.
-    const QString time = QString(formats.ShortTimeFormat).replace("mm", "mm:ss");
+    QString time = formats.ShortTimeFormat;
+    if (!time.contains("ss")) time.replace("mm", "mm:ss");
     return locale.standaloneDayName(now.date().dayOfWeek(), QLocale::ShortFormat) + ' ' +
            locale.toString(now, formats.ShortDateFormat + ' ' + time);
 }

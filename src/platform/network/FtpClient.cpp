@@ -76,8 +76,11 @@ void TFtpClient::Begin(const QString& name) {
 TFtpResult TFtpClient::EnterFolder(bool create) {
     Begin({});
     Transfer.Set(CURLOPT_NOBODY, 1L);
-    if (create)
+    if (create) {
         Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
+        // One by one: servers make no folder in one that is missing too.
+        Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_MULTICWD));
+    }
     const int result = Transfer.Perform();
     if (result == CURLE_OK) return ftpOK;
     if (result == CURLE_SSL_CONNECT_ERROR && !std::exchange(needsNewestTLS_, true)) {
@@ -99,7 +102,8 @@ TFtpResult TFtpClient::CreateFolder() {
 }
 
 // The commands follow a successful upload.
-int TFtpClient::Upload(const QString& name, const QByteArray& content, const QStringList& commands) {
+int TFtpClient::Upload(const QString& name, const QByteArray& content,
+                       const QStringList& commands) {
     Begin(name);
     Transfer.SetUpload(content);
     const TFtpCommands after(commands);

@@ -237,6 +237,7 @@ protected:
     virtual void CheckInput() {} // for windows with a run of their own, before they start it
     // Do the lines depend on this setting? Then the first output after a change builds them anew.
     virtual bool ChangesLines(const QWidget& setting) const { return true; }
+    void LinesChanged() { written_.reset(); } // by what is no control beside the list
 
     // --- Outputs, for windows that do more than the base ---
     void DoPrint();

@@ -90,9 +90,12 @@ bool TBaseReportForm::BuildSelected() {
     return written_.has_value();
 }
 
-// What the lines depend on: the selected rows, and what is ticked, typed and listed beside them.
+// What the lines depend on: the selected rows in their order, and what is ticked, typed and listed
+// beside them.
 QSet<QString> TBaseReportForm::Chosen() const {
-    QSet<QString> chosen = SelectedKeys();
+    QSet<QString> chosen;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords())
+        chosen += QString::number(chosen.size()) + ' ' + KeyOf(row);
     const auto add = [&](const QWidget* setting, const QString& value) {
         if (ChangesLines(*setting)) chosen += setting->objectName() + '=' + value;
     };
@@ -204,8 +207,8 @@ void TBaseReportForm::WriteReport() {
     if (!IsAppendingReport) {
         ReportWriter.CalcSizes();
         ReportWriter.ClearReport();
-        ReportWriter.ListDatum = GetDateTimeText();
     }
+    ReportWriter.ListDatum = IsAppendingReport ? QString() : GetDateTimeText();
     bool opened = false;
     RunStep([&] {
         OpenTables();

@@ -244,6 +244,7 @@ void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
             AuswMemKat->FieldByName(field).SetValue(value);
         }
         AuswMemKat->Post();
+        LinesChanged();
     }
     CloseControlsPanel();
 }

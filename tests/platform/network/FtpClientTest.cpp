@@ -118,6 +118,15 @@ TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
     EXPECT_TRUE(Server.Files.isEmpty());
 }
 
+TEST_F(Ftp, FoldersAreMadeWithThoseAboveThem) {
+    for (const char* folder : {"live/2027", "/www/live/Süd"}) {
+        Account.Folder = folder;
+        Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.CreateFolder(), ftpOK); });
+        EXPECT_EQ(Connect(), ftpOK) << folder;
+    }
+    EXPECT_TRUE(Server.Folders.contains("/live/2027") && Server.Folders.contains("/www/live/Süd"));
+}
+
 TEST_F(Ftp, FailuresAreToldApart) {
     Account.Folder = "/new";
     EXPECT_EQ(Connect(), ftpNoFolder);

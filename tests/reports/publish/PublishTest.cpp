@@ -191,7 +191,7 @@ TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
     EXPECT_EQ(LastBox(), "Soll das Zielverzeichnis jetzt angelegt werden?");
     EXPECT_FALSE(Server.Folders.contains("/neu"));
 
-    Refuse("MKD /neu");
+    Refuse("MKD");
     Run({"Ja", "Enter"});
     EXPECT_EQ(LastBox(), "Ziel-Verzeichnis konnte nicht angelegt werden");
 

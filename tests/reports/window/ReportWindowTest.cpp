@@ -107,6 +107,9 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSet) {
     Press(edit, "a");
     EXPECT_TRUE(built());
     EXPECT_FALSE(built());
+    window->tvReportAuswahl->Column("KatKurz").SetSortOrder(soDescending);
+    EXPECT_TRUE(built());
+    EXPECT_FALSE(built());
 
     // What is typed while the list is built is in none of its first lines.
     TSampleReportForm::OnWrite = [&](TSampleReportForm&) {

@@ -1,6 +1,7 @@
 #include "support/platform/FtpServer.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 class TFtpServer::TSession : public QObject {
 public:
@@ -61,6 +62,7 @@ private:
             return "250 Done";
         }
         if (verb == "MKD") {
+            if (!server_.Folders.contains(QFileInfo(path).path())) return "550 No such folder";
             server_.Folders += path;
             return "257 Made";
         }
