@@ -113,9 +113,9 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
     edited_.KatWechsel.reset();
-    const bool isOther = alt.KatNr != -1 && WorkDB.FieldByName(Teiln::KatNr).Value() != alt.KatNr;
-    if (!isOther) return;
-    edited_.KatWechsel.emplace(WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
+    if (alt.KatNr == -1 || WorkDB.FieldByName(Teiln::KatNr).Value() == alt.KatNr) return;
+    edited_.KatWechsel = std::make_shared<TKatStartChange>(
+        WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
 }
 
 // Of two PCs that were proposed the same number the second one gets another, also when both save
@@ -238,8 +238,9 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         // The team itself is stored.
     }
     if (former != -1 && former != katNr) LeereKategorie(KatDB, WorkDB, former);
-    if (edited_.KatWechsel)
-        CheckKatWechsel(*edited_.KatWechsel, KatDB, {WorkDB.Fields(0).AsInteger()});
+    if (const auto wechsel = edited_.KatWechsel) {
+        CheckKatWechsel(*wechsel, KatDB, {WorkDB.Fields(0).AsInteger()});
+    }
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
     if (const int startNr = edited_.VergebeneStartNr) {

@@ -226,7 +226,7 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false;           // that was vacant: it is marked as all late entries are
-        std::optional<TKatStartChange> KatWechsel = {}; // of a team that gets another class
+        std::shared_ptr<TKatStartChange> KatWechsel; // of a team that gets another class
         TStaffelSummen SummenVorher = {}; // what teams owed before their class was changed
     } edited_;
     // What the next new record starts with.
