@@ -402,6 +402,25 @@ TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     EXPECT_EQ(Times("Ziel2"), "179 179:02 179:04");
 }
 
+// Another window has found it on the disk, where it had no number yet.
+TEST_F(FinishLogRules, ATimeThatIsStoredGetsTheNumberThatWaitedForIt) {
+    const int taken = Take(30);
+    const auto again = [&](int startNr) {
+        Log.AppendFinishLog({.Zeit = 30 * Min,
+                             .Flags = LogFlag::PCUhr,
+                             .StartNr = startNr,
+                             .LNr = 1,
+                             .Lesezeit = Moment(30),
+                             .MayBeStored = true});
+        return Rows();
+    };
+    EXPECT_EQ(again(2), "30 2/1");
+    EXPECT_EQ(Times(), "- 30 -");
+    EXPECT_EQ(again(3), "30 2/1");
+    Log.CancelAssignment(Seen(taken));
+    EXPECT_EQ(again(2), "30");
+}
+
 TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
     for (const int minutes : {30, 30}) Take(minutes);
     Punch(11, 30);

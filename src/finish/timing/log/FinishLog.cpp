@@ -385,7 +385,12 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr;
-        taken ? void(row = *taken) : AppendRow(row);
+        if (!taken) return AppendRow(row);
+        // Another window may have found it on the disk before it got its number.
+        const bool isFree = !taken->IsAssigned() && taken->SaidBy() != TSaidBy::Person;
+        if (row.StartNr <= 0 || !isFree) return void(row = *taken);
+        row.IdNr = taken->IdNr;
+        WriteRow(row);
     });
     // It is stored: nothing is raised any more.
     Remember(row);
