@@ -474,24 +474,18 @@ TEST_F(Teams, OtherClassHasOtherRunners) {
     EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier");
 }
 
-// As when both are the club's only one in their class, or its first.
 TEST_F(Teams, WhoMeetsAnotherOfItsNameInAnotherClassIsAskedFor) {
-    for (const char* name : {"", "1"}) {
-        const QVariant stBez = *name ? QVariant(name) : QVariant();
-        const int team = AddStaffel(1, {{"StBez", stBez}});
-        const int other = AddStaffel(2, {{"StBez", stBez}, {"KatNr", D21}});
-        Open();
-        View().FocusRecord(View().FindRecord("IdNr", team));
-        AnswerNextBox("Nein");
-        Type("KatNr", "D", "Enter", "Esc", "Esc");
-        EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("mit diesem Namen"));
-        EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
-        wk.Set("Teiln", other, {{"ClubNr", Bern}});
-        Type("KatNr", "D", "Enter");
-        EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D21);
-        Close();
-        wk.Table("Teiln").EmptyTable();
-    }
+    const int team = AddStaffel(1, {{"StBez", "1"}});
+    const int other = AddStaffel(2, {{"StBez", "1"}, {"KatNr", D21}});
+    Open();
+    AnswerNextBox("Nein");
+    Type("KatNr", "D", "Enter", "Esc", "Esc");
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("mit diesem Namen"));
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
+    for (const int each : {team, other}) wk.Set("Teiln", each, {{"StBez", {}}});
+    Press(window, "F5");
+    Type("KatNr", "D", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D21);
 }
 
 TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {

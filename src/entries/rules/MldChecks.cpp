@@ -52,8 +52,10 @@ bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
-// Of a team that gets another class: in the results nobody could tell the two apart.
+// Of a team that gets another class: in the results nobody could tell the two apart. Clubs that
+// give their teams no names do without.
 QString NamensvetterText(const TKarteiTable& teilnDB) {
+    if (teilnDB.FieldByName(Teiln::StBez).AsString().isEmpty()) return {};
     const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
     QVariantList values;
     for (const TField* field : teilnDB.FieldList(name)) values += field->Value();

@@ -198,6 +198,11 @@ void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
 // --- Events ---
 
 bool TZNCustomEdit::Event(QEvent* e) {
+    // A number, time or date is marked by the first click, as by Tab: digits typed behind the old
+    // ones would make another valid value. The next click leads to one of them.
+    const auto markOldText = [this] {
+        if (std::exchange(isOldText_, false) && TakesNoLetters() && !hasSelectedText()) selectAll();
+    };
     InputEvent(e);
     switch (e->type()) {
     case QEvent::Resize:
@@ -211,14 +216,13 @@ bool TZNCustomEdit::Event(QEvent* e) {
         if (!ReadOnly()) break;
         e->ignore(); // a read-only edit is like a label
         return false;
+    case QEvent::ContextMenu: // on some systems before the release: it may paste
+        markOldText();
+        break;
     case QEvent::MouseButtonRelease: {
-        // A number, time or date is marked by the first click, as by Tab: digits typed behind the
-        // old ones would make another valid value. The next click leads to one of them.
         const QPointer<TZNCustomEdit> self = this;
         const bool isDone = TGuarded::Event(e);
-        if (self && std::exchange(isOldText_, false) && TakesNoLetters() && !hasSelectedText()) {
-            selectAll();
-        }
+        if (self) markOldText();
         return isDone;
     }
     default:
