@@ -75,6 +75,9 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
     ASSERT_TRUE(notice);
     EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": *2 #2"));
+    Type("Var2", "#2", "Enter"); // a slip of the hand
+    Type("Var2", "#1", "Enter");
+    EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
 }
 
 // Course setters sort them as texts, too: 1, 10, 2.

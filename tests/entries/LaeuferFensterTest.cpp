@@ -219,6 +219,23 @@ TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
 }
 
+// The first free row of such a leg may be one without a map.
+TEST_F(LaeuferFenster, WhoComesToOthersInTheLastMinuteGetsTheSpareMap) {
+    wk.Set("Kat", H21, {{"Xtra2", true}});
+    const int team = AddStaffel();
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
+    for (const auto& [lNr, name, var] : {std::tuple(201, "Anna", "A"), {202, "N.N.", "B"}}) {
+        wk.Add("TeilnSt",
+               {{"StIdNr", team}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}, {"Var", var}});
+    }
+    Open();
+    Press(window, "F8", "Down", "Berta", "Down");
+    EXPECT_EQ(Runners(), "1 Meier, 2 N.N., 3 Meier, 201 Anna, 202 Berta");
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Anna");
+    Press(window, "Up", "Clara", "Enter"); // there is no other map
+    EXPECT_EQ(Stored("TeilnSt", "Name;Var", "StLNr"), "Meier , Clara , Meier , Anna A, Berta B");
+}
+
 TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
     AddStaffel();
     Open();

@@ -107,7 +107,8 @@ public:
                     const int bahnNr = kat.BahnNr(leg);
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }
-                WriteKombis(teilnSt_, team, kombis, kat.Bahnen(bahnen));
+                QSet<int> eigene;
+                WriteKombis(teilnSt_, team, kombis, kat.Bahnen(bahnen), eigene);
                 ++place;
             }
         }

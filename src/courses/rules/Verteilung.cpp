@@ -14,21 +14,26 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
 }
 
 QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
-                        const QList<TBahnDef>& legs) {
+                        const QList<TBahnDef>& legs, QSet<int>& eigene) {
     const TLaeuferKombis before = ReadLaeuferKombis(teilnStDB, stIdNr);
     TLaeuferKombis staffel = before;
-    QStringList eigene;
+    QStringList kept;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        const TKombi kombi = TextToKombi(texts.value(leg - 1));
-        if (FollowsLeg(runner, before, legs.value(leg - 1))) {
+        const TKombi kombi = TextToKombi(texts.value(leg - 1)), first = ErsterOf(before, leg).Kombi;
+        if (!FollowsLeg(runner, before, legs.value(leg - 1))) {
+            eigene += runner.IdNr;
+        } else if (runner.Karte == 1 || runner.Kombi != first) {
+            eigene -= runner.IdNr;
+        }
+        if (!eigene.contains(runner.IdNr)) {
             WriteKombi(teilnStDB, runner, kombi);
-        } else if (!runner.IsLeer && ErsterOf(before, leg).Kombi != kombi) {
-            eigene += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
+        } else if (!runner.IsLeer && first != kombi) {
+            kept += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
         }
     }
     for (int leg = 1; leg <= MaxLegs; ++leg) WriteFreie(teilnStDB, staffel, leg);
-    return eigene;
+    return kept;
 }
 
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {

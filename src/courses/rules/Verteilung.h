@@ -12,9 +12,10 @@
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
 // A text for each leg from the first on; runners of further legs get none. The table shows only the
 // team's runners afterwards. It raises half way: call it inside a transaction. Returns who has kept
-// his own though the leg has got another one: "*2 #3".
+// his own though the leg has got another one: "*2 #3". The caller remembers those in eigene: they
+// also keep it when the leg had the same one for a moment, because somebody had mistyped.
 QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
-                        const QList<TBahnDef>& legs);
+                        const QList<TBahnDef>& legs, QSet<int>& eigene);
 
 // The teams of a class, in the order of their start numbers.
 struct TKatStaffeln {

@@ -255,7 +255,7 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
     eigene_ = WriteKombis(runners, team, TypedKombis(MaxLegs),
-                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
+                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_), eigeneLaeufer_);
     store();
     transaction.Commit();
     cards.Tell();

@@ -50,6 +50,14 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
 
 // --- Extra runners ---
 
+// A place of the leg that has a map, and where nobody is entered.
+static const TLaeuferKombi* FreieKarte(const TLaeuferKombis& staffel, int leg) {
+    const auto place = std::ranges::find_if(staffel, [leg](const TLaeuferKombi& each) {
+        return each.Leg() == leg && each.IsLeer && each.Kombi != TKombi();
+    });
+    return place == staffel.end() ? nullptr : &*place;
+}
+
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
     std::set<int> taken;
     for (TRecordReader runner(teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::LNr, TeilnSt::Xtra)));
@@ -73,10 +81,8 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners).value(team);
-    const auto next = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
-        return place.Leg() == SplitLNr(lNr).Leg && place.IsLeer && place.Kombi != TKombi();
-    });
-    if (next != staffel.end()) runners.Locate(TeilnSt::IdNr, next->IdNr);
+    const TLaeuferKombi* const next = FreieKarte(staffel, SplitLNr(lNr).Leg);
+    if (next) runners.Locate(TeilnSt::IdNr, next->IdNr);
     const std::vector<TField*> bahn = runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var));
     const QVariantList values = ValuesOf(bahn);
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
@@ -85,6 +91,32 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
         bahn[i]->SetValue(values[static_cast<qsizetype>(i)]);
     }
     PostNumbered(runners);
+}
+
+QString GoToKarte(TOwnTable& runners, int runner) {
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
+    const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
+    const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
+    const auto he = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
+    if (he == staffel.end() || he->IsLeer || he->Kombi != TKombi()) return {};
+    const TLaeuferKombi* const free = FreieKarte(staffel, he->Leg());
+    if (!free) {
+        const bool hasMaps = std::ranges::any_of(staffel, [&](const TLaeuferKombi& mate) {
+            return mate.Leg() == he->Leg() && mate.Kombi != TKombi();
+        });
+        return hasMaps ? "Keine Karte mehr auf dieser Strecke, die Posten werden nicht geprueft"
+                       : "";
+    }
+    const std::vector<TField*> place = runners.FieldList(
+        Keys(TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Start, TeilnSt::Var, TeilnSt::TbNr));
+    runners.Locate(TeilnSt::IdNr, runner);
+    const QVariantList his = ValuesOf(place);
+    runners.Locate(TeilnSt::IdNr, free->IdNr);
+    const QVariantList others = ValuesOf(place);
+    runners.SetValues(place, his);
+    runners.Locate(TeilnSt::IdNr, runner);
+    runners.SetValues(place, others);
+    return "Jetzt auf dem freien Platz der Strecke, fuer den es eine Karte gibt";
 }
 
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {

@@ -19,6 +19,10 @@ constexpr int MaxXtraTeam = 10; // of a team
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
 // With the leg's next map: that of a place where nobody is entered, or else that runner's.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
+// For whoever was entered where nobody had been: when his place has no map, he changes it for a
+// free one of his leg that has. Returns what to tell about it; empty when nothing has changed and
+// nothing is missing. The table shows only his team afterwards.
+QString GoToKarte(TOwnTable& runners, int runner);
 
 // True when the user agrees that he goes, with his read card if there is one.
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);

@@ -3,15 +3,18 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
 #include "entries/rules/FormerRunners.h"
 #include "entries/rules/Runners.h"
+#include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/WorkColumnChooser.h"
@@ -235,12 +238,17 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     SaveKarte(kartenFolge_, TeilnStDB, cards);
+    QString karte;
     spAdresse->SaveWith(addresses, [&] {
         store();
         UpdateOtherRecord(former, TeilnStDB, &cards);
+        const int leg = SplitLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
+        if (former.IsLeer() && !HasResult(WorkDB, leg))
+            karte = GoToKarte(runners, TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
         transaction.Commit();
     });
     refused.dismiss();
+    if (!karte.isEmpty()) ShowNotiz(this, FormCaption, WhoIs(TeilnStDB) + ": " + MLText(karte));
 }
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {

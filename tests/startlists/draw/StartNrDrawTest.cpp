@@ -416,6 +416,7 @@ TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
             AddTeams(kat, QString("%1 %2").arg(startNr).arg(startNr + 1));
         AddPlaces(teams[0], c.Names, c.Forks);
         AddPlaces(teams[1], "-PQ", " DE");
+        EXPECT_EQ(Make().NeueKarten([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
         for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
             const bool isBack = expected == c.Back;
             Make().Umnummerieren({{teams[0], startNr + isBack, startNr + !isBack},

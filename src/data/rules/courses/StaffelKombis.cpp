@@ -99,6 +99,15 @@ TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte) {
     return karten.value(karte - 1, AreSame(karten) ? karten.value(0) : TKombi());
 }
 
+bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other) {
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const QList<TKombi> karten = KartenOf(one, leg), others = KartenOf(other, leg);
+        const bool areAlike = AreSame(karten) && AreSame(others);
+        if (areAlike ? karten.value(0) != others.value(0) : karten != others) return false;
+    }
+    return true;
+}
+
 void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
     const TKombi kombi = KarteOf(staffel, leg, 0);
     for (TLaeuferKombi& place : staffel) {

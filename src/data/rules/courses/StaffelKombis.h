@@ -48,6 +48,8 @@ TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg);
 // The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
 // guess would make him a mispuncher.
 TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte);
+// On each leg, however many run there with one map.
+bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // To be called when places of the leg have got others: gives the free ones in front what is theirs.
 void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // The team gets them all: a map that nobody runs with yet gets a place.

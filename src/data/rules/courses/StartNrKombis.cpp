@@ -17,9 +17,7 @@ bool TStartNrKombis::TStaffel::HasKombis() const {
 
 bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
-    return KatNr == other.KatNr && std::ranges::all_of(Laeufer, [&](const TLaeuferKombi& runner) {
-               return runner.Kombi == KarteOf(other.Laeufer, runner.Leg(), runner.Karte);
-           });
+    return KatNr == other.KatNr && HaveSameKarten(Laeufer, other.Laeufer);
 }
 
 std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
