@@ -50,7 +50,7 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
 
 // --- Saving ---
 
-// Runner and team are one record to the user.
+// Runner and team are one record to the user: the runner's save may have checked the team already.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;
@@ -229,7 +229,7 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     };
     try {
         alt.Bezahlt ? StoreBezahlt(adjust) : adjust();
-        // A mark that has just been set means them too.
+        // A mark that this save has set pays for the runners of the new class, too.
         const bool isMarked = !alt.Bezahlt && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
         if (isMarked && former != -1) {
             BezahleRest(*AktWK(), ReadKonten(*AktWK(), WorkDB.Fields(0).AsInteger()));

@@ -1,8 +1,8 @@
 // The window "Meldungen": teams with their runners, clubs and classes.
 //
 // Three views of the competition lie in the work grid, one behind each tab. Below the teams are the
-// runners of the focused one; at the right open the details of his club, at the runners the address
-// of the focused one, and beside the classes their class type.
+// runners of the focused one; at the right open the details of that team's club, at the runners the
+// address of the focused one, and beside the classes their class type.
 //
 // Its sources by what they do. The rules that they call work on datasets alone: MldChecks.h,
 // LaeuferCheck.h, StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
@@ -225,7 +225,7 @@ protected:
         bool IstNrVorgeschlagen = false; // of a new team or club: nobody has typed it
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
-        bool HatPlatz = false;           // that was vacant: it is marked as all late entries are
+        bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
         std::shared_ptr<TKatStartChange> KatWechsel; // of a team that gets another class
         TStaffelSummen SummenVorher = {}; // what teams owed before their class was changed
     } edited_;
@@ -256,7 +256,8 @@ protected:
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
-    // For what fills him in from outside: false while there is none, or a cell is typed wrong.
+    // Whether archive or chip reader can fill in the focused runner: not while there is none, or a
+    // cell is typed wrong.
     bool CanFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
