@@ -119,12 +119,11 @@ void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const QList<TKombi> karten = KartenOf(vorlage, leg);
+        if (AreSame(karten) || ErsterOf(staffel, leg).LNr == 0) continue;
         const auto hasLast = [&](const TLaeuferKombi& place) {
             return place.Leg() == leg && place.Karte == karten.size();
         };
-        while (!AreSame(karten) && std::ranges::none_of(staffel, hasLast)) {
-            AddPlatz(teilnStDB, stIdNr, staffel, leg);
-        }
+        while (std::ranges::none_of(staffel, hasLast)) AddPlatz(teilnStDB, stIdNr, staffel, leg);
     }
     for (TLaeuferKombi& place : staffel) {
         WriteKombi(teilnStDB, place, KarteOf(vorlage, place.Leg(), place.Karte));
@@ -132,8 +131,11 @@ void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
 }
 
 int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
-    const auto places = static_cast<int>(std::ranges::count(staffel, leg, &TLaeuferKombi::Leg));
-    const int lNr = XtraLNr(leg, places);
+    int last = 0;
+    for (const TLaeuferKombi& place : staffel) {
+        if (place.Leg() == leg) last = std::max(last, SplitLNr(place.LNr).XtraNr);
+    }
+    const int lNr = XtraLNr(leg, last + 1);
     AppendTeilnSt(teilnStDB, stIdNr, lNr);
     PostNumbered(teilnStDB);
     staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
