@@ -176,7 +176,8 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
 void TQVZielChipsZuordnenForm::Exchange() {
     if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
     const TSeenCard mate = *mate_;
-    Run(MLText("Tauscht den Chip mit:") + ' ' + MateText(),
+    Run(MLText("Tauscht den Chip mit:") + ' ' + MateText() + '\n' +
+            MLText("Tauschen Sie danach auch ihre Namen, in \"Meldungen\" mit den Pfeilen."),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
             const auto [first, second] = ExchangeCards(db, runner, mate);
             WriteCardLines(ReportWriter, first, db, Style());

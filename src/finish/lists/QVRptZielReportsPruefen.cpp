@@ -89,8 +89,11 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
         cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDay(laeufer->LeseZeit));
     }
     if (cards.isEmpty()) return;
-    ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:") +
-                          ' ' + cards.join(", "));
+    ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:"));
+    constexpr qsizetype PerLine = 4; // on paper the middle of a long line is left out
+    for (qsizetype i = 0; i < cards.size(); i += PerLine) {
+        ReportWriter.WriteLog(cards.mid(i, PerLine).join(", "));
+    }
     ReportWriter.WriteLog(
         MLText("Wer damit gelaufen ist, ist zurueck. Hier stehen auch alle, die er "
                "losgeschickt haben kann."));
