@@ -78,6 +78,41 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     Type("Var2", "#2", "Enter"); // a slip of the hand
     Type("Var2", "#1", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
+
+    // The map of somebody who has gone waits for the next one, whatever is typed for other legs.
+    wk.Set("TeilnSt", 2, {{"Var", "A"}, {"TbNr", 7}});
+    Type("Var1", "ba", "Tab", "Tab", "ab", "Enter");
+    EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2");
+}
+
+TEST_F(Verteilung, ACourseWithoutForksNeedsNoInput) {
+    AddTeam({"", ""}, {{"KatNr", AddKat("D21", {1, AddBahn("Wald", 0, 1)})}});
+    Open<TQVBahnVerteilungForm>();
+    Press(work, "aa", "Enter");
+    EXPECT_THAT(Marks(), IsEmpty());
+    EXPECT_EQ(Kombis(), "AA, A 1");
+    Press(work, "Del", "Tab", "Del", "Enter");
+    EXPECT_EQ(Kombis(), ", ");
+}
+
+// By then the leg's own place is a copy of whoever counts, and that may be another one afterwards.
+TEST_F(Verteilung, MapsOfTheirOwnAreNotTypedOnceACardIsRead) {
+    const int team = AddTeam({"AB", "#1", "BA"}, {{"Ziel2", 30 * Zeit::Minute}});
+    AddLaeufer(team, 201, "#1", "Abt");
+    AddLaeufer(team, 202, "#2", "Cho");
+    Open<TQVBahnVerteilungForm>();
+    Type("Var1", "ba", "Tab", "3", "Tab", "ab", "Enter");
+    EXPECT_EQ(Kombis(), "BA, A 1, AB, A 1, A 2");
+    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
+    ASSERT_TRUE(notice);
+    EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": 2 #1, *2 #1, *2 #2"));
+    Click(FindPart(notice, "btn_OK"));
+    Settle();
+
+    for (const int runner : {2, 4}) wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
+    Open<TQVBahnVerteilungForm>();
+    Type("Var2", "3", "Enter"); // there was none
+    EXPECT_EQ(Kombis(), "BA, A 3, AB, A 3, A 2");
 }
 
 // Course setters sort them as texts, too: 1, 10, 2.
@@ -431,6 +466,7 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
 TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
     AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "BA");
     AddLaeufer(AddTeam({"AB", "#2", "AB"}), 301, "AB", "N.N.");
+    AddLaeufer(2, 302, "", "N.N.");
     AddLaeufer(AddTeam({"AB", "#2", "AB"}, {{"ClubNr", VakantClubNr}}), 301, "AB", "N.N.");
     AddTeam({"AC", "#13", "A"});
     const int huge = AddKat("Elite", {AddBahn("Gross", 10, 10), 0, 0, 2});

@@ -127,6 +127,16 @@ TEST_F(EntryWindow, TheSurchargeHoldsAtAllDesks) {
     Press(window, "Esc");
     Click(window->fld_MldUseStgAdd);
     EXPECT_EQ(Stored("WKCfg", "WKStgAdd;WKStgAddAktiv"), "10 False");
+
+    // So does an amount that is typed behind the tick, and it takes nobody's tick away.
+    other.ReadWKCfg();
+    other.StgAddAktiv = true;
+    other.WriteWKCfg(2010);
+    wk.Daten().ReadWKCfg(); // as beside any payment
+    window->fld_StgAdd->setFocus();
+    Press(window->fld_StgAdd, "Home", "Shift+End", "12", "Tab");
+    EXPECT_EQ(Stored("WKCfg", "WKStgAdd;WKStgAddAktiv"), "12 True");
+    EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
 }
 
 // Only the surcharge is written, and only by who has changed it.

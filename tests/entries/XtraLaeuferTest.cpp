@@ -118,9 +118,15 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "Var"), "B");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "TbNr"), 2);
 
-    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "C"}}); // has the leg's next map
+    // Where their maps differ a mate's isn't his. He gets a spare one once he is entered.
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "C"}});
     Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), 205); });
-    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(205), "Var"), "C");
+    const int late = IdNrOf(205);
+    EXPECT_EQ(wk.Value("TeilnSt", late, "Var").toString(), "");
+    wk.Set("TeilnSt", late, {{"Name", "Dora"}});
+    Run([&](TStaffelTables& staffeln) { GoToKarte(staffeln.TeilnSt, late); });
+    EXPECT_EQ(wk.Value("TeilnSt", late, "Var"), "C");
+    wk.Set("TeilnSt", late, {{"Name", "N.N."}});
     for (lNr = 206; lNr <= 209; ++lNr) {
         wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}});
     }

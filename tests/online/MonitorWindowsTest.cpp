@@ -94,6 +94,15 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
     Picture(Server, "OnlineServer");
 }
 
+// The speaker's windows leave it out.
+TEST_F(OnlineServer, APunchBeforeTheStartIsTold) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("20")}});
+    TTestPeer client(OpenServer());
+    client.WriteEnciphered(Punch(11, 31, "10")); // its clock is an hour slow, say
+    EXPECT_EQ(NextLines(Server, 2).last(),
+              "*** Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
+}
+
 TEST_F(OnlineServer, APunchThatCantBeStoredWaitsAndIsToldOnce) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);

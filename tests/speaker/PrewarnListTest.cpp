@@ -74,6 +74,24 @@ TEST_F(PrewarnList, APunchThatComesLateMovesTheOthersBack) {
     EXPECT_THAT(Rows(), ElementsAre("C1 1. +0!", "A1 2. +1", "B1 3. +2"));
 }
 
+TEST_F(PrewarnList, WhoTriedHisCardBeforeHisRunTakesNoPlace) {
+    AddRace(wk, "H21 AnzL=2\nA 30 -\nB 28 -");
+    AddPunch(wk, "A", 2, 31, "26");
+    AddPunch(wk, "B", 2, 31, "36");
+    Load(31, "36");
+    EXPECT_THAT(Rows(), ElementsAre("B2 1. +0"));
+}
+
+TEST_F(PrewarnList, WhoHasHandedOverIsntAnnounced) {
+    AddRace(wk, "H21 AnzL=1\nA 35\nB -");
+    Load(31, "35");
+    AddPunch(wk, "A", 1, 31, "33");
+    AddPunch(wk, "B", 1, 31, "34");
+    Tick(At("36"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0!", "B1 2. +1!"));
+    for (const TPrewarnRow& row : list.Rows) EXPECT_EQ(row.Sent, row.Runner.Name == "A1");
+}
+
 TEST_F(PrewarnList, AFinishBecomesOfficial) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(ZielCodeNr, "29");

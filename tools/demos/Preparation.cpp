@@ -108,7 +108,8 @@ public:
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }
                 QSet<int> eigene;
-                WriteKombis(teilnSt_, team, kombis, kat.Bahnen(bahnen), eigene);
+                teiln_.Locate(Teiln::IdNr, team);
+                WriteKombis(teilnSt_, teiln_, kombis, kat.Bahnen(bahnen), eigene);
                 ++place;
             }
         }

@@ -145,6 +145,7 @@ void TQVRptBahnImportForm::AfterImport() {
         ClearVerteilung();
     } else {
         falscheKarten_ = FindFalscheKarten(*before_, now);
+        neueNummern_ = FindNeueNummern(*before_, now);
         alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
     }
     const TImportStaffeln staffeln(dbs_);
@@ -188,6 +189,8 @@ void TQVRptBahnImportForm::WriteWarnings() {
     ReportWriter.WriteLeer();
     WriteLaeufer("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen",
                  CountLaeufer(falscheKarten_), falscheKarten_);
+    WriteLaeufer("Laeufer, deren Variante jetzt eine andere Nummer hat: Karten vergleichen",
+                 CountLaeufer(neueNummern_), neueNummern_);
     WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
                  static_cast<int>(alteKombis_.size()), alteKombis_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);

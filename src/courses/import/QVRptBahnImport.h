@@ -49,6 +49,6 @@ private:
     QStringList CodeNrFehlerList;
     std::optional<TBahnStand> before_;
     TBahnTeile gelesen_;
-    TLaeuferByKombi falscheKarten_, alteKombis_;
+    TLaeuferByKombi falscheKarten_, neueNummern_, alteKombis_;
     QStringList andereBahnen_;
 };

@@ -60,7 +60,7 @@ QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
                 count.Kombi = kombi;
                 count.Legs.resize(anzL);
                 TKombiAnz::TLeg& leg = count.Legs[runner.Leg() - 1];
-                ++(runner.Karte > 1 ? leg.Xtra : leg.Anz);
+                ++(runner.Karte == 1 ? leg.Anz : leg.Xtra);
             }
         }
     }

@@ -139,6 +139,17 @@ TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
     });
 }
 
+TLaeuferByKombi FindNeueNummern(const TBahnStand& before, const TBahnStand& now) {
+    const auto nameIn = [](const TBahnStand& stand, const TKarte& karte) {
+        return stand.NameOf(stand.BahnNr(karte.KatNr, karte.Leg()), stand.Kombis[karte.IdNr]);
+    };
+    return FindLaeufer(now, [&](const TKarte& karte) {
+        bool wasNumber = false;
+        const int number = nameIn(before, karte).toInt(&wasNumber);
+        return wasNumber && nameIn(now, karte) != QString::number(number);
+    });
+}
+
 TLaeuferByKombi FindNeueKombis(const TBahnStand& before, const TBahnStand& now) {
     return FindLaeufer(now, [&](const TKarte& karte) {
         const TKombi former = before.Kombis[karte.IdNr];

@@ -37,6 +37,9 @@ TLaeuferByKombi FindFalscheKarten(const TGedruckteKarten& karten, const TBahnSta
 // before. gelesen is what the file had.
 TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,
                                const TBahnTeile& gelesen);
+// Whose variant has another number than on his map. Those that are only numbered are known by their
+// controls: where two have exchanged a control, their numbers have changed instead.
+TLaeuferByKombi FindNeueNummern(const TBahnStand& before, const TBahnStand& now);
 // Who had another combination before.
 TLaeuferByKombi FindNeueKombis(const TBahnStand& before, const TBahnStand& now);
 // Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".

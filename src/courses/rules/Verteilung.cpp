@@ -3,6 +3,7 @@
 #include "courses/rules/Kombis.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/times/FirstZiel.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"
@@ -13,15 +14,18 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
            runner.Kombi == ErsterOf(staffel, runner.Leg()).Kombi;
 }
 
-QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
+QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                         const QList<TBahnDef>& legs, QSet<int>& eigene) {
-    const TLaeuferKombis before = ReadLaeuferKombis(teilnStDB, stIdNr);
+    const TLaeuferKombis before =
+        ReadLaeuferKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
     TLaeuferKombis staffel = before;
     QStringList kept;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         const TKombi kombi = TextToKombi(texts.value(leg - 1)), first = ErsterOf(before, leg).Kombi;
-        if (!FollowsLeg(runner, before, legs.value(leg - 1))) {
+        // The leg's own place has whoever counts, and with his map that may be another one.
+        const bool isRun = HasResult(teilnDB, leg) && HasEigene(before, ErsterOf(before, leg));
+        if (isRun || !FollowsLeg(runner, before, legs.value(leg - 1))) {
             eigene += runner.IdNr;
         } else if (runner.Karte == 1 || runner.Kombi != first) {
             eigene -= runner.IdNr;
@@ -32,7 +36,10 @@ QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& text
             kept += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
         }
     }
-    for (int leg = 1; leg <= MaxLegs; ++leg) WriteFreie(teilnStDB, staffel, leg);
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const bool isOther = ErsterOf(staffel, leg).Kombi != ErsterOf(before, leg).Kombi;
+        if (isOther) WriteFreie(teilnStDB, staffel, leg);
+    }
     return kept;
 }
 

@@ -10,11 +10,12 @@
 // He gets what his leg gets. Who has another combination than the first one of the leg has one of
 // his own, and keeps it as long as the leg's course has it.
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
-// A text for each leg from the first on; runners of further legs get none. The table shows only the
-// team's runners afterwards. It raises half way: call it inside a transaction. Returns who has kept
-// his own though the leg has got another one: "*2 #3". The caller remembers those in eigene: they
-// also keep it when the leg had the same one for a moment, because somebody had mistyped.
-QStringList WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts,
+// For the team that teilnDB stands on: a text for each leg from the first on; runners of further
+// legs get none. The table shows only the team's runners afterwards. It raises half way: call it
+// inside a transaction. Returns who has kept his own though another one was meant for the leg:
+// "*2 #3". Once a leg is run nobody's changes where its maps differ. The caller remembers them in
+// eigene: they also keep it when the leg had the same one for a moment, as somebody had mistyped.
+QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                         const QList<TBahnDef>& legs, QSet<int>& eigene);
 
 // The teams of a class, in the order of their start numbers.

@@ -230,8 +230,11 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     }
     const QList<TBahnDef> legs = KatOf(row).Bahnen(bahnen_);
     QStringList texts = TypedKombis(KatOf(row).AnzL());
+    const bool hasAny = !texts.join("").trimmed().isEmpty();
     for (int i = 0; i < texts.size(); ++i) {
         texts[i] = ReadKombi(texts[i].trimmed(), legs[i]);
+        const bool isClear = hasAny && texts[i].isEmpty() && legs[i].HasSingleKombi();
+        if (isClear) texts[i] = KombiToText({}, legs[i]);
         LegColumn(i + 1).SetVisible(true);
         tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);
     }
@@ -254,7 +257,7 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     formerFehlstempel_ = LegsWithFehlstempel(WorkDB);
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
-    eigene_ = WriteKombis(runners, team, TypedKombis(MaxLegs),
+    eigene_ = WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
                           KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_), eigeneLaeufer_);
     store();
     transaction.Commit();

@@ -117,8 +117,10 @@ int TRaceTeam::Begin(int lNr) const {
     return begin;
 }
 
-bool TRaceTeam::IsBeforeRun(const TRacePunch& finish) const {
-    return finish.LNr > 1 && finish.WKZeit <= Begin(finish.LNr);
+bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
+    if (punch.IsAt(ZielCodeNr)) return punch.LNr > 1 && punch.WKZeit <= Begin(punch.LNr);
+    const int start = Known(punch.LNr).Start;
+    return start < Zeit::Keine && punch.WKZeit <= start;
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
@@ -180,14 +182,13 @@ int TRaceTeam::Handover(int lNr) const {
 
 const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
-    const int start = Known(lNr).Start, begin = Handover(lNr);
+    const int begin = Handover(lNr);
     const TRacePunch* first = nullptr;
     const auto isHis = [=](const TRacePunch& punch) {
         return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
     };
     for (const TRacePunch& punch : Punches) {
-        if (punch.LNr != lNr || !punch.IsAt(codeNr)) continue;
-        if (start < Zeit::Keine && punch.WKZeit <= start) continue; // he has tried his card
+        if (punch.LNr != lNr || !punch.IsAt(codeNr) || IsBeforeRun(punch)) continue;
         const bool isFirst = !first || (isHis(punch) == isHis(*first)
                                             ? GoesBefore(punch.WKZeit, first->WKZeit, begin)
                                             : isHis(punch));

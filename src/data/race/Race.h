@@ -129,8 +129,8 @@ struct TRaceTeam : TTeamInfo {
     // only that of a slower one.
     const TRacePunch* UnreadFinish(int lNr) const;
     void TakeUnreadFinishes(); // into Known, once Punches has them all
-    // Who waits for the handover may walk over the finish.
-    bool IsBeforeRun(const TRacePunch& finish) const;
+    // Who waits for the handover may walk over the finish, or try his card at a control.
+    bool IsBeforeRun(const TRacePunch& punch) const;
     // As the results have it. From the finish punch on until that is recorded it is what they will
     // have, and not what the class's clock shows: who waited for a mass start was on it meanwhile.
     TRaceStand Stand(int lNr) const;

@@ -80,17 +80,12 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     TOwnTable& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
-    const TLaeuferKombis staffel = ReadLaeuferKombis(runners).value(team);
-    const TLaeuferKombi* const next = FreieKarte(staffel, SplitLNr(lNr).Leg);
-    if (next) runners.Locate(TeilnSt::IdNr, next->IdNr);
-    const std::vector<TField*> bahn = runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var));
-    const QVariantList values = ValuesOf(bahn);
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
+    const TKombi kombi = KarteOf(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
     AppendTeilnSt(runners, team, lNr);
-    for (std::size_t i = 0; i < bahn.size(); ++i) {
-        bahn[i]->SetValue(values[static_cast<qsizetype>(i)]);
-    }
     PostNumbered(runners);
+    TLaeuferKombi place{.IdNr = runners.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr};
+    WriteKombi(runners, place, kombi);
 }
 
 QString GoToKarte(TOwnTable& runners, int runner) {

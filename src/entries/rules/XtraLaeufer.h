@@ -17,7 +17,7 @@ constexpr int MaxXtraTeam = 10; // of a team
 
 // The LNr that the next extra runner of the leg gets.
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
-// With the leg's next map: that of a place where nobody is entered, or else that runner's.
+// With the map that all of the runner's leg have. Where theirs differ GoToKarte finds one.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // For whoever was entered where nobody had been: when his place has no map, he changes it for a
 // free one of his leg that has. Returns what to tell about it; empty when nothing has changed and

@@ -90,15 +90,15 @@ TQVMldTeilnehmerForm::TStgAdd TQVMldTeilnehmerForm::TypedStgAdd() const {
             fld_MldUseStgAdd->isChecked()};
 }
 
-// Another PC may have set another surcharge, or other settings, since this window opened.
+// Another PC may have changed the rest of the surcharge, or other settings, since they were shown.
 void TQVMldTeilnehmerForm::WriteStgAdd() {
     const TStgAdd typed = TypedStgAdd();
     if (!AktWK() || typed == stgAdd_) return;
-    AktWK()->StgAdd = typed.Amount;
-    AktWK()->StgAddUnit = typed.Unit;
-    AktWK()->StgAddAktiv = typed.Aktiv;
+    if (typed.Amount != stgAdd_.Amount) AktWK()->StgAdd = typed.Amount;
+    if (typed.Unit != stgAdd_.Unit) AktWK()->StgAddUnit = typed.Unit;
+    if (typed.Aktiv != stgAdd_.Aktiv) AktWK()->StgAddAktiv = typed.Aktiv;
     AktWK()->WriteWKCfg(2010);
-    stgAdd_ = typed;
+    ShowStgAdd();
 }
 
 // --- Showing and closing ---

@@ -1,5 +1,7 @@
 #include "finish/assignment/QVZielChipsZuordnen.h"
 
+#include "data/rules/names/StaffelTexte.h"
+#include "data/schema/FieldNames.h"
 #include "finish/ZielImages.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/SwappedRuns.h"
@@ -134,8 +136,8 @@ void TQVZielChipsZuordnenForm::ChoiceChanged() {
     fld_Passt->SetFill(Qt::transparent);
     if (mate_) {
         fld_Passt->SetFill(ZeitnahmeColor::Warning);
-        fld_Passt->SetCaption(MLText("In anderer Reihenfolge gelaufen. \"Tauschen\" gibt ihm den "
-                                     "Chip von:") +
+        fld_Passt->SetCaption(MLText("Andere Reihenfolge oder vertauschte Chips. \"Tauschen\" gibt "
+                                     "ihm den Chip von:") +
                               ' ' + MateText());
     } else if (reserve && runner) {
         ShowFit(*reserve, *runner);
@@ -177,9 +179,18 @@ void TQVZielChipsZuordnenForm::Exchange() {
     if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
     const TSeenCard mate = *mate_;
     Run(MLText("Tauscht den Chip mit:") + ' ' + MateText() + '\n' +
-            MLText("Tauschen Sie danach auch ihre Namen, in \"Meldungen\" mit den Pfeilen."),
+            MLText("Liefen sie in anderer Reihenfolge, tauschen Sie danach auch ihre Namen, in "
+                   "\"Meldungen\" mit den Pfeilen."),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
             const auto [first, second] = ExchangeCards(db, runner, mate);
+            const int later = GetTeilnStLNr(db.TeilnSt);
+            db.GoTo(first.IdNr);
+            Guarded([&] {
+                TFinishLog::FollowCards();
+                TFinishLog::FollowChangedLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
+                                              GetTeilnStLNr(db.TeilnSt), later);
+            });
+            db.Refresh();
             WriteCardLines(ReportWriter, first, db, Style());
             return second;
         });

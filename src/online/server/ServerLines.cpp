@@ -64,6 +64,10 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     case TPunchResult::Stored:
         break;
     }
+    if (punch.opTyp == OpTyp::Control && result.TeamStart < Zeit::Keine &&
+        result.WKZeit < result.TeamStart) {
+        ShowMsgLine("Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
+    }
     if (result.altZeit != Zeit::Keine) WriteOldTime(punch, result);
     if (result.NextZiel != Zeit::Keine) {
         ShowMsgLine(MLText("Der naechste Laeufer hatte schon vor seinem Start eine Zielzeit. Sie "

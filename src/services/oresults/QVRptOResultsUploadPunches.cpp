@@ -52,8 +52,8 @@ TQVRptOResultsUploadPunchesForm::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     };
     Sender.OnDone = [this](const auto& punch, const auto& error) { WritePunchLog(punch, error); };
     Sender.OnHeldUp = [this](const QString& error) {
-        WriteMessage(ErrorMark + GetTimeText() + ' ' + error + ". " +
-                     MLText("Die Stempel warten und werden wieder gesendet."));
+        WriteMessage(ErrorMark + GetTimeText() + ' ' +
+                     MLText("Die Stempel warten und werden wieder gesendet.") + ' ' + error);
         ShowPending();
     };
 }

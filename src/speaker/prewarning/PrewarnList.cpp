@@ -42,7 +42,7 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     std::vector<TRacePunch> punches;
     for (const TRacePunch& punch : team.Punches) {
         if (!punch.IsAt(codeNr) || punch.WKZeit >= Zeit::Keine) continue;
-        if (codeNr != ZielCodeNr || !team.IsBeforeRun(punch)) punches.push_back(punch);
+        if (!team.IsBeforeRun(punch)) punches.push_back(punch);
     }
     for (int lNr = 1; codeNr == ZielCodeNr && lNr <= kat.AnzL; ++lNr) {
         std::ranges::copy(RecordedFinishPunches(kat, team, lNr), std::back_inserter(punches));
@@ -169,7 +169,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
-            row->Sent = stays ? old->Sent : isSent(*row);
+            const bool isLate = !IsFinish() && team.Known(punch.LNr).Ziel < Zeit::Keine;
+            row->Sent = stays ? old->Sent : isLate || isSent(*row);
             if (!old && row->Ziel >= addedZiel) {
                 added = key;
                 addedZiel = row->Ziel;

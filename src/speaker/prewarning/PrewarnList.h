@@ -28,7 +28,7 @@ struct TPrewarnRow {
     bool ZeitOffz = true;
     bool ImNotStart = false;
     TMarker Marker;
-    bool Sent = false; // to the display board
+    bool Sent = false; // to the display board, or too late for it: he has handed over
 
     int Key() const { return IdNr; }
 };

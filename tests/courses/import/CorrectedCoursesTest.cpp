@@ -179,6 +179,27 @@ TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
     }
 }
 
+// The numbers on the printed maps are the former ones.
+TEST_F(CorrectedCourses, WhoseForkHasAnotherNumberIsNamed) {
+    AddKat("M", {0, 0});
+    AddStaffel(1, {"#1", "#2"});
+    ImportBahnen(Datei(V2, {{"Mix", "44 100, 45 100"}}));
+    EXPECT_THAT(Genannt("Laeufer, deren Variante"), IsEmpty());
+    ImportBahnen(Datei(V2, {{"Mix", "45 100, 44 100"}})); // the two controls stand exchanged
+    EXPECT_EQ(Karten(), "");
+    EXPECT_THAT(Genannt("Laeufer, deren Variante"), ElementsAre("Mix #1 1: 1/1", "Mix #2 0: 1/2"));
+}
+
+// Somebody may still come, and run by it.
+TEST_F(CorrectedCourses, ASpareMapIsNamedToo) {
+    AddStaffel(AddKat("M", {0}), {"#1"});
+    AddLaeufer(1, 101, "#2", "Abt");
+    AddLaeufer(1, 102, "#3", "N.N.");
+    ImportBahnen(Datei(V3, {{"Mix", "AB 31, BA 32, CC 33"}}));
+    ImportBahnen(Datei(V3, {{"Mix", "AB 31, BA 32, CC 43"}}));
+    EXPECT_EQ(Karten(), "Mix #3 CC: 1/*1");
+}
+
 // The old ones stay until then.
 TEST_F(CorrectedCourses, ReplacedForksWithoutNamesAreDistributedAnew) {
     AddKat("M", {0});

@@ -205,6 +205,30 @@ TEST_F(Corrections, MatesWhoRanInAnotherOrderExchangeTheirCardsAtOnce) {
     EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098");
 }
 
+// By the numbers that they wear, or by the legs as they come.
+TEST_F(Corrections, SoDoTheirTypedTimesIfTheyAreCrossed) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    for (const bool byNumber : {true, false}) {
+        const int team = byNumber ? A : B, chips = 10 * team;
+        const auto take = [&](int leg, const char* time) {
+            TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime(time), LogFlag::PCUhr, team, leg});
+        };
+        take(byNumber ? 2 : 1, "30");
+        take(byNumber ? 1 : 2, "60");
+        take(3, "90");
+        for (const char* card : {"1 31 42 33 @60-", "2 31 32 33 @30-"}) {
+            const QString text(card);
+            Read(QString::number(chips + text[0].digitValue()) + text.mid(1));
+        }
+        auto* const window = Open<TQVZielChipsZuordnenForm>();
+        ClickCell(window->tvLaeufer, byNumber ? 1 : 4, "Name");
+        AnswerNextBox("OK");
+        Click(window->miTauschen);
+        EXPECT_EQ(Legs(team, 3), "30 60 90") << byNumber;
+    }
+}
+
 // Nobody takes times any more.
 TEST_F(Corrections, WhoeverGetsACardGetsTheTimeThatWasTakenWithIt) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;

@@ -405,7 +405,7 @@ TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
         {"-XYZ", " ABA", "XD YE Z PA QB",
          "XA YB ZA PD QE"},                               // the third map is one more of the first
         {"-XY-", " ABC", "XD YE PA QB", "XA YB PD QE"},   // a spare one
-        {"-XY", "ABC", "XD YE PA QB", "XA YB PD QE"},     // the first runner is gone
+        {"-XY", "ABC", "XD YE PB QC", "XB YC PD QE"},     // the first runner is gone
         {"ZXY", " AB", "ZD XE Y PA QB", "ZA XB Y PD QE"}, // somebody came in the last minute
         {"-XY", "AAA", "XD YE PA QA", "XA YA PD QE"},
     };

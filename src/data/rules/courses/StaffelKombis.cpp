@@ -57,9 +57,10 @@ QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnS
     QHash<int, TLaeuferKombis> listed;
     for (const auto& [stIdNr, zeilen] : SortAllTeilnSt(teilnStDB, isVakant)) {
         const TLaeuferKombis laeufer = all.value(stIdNr);
-        for (const TTeilnStZeile& zeile : zeilen) {
-            const auto runner = std::ranges::find(laeufer, zeile.IdNr, &TLaeuferKombi::IdNr);
-            if (runner != laeufer.end()) listed[stIdNr] += *runner;
+        for (const TLaeuferKombi& place : laeufer) {
+            const bool isSpare = place.IsLeer && HasEigene(laeufer, place);
+            const bool isListed = std::ranges::count(zeilen, place.IdNr, &TTeilnStZeile::IdNr) > 0;
+            if (isSpare || isListed) listed[stIdNr] += place;
         }
     }
     return listed;
@@ -75,12 +76,14 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
     teilnStDB.Post();
 }
 
+// By their numbers, and then those of whoever has gone in front of others.
 static QList<TKombi> KartenOf(const TLaeuferKombis& staffel, int leg) {
-    QList<TKombi> karten;
+    QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {
-        if (place.Leg() == leg && place.Kombi != TKombi()) karten += place.Kombi;
+        if (place.Leg() != leg || place.Kombi == TKombi()) continue;
+        (place.Karte > 0 ? karten : freie) += place.Kombi;
     }
-    return karten;
+    return karten + freie;
 }
 
 static bool AreSame(const QList<TKombi>& karten) {
@@ -97,6 +100,10 @@ TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg) {
 TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte) {
     const QList<TKombi> karten = KartenOf(staffel, leg);
     return karten.value(karte - 1, AreSame(karten) ? karten.value(0) : TKombi());
+}
+
+bool HasEigene(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
+    return place.Kombi != TKombi() && place.Kombi != KarteOf(staffel, place.Leg(), 0);
 }
 
 bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other) {

@@ -35,7 +35,8 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // All that the table shows, by the number of their team, in the order of its legs.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB.
+// Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB. Where the maps
+// of a leg differ, that of a free place waits for somebody.
 QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Of one team. The table shows only its runners afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
@@ -48,6 +49,8 @@ TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg);
 // The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
 // guess would make him a mispuncher.
 TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte);
+// He has a map, and those of his leg differ.
+bool HasEigene(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // On each leg, however many run there with one map.
 bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // To be called when places of the leg have got others: gives the free ones in front what is theirs.

@@ -94,6 +94,9 @@ public:
     // The times that were taken go with the runs that cards have been given to, also when no window
     // shows the log any more.
     static void FollowCards();
+    // The same for two of a team who have changed legs and cards, where people have typed whose the
+    // times are: by their numbers, or in the order of the legs.
+    static void FollowChangedLegs(int startNr, int earlier, int later);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.

@@ -277,6 +277,21 @@ void TFinishLog::FollowCards() {
     log.FollowRuns();
 }
 
+void TFinishLog::FollowChangedLegs(int startNr, int earlier, int later) {
+    TFinishLog log(*AktWK());
+    log.Reload();
+    const auto lastOf = [&](int lNr) {
+        const auto row = std::ranges::find_if(log.rows_ | std::views::reverse, [&](auto& entry) {
+            const TLogRow& each = entry.second;
+            return each.StartNr == startNr && each.LNr == lNr && each.HasZeit() &&
+                   log.IsOfRace(each);
+        });
+        return row == log.rows_.rend() ? TLogRow() : row->second;
+    };
+    const TLogRow one = lastOf(earlier), other = lastOf(later);
+    if (one.HasZeit() && other.HasZeit() && one.Zeit > other.Zeit) log.Swap(one, other);
+}
+
 // Who punched with a chip that nobody was entered with, or two who were out, may be known since the
 // entries were corrected. A finish that he has by now stays.
 void TFinishLog::FindRunners() {
