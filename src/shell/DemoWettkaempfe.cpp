@@ -1,4 +1,5 @@
 // The shipped competitions and archives, for people to try the program with.
+#include "data/backup/DataFiles.h"
 #include "data/backup/Sicherung.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKMount.h"
@@ -56,6 +57,7 @@ TDemoFolder FindFolder(const QString& zipFile, const QStringList& taken) {
 bool Unpack(const QString& zipFile, const QString& folder) {
     try {
         if (!TakeFolder(folder)) return false;
+        for (const QString& file : TeamFiles(folder)) DeleteFreeFile(file); // of the old teams
         ExtractZip(zipFile, folder);
         return true;
     } catch (const EError& error) {

@@ -278,7 +278,7 @@ void TQVWKKopierenForm::ValidateData() {
         !cb_TeilnClearStartnr->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }
-    CheckQuelle();
+    TQVWKDaten().Create(QuellVerz); // converts older data, and tells what is wrong
     if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
@@ -339,17 +339,6 @@ QString TQVWKKopierenForm::VerlusteText() const {
     } catch (const EDatabaseError& error) {
         qWarning().noquote() << error.what();
         return {};
-    }
-}
-
-void TQVWKKopierenForm::CheckQuelle() {
-    if (!TestWKDBVersion(QuellVerz, AktWK()->DBVersion)) {
-        ShowFehlerAbort(this, "Der ausgewaehlte Wettkampf hat ein anderes Datenformat.");
-    }
-    try {
-        TQVWKDaten().Create(QuellVerz);
-    } catch (...) {
-        ShowFehlerAbort(this, "Die Daten dieses Wettkampfes sind unvollstaendig oder beschaedigt.");
     }
 }
 

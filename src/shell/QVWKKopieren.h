@@ -57,7 +57,6 @@ private:
 
     void CheckFolders();
     void AskOverwrite();
-    void CheckQuelle();
     void AskRented();
     QString VerlusteText() const;
     TWKKopie Chosen() const;

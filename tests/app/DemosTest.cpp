@@ -34,7 +34,10 @@ TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
 
     const int teams = Table("Demo1", Teiln::Table).RecordCount();
     Table("Demo1", Teiln::Table).Delete();
+    const QString readLines = AppCfg().aktDatenVerz + "Demo1/Importe.txt"; // by an import
+    ReplaceFile(readLines, "2010015;1;a\n");
     Restore();
+    EXPECT_FALSE(QFile::exists(readLines));
     EXPECT_EQ(Table("Demo1", Teiln::Table).RecordCount(), teams);
 }
 

@@ -96,9 +96,6 @@ TEST(WKFolders, AnswersAboutFolders) {
     EXPECT_FALSE(CheckWKApp(wk.Verz(), "AM", false));
     EXPECT_FALSE(CheckWKApp("", "QV", false));
     EXPECT_EQ(WKGlob().Verz, "");
-    EXPECT_TRUE(TestWKDBVersion(wk.Verz(), OLDBVersion));
-    EXPECT_FALSE(TestWKDBVersion(wk.Verz(), "V120AC"));
-    EXPECT_FALSE(TestWKDBVersion(DatenVerz(wk), OLDBVersion));
 }
 
 TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsGo) {

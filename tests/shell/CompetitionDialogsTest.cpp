@@ -212,6 +212,20 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
+// At its next start that program couldn't open it any more, perhaps in the middle of the race.
+TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
+    const QString lauf = Add(Root + "Lauf");
+    TQVWKDaten wk;
+    wk.Create(lauf);
+    wk.DBVersion = "V120AD";
+    wk.WriteWKCfg(0);
+    TSecondProcess peer;
+    peer.Call("showCompetition", {lauf.toStdString()});
+    AnswerNextBox("Enter");
+    EXPECT_THROW(wk.Create(lauf), EAbort);
+    EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
+}
+
 TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
     const QString lauf = Add(Root + "Lauf");
     const QStringList files = Files(lauf);

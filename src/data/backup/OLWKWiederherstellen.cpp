@@ -207,11 +207,7 @@ void TOLWKWiederherstellenForm::ValidateData() {
     } else {
         AskOverwrite();
     }
-    try {
-        OpenRestoreDaten();
-    } catch (...) {
-        ShowFehlerAbort(this, "Die Daten dieses Wettkampfes sind unvollstaendig oder beschaedigt.");
-    }
+    OpenRestoreDaten();
 }
 
 void TOLWKWiederherstellenForm::CheckNewVerz() {

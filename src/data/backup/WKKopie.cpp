@@ -487,10 +487,13 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
 int CountKeptRentals(const TWKKopie& kopie) {
     if (kopie.Alles || !kopie.Teiln || !kopie.TeilnClearZiel || IsOtherEvent(kopie)) return 0;
     TOpenedTable runners(kopie.QuellVerz, TeilnSt::Table);
-    int count = 0;
+    std::set<int> cards; // some runners have a second record
     TRecordReader runner(runners, QStringList{TeilnSt::MietChip, TeilnSt::ChipNr});
-    while (runner.Next()) count += runner.Value(0).toBool() && runner.Value(1).toInt() > 0;
-    return count;
+    while (runner.Next()) {
+        const int chipNr = runner.Value(1).toInt();
+        if (runner.Value(0).toBool() && chipNr > 0) cards.insert(chipNr);
+    }
+    return static_cast<int>(cards.size());
 }
 
 void CopyWK(const TWKKopie& kopie) {

@@ -5,6 +5,7 @@
 #include "data/competition/DamagedData.h"
 #include "data/competition/DatenVerz.h"
 #include "data/competition/LogUsers.h"
+#include "data/competition/OpenMark.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -116,9 +117,15 @@ bool TUrWKDaten::HasAktDBVersionPrefix() const {
 }
 
 bool TUrWKDaten::ConfirmDBUpdate() {
-    return FrageIstOK(nullptr, "Wettkampf aus frueherer Version",
-                      MLText("Die Daten dieses Wettkampfes stammen aus einer aelteren Version.") +
-                          "\n" + MLText("Sie werden jetzt in das aktuelle Format konvertiert."));
+    QString text = MLText("Die Daten dieses Wettkampfes stammen aus einer aelteren Version.") +
+                   "\n" + MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + "\n" +
+                   MLText("Danach braucht jeder PC diese Programm-Version.");
+    if (DBVersion < "V120AE") { // each PC had these ticks in its own settings
+        text += "\n\n" + MLText("Kommen noch Meldungen, setzen Sie dann an jedem PC die Haken fuer "
+                                "Startgeld-Zuschlag, \"Bezahlt\" und gemietete Chips neu, und "
+                                "pruefen Sie den Zuschlag beim Import.");
+    }
+    return FrageIstOK(nullptr, "Wettkampf aus frueherer Version", text);
 }
 
 void TUrWKDaten::CheckDBVersion() {
@@ -126,6 +133,11 @@ void TUrWKDaten::CheckDBVersion() {
     if (!IsKnownDBVersion()) {
         ShowFehlerAbort(nullptr, "Daten-Version unbekannt.\\\\nInstallieren Sie bitte die neueste "
                                  "Programm-Version und versuchen Sie es noch einmal.");
+    }
+    if (const QStringList pcs = OpenOnOthers(aktWKVerz); !pcs.isEmpty()) {
+        ShowFehlerAbort(nullptr,
+                        MLText("Nicht konvertiert, da andere Programme diese Daten offen haben:") +
+                            "\nPC: " + pcs.join(", "));
     }
     if (!ConfirmDBUpdate()) Abort();
     AskForNetwork(nullptr, aktWKVerz);

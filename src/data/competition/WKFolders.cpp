@@ -139,17 +139,6 @@ bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
     return LookAtWKFolder(wkVerz, wkApp, keepQuiet) == wiOwn;
 }
 
-bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion) {
-    if (!IsFolder(wkVerz) || IsMountRefused(wkVerz) || !HasSettings(wkVerz)) return false;
-    try {
-        TKarteiTable table(wkVerz, "WKCfg");
-        table.Open();
-        return table.FieldByName(WKCfg::WKDBVersion).AsString() == dbVersion;
-    } catch (const std::exception&) {
-        return false;
-    }
-}
-
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB) {
     memDB.Close();
     memDB.EmptyTable();

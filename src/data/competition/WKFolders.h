@@ -37,8 +37,6 @@ bool AreSettingsSound(TKarteiTable& wkCfg);
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it is one of the application's own.
 bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
-// Whether it has this data version.
-bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);
 
 // The competitions or archives in a data folder, one record each: WKOrdner (name of the folder),
 // WKBez, WKNzDatum, WKNullzeit (text), WKIstEtappenAnz. Those whose settings can't be read are

@@ -253,12 +253,12 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     }
 }
 
-// Saving, cancelling and the function keys work too when the focus is beside the grid.
+// New records, saving, cancelling and function keys work too when the focus is beside the grid.
 void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     const int key = e->key();
     bool handled = false;
-    if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape ||
-        (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
+    if (key == Qt::Key_Insert || key == Qt::Key_Return || key == Qt::Key_Enter ||
+        key == Qt::Key_Escape || (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
         tvWorkGridDBEditKeyDown(e, handled);
     }
     if (!handled && key == Qt::Key_Escape) return FocusWorkGrid(); // the way back from anywhere

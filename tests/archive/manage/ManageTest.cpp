@@ -177,7 +177,7 @@ TEST_F(Archives, WrongBackupsChangeNothing) {
 
     QFile::remove(FindPath(broken.Verz + "/ArClub.dat"));
     WriteSicherung(broken.Verz, File);
-    Restore(false, {"Ja", "OK", "OK"});
+    Restore(false, {"Ja", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains(Has("Archivdaten in der Sicherungsdatei")));
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
 }

@@ -146,6 +146,15 @@ TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     EXPECT_EQ(Stored("Teiln").section(", ", 4), "5 Dorf H21 360000001");
 }
 
+// Else what is typed next changes the field beside it.
+TEST_F(WorkRecords, NewOneBeginsFromBesideTheGridToo) {
+    Open();
+    Click(window->fld_Club);
+    Press(window, "Ins", "4", "Tab", "Cham", "Enter", "Esc");
+    EXPECT_EQ(Stored("Teiln").section(", ", 3), "4 Cham H21 360000001");
+    EXPECT_EQ(window->fld_Club->text(), "");
+}
+
 TEST_F(WorkRecords, NumbersNewRecords) {
     Open();
     window->UseAutoIncIdNr = true;

@@ -40,6 +40,32 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
+// Nobody has opened last year's event since the update.
+TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
+    CopyToNew({});
+    TQVWKDaten last;
+    last.Create(Verz);
+    last.DBVersion = "V120AD";
+    last.WriteWKCfg(0);
+    const auto copy = [&](const QStringList& answers) {
+        In<TForm>(
+            "miWKKopieren",
+            [](TForm* form) {
+                TZNGridView* const view = form->tvQuellWKs;
+                view->FocusRecord(view->FindRecord("WKBez", "Frühling"));
+                Click(form->fld_WKBez);
+                Press(form, "Ctrl+A", "Sommer");
+                Click(form->btn_OK);
+            },
+            answers);
+    };
+    copy({"Esc"});
+    EXPECT_THAT(ShownBoxes().last(), Has("aelteren Version"));
+    copy({"Enter", "OK"});
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "Sommer");
+    EXPECT_EQ(Wk.Count("Teiln"), 1);
+}
+
 // It would send its results to last year's event, and take that one's punches.
 TEST_F(Copy, IsNotLinkedToTheFormerEvent) {
     Wk.Table("KatTyp").CopyTable(Verz, "EventorCfg");
@@ -83,7 +109,9 @@ TEST_F(Copy, TeamsWithoutFinishData) {
 
 // On Sunday somebody else may have it.
 TEST_F(Copy, ARentedCardStaysOnlyWithWhoeverKeepsIt) {
-    Wk.Set("TeilnSt", 1, {{"ChipNr", 5001}, {"MietChip", true}});
+    for (const int runner : {1, Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}})}) {
+        Wk.Set("TeilnSt", runner, {{"ChipNr", 5001}, {"MietChip", true}}); // his second record
+    }
     CopyToNew(
         {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel},
         {"Enter", "OK"});
