@@ -431,6 +431,22 @@ TEST_F(LaeuferFenster, TwoWhoAreExchangedBackHaveTheirCardsAndWhatWasEnteredMean
     }
 }
 
+// Only their names are typed.
+TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeTheirCardsAlong) {
+    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
+    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"ChipNr", 700}, {"MietChip", true}});
+    wk.Set("TeilnSt", 4, {{"Name", "Kern"}, {"ChipNr", 701}, {"MietChip", true}});
+    Open();
+    for (const auto& [row, name] : {std::pair(0, "Kern"), {1, "Quast"}}) {
+        View().FocusRow(row);
+        Settle();
+        AnswerNextBox("Ja");
+        Type(*window->tvTeilnSt, "Name", name, "Enter");
+    }
+    const QStringList runners = Stored("TeilnSt", "Name;ChipNr;MietChip").split(", ");
+    EXPECT_EQ(runners[0] + ", " + runners[3], "Kern 701 True, Quast 700 True");
+}
+
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
@@ -802,7 +818,8 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AktWK()->WriteWKCfg(2010);
     Open();
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 32.5);
-    Press(window, "Ins", "Enter");
+    Press(window, "Ins");
+    Type("StBez", "Altdorf 4", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 4, "IstStartgeld"), 22.0);
     wk.Set("Kat", H21, {{"Startgeld2", 10.0}});
     Click(window->fld_Startgeld2); // while the next team is entered

@@ -96,8 +96,8 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     EXPECT_EQ(Teiln(), "1 1 1 1  20");
     Type("StBez", "Altdorf 2", "Enter", "Esc"); // it still is the next one
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
-    Press(window, "Ins", "Enter", "Esc"); // who asks for a new one gets it
-    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
+    Press(window, "Ins", "Enter", "Esc");
+    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
 }
 
 TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {
@@ -337,7 +337,7 @@ TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
                                   "2 Vogel Ida, 2 N.N., 2 N.N., 3 Egli, 3 Frei, 3 Graf");
 }
 
-// F8 takes back only the row that has come by itself, and only while it is empty.
+// F8 takes back a new row only while it is empty.
 TEST_F(Teams, WhatIsTypedInANewOneStays) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter");
@@ -347,7 +347,7 @@ TEST_F(Teams, WhatIsTypedInANewOneStays) {
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
     EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "Name");
     Press(window, "Huber", "Enter", "F8", "Ins", "F8");
-    EXPECT_TRUE(window->Geaendert());
+    EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
 }
 
@@ -430,8 +430,9 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     // Who can't see start numbers isn't asked for one.
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
-    Press(window, "Ins", "Enter");
-    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2  20");
+    Press(window, "Ins");
+    Type("StBez", "Bern 2", "Enter");
+    EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2 Bern 2 20");
 }
 
 TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
@@ -486,6 +487,21 @@ TEST_F(Teams, WhoMeetsAnotherOfItsNameInAnotherClassIsAskedFor) {
     Press(window, "F5");
     Type("KatNr", "D", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D21);
+}
+
+TEST_F(Teams, ASecondOneOfTheSameNameIsAskedFor) {
+    wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    AddStaffel(1, {{"StBez", "1"}});
+    const int place = AddStaffel(2, {{"ClubNr", 0}, {"StBez", "1"}, {"IstStartgeld", {}}});
+    Open();
+    View().FocusRow(1);
+    AnswerNextBox("Enter"); // is No
+    Type("ClubNr", "Alt", "Enter");
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("mit diesem Namen"));
+    EXPECT_EQ(wk.Value("Teiln", place, "ClubNr"), 0);
+    Type("StBez", "2", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", place, "ClubNr"), Altdorf);
+    EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
 TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {

@@ -130,7 +130,7 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
             line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = FindTeam();
+        target = FindTeam(line);
         KatDB.Locate(Kat::KatNr, katNr);
         if (target != TTeamFinder::ttUntouched) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);

@@ -324,7 +324,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = FindTeam();
+        target = FindTeam(line);
         if (target == TTeamFinder::ttNew || target == TTeamFinder::ttFound) {
             former = FormerLine();
             const TImportLine news = former ? line.NewsSince(*former) : line;
@@ -369,7 +369,7 @@ bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
     return true;
 }
 
-TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
+TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
     formerRecords_ = {};
@@ -378,7 +378,13 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
     }
     if (target == TTeamFinder::ttWithdrawn) {
         ++unchanged_;
-        TellWithdrawn(*this, TeilnDB, ClubDB, GetClubText(ClubImport->TeamClubNr(), ClubDB, true));
+        QString club = GetClubText(ClubImport->TeamClubNr(), ClubDB, true);
+        // No bill has what was paid after it.
+        const TImportLine former = lastLines_->Team(finder_.LastOf(ImportAnz - 1));
+        const double news =
+            AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
+        if (news > 0) club += ", " + MLText("Bezahlt") + ' ' + FeeText(news);
+        TellWithdrawn(*this, TeilnDB, ClubDB, club);
     }
     return target;
 }

@@ -64,7 +64,7 @@ protected:
     // --- For the team of a line, in this order ---
 
     // What the action does with it; TeilnDB stands on one that is there.
-    TTeamFinder::TTarget FindTeam();
+    TTeamFinder::TTarget FindTeam(const TImportLine& line);
     // What the list has said of that team before; none where all of the line counts.
     std::optional<TImportLine> FormerLine() const;
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.

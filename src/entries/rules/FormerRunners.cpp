@@ -96,9 +96,42 @@ static std::map<QString, QString> TypedOver(const TDataSet& runner) {
     for (const QString& name : BesideName) {
         const QVariant now = runner.FieldByName(name).Value();
         const QVariant former = runner.FieldByName(name).OldValue();
-        if (now != former) beside[name] = former.toString() + '/' + now.toString();
+        const bool isNoted = now != former || name == TeilnSt::MietChip;
+        if (isNoted) beside[name] = former.toString() + '/' + now.toString();
     }
     return beside;
+}
+
+static QString FormerText(const std::map<QString, QString>& beside, const char* name) {
+    const auto its = beside.find(name);
+    return its == beside.end() ? QString() : its->second.section('/', 0, 0);
+}
+
+TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB) {
+    const QString key = TRunnerSigns(teilnStDB).Key;
+    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
+    const auto clubOf = [&](int idNr) { return teams.Lookup(Teiln::IdNr, idNr, Teiln::ClubNr); };
+    const auto isOther = [&, club = clubOf(team)](int idNr) {
+        return idNr != team && clubOf(idNr) == club;
+    };
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        const int chipNr = runners.FieldByName(TeilnSt::ChipNr).AsInteger();
+        if (chipNr > 0 && TRunnerSigns(runners).Key == key &&
+            isOther(runners.FieldByName(TeilnSt::StIdNr).AsInteger())) {
+            return {chipNr, runners.FieldByName(TeilnSt::MietChip).AsBoolean()};
+        }
+    }
+    const TLastLines lines(AktWK()->aktWKVerz, TLastLines::EntryWindow);
+    for (const auto& [other, its] : lines.All()) {
+        for (const QString& line : its) {
+            const TFormer former = FormerOf(TImportLine(line));
+            const int chipNr = FormerText(former.Beside, TeilnSt::ChipNr).toInt();
+            if (chipNr < 1 || former.Key != key || !isOther(other.IdNr)) continue;
+            return {chipNr, FormerText(former.Beside, TeilnSt::MietChip) == "true"};
+        }
+    }
+    return {};
 }
 
 static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {

@@ -20,6 +20,14 @@ struct TOwnOfRunner {
 inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
                                     TeilnSt::MietChip};
 
+// Whoever changes to another team of his club has his card with him: the one that he has there, or
+// had until he was typed over. 0 for none.
+struct TEigenerChip {
+    int ChipNr = 0;
+    bool IsGemietet = false;
+};
+TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB);
+
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
 // there, and finds the new one: on another leg, or as he was when he was typed over. Then he also
 // has his card again. Somebody whom the team hasn't had has nothing.

@@ -6,6 +6,8 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "entries/rules/FormerRunners.h"
+#include "entries/rules/Runners.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -22,9 +24,14 @@ bool IsInReserve(const TDataSet& teilnDB) {
     return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
 }
 
-// Who has the chip in another team. The first runner with the number decides, in the order of teams
-// and legs: in one team several may share a chip.
-std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
+int LegOf(const TDataSet& runner) {
+    return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
+}
+
+// Who has the chip already. The first runner with the number decides, in the order of teams and
+// legs: in one team several may share a chip. But of two who run one after the other the second has
+// mostly got it because his mate has put it in twice.
+std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, bool isRead) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -33,7 +40,11 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr) {
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
         if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-        return isMate ? std::nullopt : std::optional(WhoIs(runners));
+        // Who changes the team has it in both, until somebody is typed over him there.
+        const TRunnerSigns holder(runners);
+        if (!isMate && !holder.IsNobody() && holder.Key == TRunnerSigns(teilnStDB).Key) continue;
+        const bool isTwice = isRead && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
+        return isMate && !isTwice ? std::nullopt : std::optional(WhoIs(runners));
     }
     return {};
 }
@@ -59,9 +70,6 @@ QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
         teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     cards.SetFilter(FilterText(Chip::ChipNr, chipNr));
     cards.SetFiltered(true);
-    const auto legOf = [](const TDataSet& runner) {
-        return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
-    };
     QString text;
     for (; !cards.Eof(); cards.Next()) {
         if (!IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
@@ -78,7 +86,7 @@ QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
             return runners.FieldByName(field).Value() == teilnStDB.FieldByName(field).Value();
         };
         const bool isMate = isOf(TeilnSt::StIdNr);
-        const bool isFormer = isMate && legOf(runners) < legOf(teilnStDB);
+        const bool isFormer = isMate && LegOf(runners) < LegOf(teilnStDB);
         if (isOf(TeilnSt::IdNr) || IsInReserve(teams) || isFormer) continue;
         text = MLText("Ein Lauf mit diesem Chip bleibt bei %1, bis \"Chips zuordnen\" ihn "
                       "verschiebt.")
@@ -96,7 +104,8 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 
     QStringList lines;
-    const std::optional<QString> holder = OtherHolder(teilnStDB, chipNr);
+    const std::optional<QString> holder =
+        OtherHolder(teilnStDB, chipNr, chipNr == lesung.LetzteChipNr);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -210,6 +219,24 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
         folge = CheckKarte(check, teilnStDB, chipDB);
     }
     return folge;
+}
+
+void FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
+    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    const TRunnerSigns now(teilnStDB);
+    const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
+    TOwnTable cards(chipDB);
+    if (!isNew || now.IsNobody() || chipNr.Value() != chipNr.OldValue() ||
+        LocateKarte(cards, teilnStDB)) {
+        return;
+    }
+    const TEigenerChip own = ChipOfOtherTeam(teilnStDB);
+    if (own.ChipNr == 0 || own.ChipNr == chipNr.AsInteger()) return;
+    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Nimmt er ihn mit?")
+                             .arg(now.Vorname + ' ' + now.Name, QString::number(own.ChipNr));
+    if (!check.FrageNein({}, text)) return;
+    chipNr.SetValue(own.ChipNr);
+    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own.IsGemietet);
 }
 
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,

@@ -33,6 +33,9 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});
+// Only a name was typed, and whoever it is has a chip in another team of his club: asks whether he
+// takes it along.
+void FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB);
 // Asks whether a chip that the archive knows as a rented one is so in the competition too.
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                    const std::function<bool(int chipNr)>& isLeihchip);

@@ -37,8 +37,10 @@ struct TMldClub {
 struct TZahlung {
     bool Bezahlt = false; // the team's mark with which it was stored
     TCents Gezahlt = 0;
-    TCents Portal = 0;  // as the last list had it; that one says the same again each day
-    TCents Gebucht = 0; // what lists have added: the desk may have taken the same before
+    TCents Portal = 0; // as the last list had it; that one says the same again each day
+    // What lists have added, as far as it is still here: the desk may have taken the same before,
+    // or given some of it back.
+    TCents Gebucht = 0;
 
     // Of a team that has this mark now, and owes that. Whoever sets the mark means all of it;
     // without it stays what the portal has said, if that was only a part.

@@ -52,18 +52,6 @@ bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
-// Of a team that gets another class: in the results nobody could tell the two apart. Clubs that
-// give their teams no names do without.
-QString NamensvetterText(const TKarteiTable& teilnDB) {
-    if (teilnDB.FieldByName(Teiln::StBez).AsString().isEmpty()) return {};
-    const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
-    QVariantList values;
-    for (const TField* field : teilnDB.FieldList(name)) values += field->Value();
-    const int clubNr = NrOf(teilnDB, Teiln::ClubNr);
-    if (clubNr == -1 || clubNr == VakantClubNr || !TStored(teilnDB).Locate(name, values)) return {};
-    return MLText("In der neuen Kategorie hat dieser Verein schon eine Staffel mit diesem Namen.");
-}
-
 // On a leg where others run another variant.
 bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
     const TWettkampfStand stand = ReadWettkampfStand(wk, katNr);
@@ -182,7 +170,7 @@ void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TT
     const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
     const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt);
     QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB),
-                      KartenText(wk, alt.KatNr, katNr, isIt), NamensvetterText(teilnDB)};
+                      KartenText(wk, alt.KatNr, katNr, isIt)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =
@@ -191,6 +179,22 @@ void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TT
                              "Kategorie trotzdem wechseln?";
     texts += VerlustText(question, verluste.Text());
     if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Teiln::KatNr);
+}
+
+void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
+    const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
+    QVariantList values;
+    bool isOther = teilnDB.State() == dsInsert;
+    for (const TField* field : teilnDB.FieldList(name)) {
+        values += field->Value();
+        isOther |= field->Value() != field->OldValue();
+    }
+    const bool hasName =
+        NrOf(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
+    if (!isOther || !hasName || !TStored(teilnDB).Locate(name, values)) return;
+    constexpr char question[] = "In der Kategorie hat dieser Verein schon eine Staffel mit diesem "
+                                "Namen.\\\\nTrotzdem speichern?";
+    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StBez);
 }
 
 bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,

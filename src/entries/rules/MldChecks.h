@@ -49,10 +49,13 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
 // For the number that a new team was proposed: another PC may have taken it since.
 void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// When the team gets another class, and loses runners by it, has results already, runs another
-// course there or meets another team of its name.
+// When the team gets another class, and loses runners by it, has results already or runs another
+// course there.
 void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TTeilnAlt& alt,
                      const TKarteiTable& katDB, const TQVWKDaten& wk);
+// When another team of its class has the name that it gets: in the results nobody could tell the
+// two apart. Clubs that give their teams no names do without.
+void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);
 // When a team with forks gets another number: maps are printed for the former one. True when it
 // has asked.
 bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,

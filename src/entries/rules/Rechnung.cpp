@@ -27,7 +27,7 @@ TRechnung& TRechnung::operator+=(const TRechnung& other) {
 
 TCents TZahlung::Of(bool bezahlt, TCents startgeld, TCents summe) const {
     if (bezahlt == Bezahlt) return Gezahlt;
-    if (bezahlt) return std::max(summe, Portal);
+    if (bezahlt) return std::max(summe, Gebucht);
     return Portal < startgeld ? Portal : 0;
 }
 

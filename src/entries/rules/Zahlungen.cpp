@@ -119,5 +119,6 @@ void BezahleRest(const TOLWKDaten& wk, const TStaffelSummen& teams) {
             const TStaffelSumme& asked = found->second;
             team.Gezahlt = asked.Gezahlt < asked.Summe ? std::max(team.Gezahlt, asked.Summe)
                                                        : std::min(team.Gezahlt, asked.Summe);
+            team.Gebucht = std::min(team.Gebucht, team.Gezahlt);
         });
 }

@@ -124,18 +124,25 @@ void TQVMldTeilnehmerForm::ChipRead() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // A Daze card comes again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipLesung.LetzteChipNr) return;
-    // While a question is open the runner isn't free for another card. The reader then gives no
-    // signal, and people put the card in once more.
-    if (isChipBusy_ || PostPressed || QApplication::activeModalWidget() || !CanFillLaeufer()) {
+    // While a question is open the runner isn't free for another card, nor while somebody is
+    // typing: what he types on would reach the next runner. The reader then gives no signal, and
+    // people put the card in once more.
+    const bool isTyping = Geaendert() && (tvTeilnSt->IsTyping() || tvWorkGridDB->IsTyping());
+    if (isTyping || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
+        !CanFillLaeufer()) {
         return SystemBeep();
     }
     ChipLesung.LetzteChipNr = cards.back().ChipNr;
+    // Whoever has just gone to another field of the runner doesn't see at once where he is now.
+    const bool wasElsewhere = TeilnStGrid->isAncestorOf(focusWidget()) &&
+                              tvTeilnSt->FocusedColumn() != &tvTeilnSt->Column(TeilnSt::ChipNr);
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
     Guarded([this] { SetGelesenenChip(); });
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
+    if (wasElsewhere) tvTeilnSt->HoldTyping(thRow);
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -151,6 +158,12 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
             this, FormCaption,
             "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
     }
+    // A number that people don't want leaves nothing to be saved.
+    const TField& field = TeilnStDB.FieldByName(platz.Field);
+    const auto leave = qScopeGuard([&] {
+        const bool isLeft = IsDetailEdited() && !wasEdited && field.Value() == field.OldValue();
+        if (isLeft) Guarded([this] { TeilnStDB.Cancel(); });
+    });
     // His own chip once more replaces nothing.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     ChipLesung.OrgChipNr = former == ChipLesung.LetzteChipNr ? QVariant() : former;

@@ -181,6 +181,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
+    FrageEigenerChip(check, TeilnStDB, ChipDB);
     kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
     FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);

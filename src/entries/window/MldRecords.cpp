@@ -110,6 +110,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     const bool isNrTyped =
         withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
+    FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
     edited_.KatWechsel.reset();

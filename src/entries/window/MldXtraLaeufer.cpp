@@ -1,5 +1,6 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
 #include "data/schema/FieldNames.h"
+#include "entries/import/LastEntries.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -96,4 +97,5 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
         if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
     });
+    LeavePlace(AktWK()->aktWKVerz, team.toInt());
 }

@@ -126,9 +126,9 @@ protected:
 
     // WorkGrid above BottomPanel; the window gives it its place.
     TZNSplitter* NewDetailSplitter(const char* name);
-    // The new record that has followed a save, as long as nothing is typed in it.
+    // A new record, as long as nothing is typed in it.
     virtual bool IsNextLeer() const;
-    bool LeaveNext(); // goes back from it to the one just saved; false from any other new one
+    bool LeaveNext(); // goes back from it to the one before; false from any other new one
     // The window checks the detail in the table's BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
@@ -278,7 +278,6 @@ private:
     void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
     bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // another one begins behind it, not by the user
-    bool isNext_ = false;       // the new record is such a one
 
     bool FGeaendert = false;
     std::vector<std::unique_ptr<TDataSource>> sources_; // of the attached tables

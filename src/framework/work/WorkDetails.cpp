@@ -96,7 +96,7 @@ bool TBaseWorkForm::EnableDetails() {
 
 bool TBaseWorkForm::IsNextLeer() const {
     const TDataSet* const table = ActiveDataSet();
-    return isNext_ && table && table->State() == dsInsert && !table->Modified();
+    return table && table->State() == dsInsert && !table->Modified();
 }
 
 bool TBaseWorkForm::LeaveNext() {

@@ -324,7 +324,6 @@ void TBaseWorkForm::WorkDBBeforeInsert() {
     ClearFehler();
     if (!isNextInsert_ && !IsAllowed(miInsert)) Abort();
     if (!CheckGeaendert()) Abort();
-    isNext_ = isNextInsert_;
     BeforeInsert();
 }
 

@@ -98,6 +98,42 @@ TEST_F(Chips, OfTwoQuickCardsTheLastCounts) {
     EXPECT_EQ(ChipNrs(), "12, , , ");
 }
 
+// As people do who aren't sure that it has beeped. Mates on legs 1 and 3 may share one.
+TEST_F(Chips, ACardThatIsPutInTwiceIsNotTheNextOnes) {
+    wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 3}, {"Maennlich", true}});
+    Open();
+    Read(11);
+    AnswerNextBox("Enter"); // is No
+    Read(11);
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , , , ");
+    EXPECT_FALSE(window->Geaendert());
+    window->tvTeilnSt->FocusRow(2);
+    Read(11);
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, , ");
+}
+
+// Else the year would become the card of the next one.
+TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
+    Open();
+    Press(window, "F8", "Meier", "Tab", "Ida", "Tab");
+    Read(11);
+    Press(window, "2014", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1), "Meier 2014 , N.N.  ");
+    Read(11);
+    EXPECT_EQ(ChipNrs(), "11, , , ");
+}
+
+TEST_F(Chips, AYearThatIsTypedBehindACardIsNobodysCard) {
+    wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
+    Open();
+    Press(window, "F8");
+    window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("Jgg"));
+    Read(11);
+    Press(window, "2013", "Enter");
+    EXPECT_EQ(ChipNrs(), "11, 12, , ");
+}
+
 TEST_F(Chips, TwoColumns) {
     wk.Set("TeilnSt", 2, {{"ChipNr", 21}, {"ChipNrBck", 22}});
     Open();

@@ -323,6 +323,25 @@ TEST_F(Morning, WhoSetsAMarkAgainHasGotTheRest) {
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
 }
 
+// A portal has the whole fee. The class is cheaper, and the desk gives the rest back.
+TEST_F(Morning, AMarkThatIsTakenByMistakeBringsNoMoneyBack) {
+    AddKat("H14", 2, {{"Startgeld", 18.5}});
+    ChangeZahlungen(*AktWK(), AddTeam(36, true),
+                    [](int, TStaffelSumme& its) { its.Gezahlt = its.Portal = its.Gebucht = 3600; });
+    Open();
+    View().FocusRow(1);
+    Type("KatNr", "H14", "Enter");
+    AnswerNextBox("Ja");
+    View().FocusRow(0);
+    Settle();
+    EXPECT_EQ(Account(2), "18.5 18.5");
+    View().FocusRow(1);
+    for (const char* account : {"18.5 0", "18.5 18.5"}) {
+        Type("Bezahlt", "Space", "Enter");
+        EXPECT_EQ(Account(2), account);
+    }
+}
+
 // A portal has 30 of the 36, and two of the teams are marked all the same. Another team of the club
 // gets the place, and pays for itself.
 TEST_F(Morning, ATeamThatLeavesOwesNothing) {

@@ -110,6 +110,7 @@ protected:
         kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         SetVakant(staffeln, kats);
         transaction.Commit();
+        LeavePlace(WK.Verz(), team);
     }
 
     // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
@@ -607,6 +608,24 @@ TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
     }
     Import({{.Runners = {{"Pohl", "Petra"}, willi}}}); // without her card
     EXPECT_THAT(Protokoll(), Contains("     Altdorf / 1: Pohl Petra: 502"));
+}
+
+// The list still has the former one, and has exchanged a runner there.
+TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
+    TEntry first{.Bez = "1", .Runners = Runners};
+    Import({first});
+    const QVariant club = WK.Value("Teiln", 1, "ClubNr");
+    Withdraw(1);
+    WK.Set("Teiln", 1, {{"ClubNr", club}, {"StBez", "8"}});
+    for (const QString& runner : Records("TeilnSt", {"IdNr"})) {
+        WK.Set("TeilnSt", runner.toInt(), {{"Name", "Falk"}, {"Vorname", "Bodo" + runner}});
+    }
+    first.Runners[0] = {"Dorn", "Dora", 601};
+    const QStringList before = Everything();
+    for (int i = 0; i < 2; ++i) {
+        Import({first});
+        EXPECT_EQ(Everything(), before);
+    }
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {

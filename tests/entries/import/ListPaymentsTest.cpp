@@ -303,7 +303,10 @@ TEST_F(ListPayments, WhoHasWithdrawnTakesItAlong) {
         Import(Entry(1, "H21", 10));
         EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList("0"));
         EXPECT_EQ(AnzZahlungen(WK.Daten()), 0);
+        EXPECT_THAT(Protokoll(), testing::Contains("     Vakant (Club 1)"));
     }
+    Import(Entry(1, "H21", 36));
+    EXPECT_THAT(Protokoll(), testing::Contains("     Vakant (Club 1, Bezahlt 26,00)"));
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
