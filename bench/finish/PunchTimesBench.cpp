@@ -71,8 +71,7 @@ void AddSpaceBar(std::vector<TEvent>& events, const std::vector<double>& lines,
     for (int i = 0; i < race.Runners(); ++i) {
         const double at = lines[std::size_t(i)] + random.Between(-.2, .5);
         if (!spaceBar.Has(at) || random.Chance(.02)) continue;
-        const double clock = std::floor(at + race.PCAhead); // as exactly as the window shows it
-        events.push_back({at, clock, i, LogFlag::PCUhr, !beam.Has(at)});
+        events.push_back({at, at + race.PCAhead, i, LogFlag::PCUhr, !beam.Has(at)});
     }
 }
 

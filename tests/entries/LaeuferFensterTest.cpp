@@ -773,6 +773,10 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
     EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
     wk.Set("Kat", H21, {{"BahnNr3", 2}});
     EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
+    // Without forks all have a map, and no combination.
+    for (const int bahn : {1, 2}) wk.Set("Bahnen", bahn, {{"AnzVar", 1}});
+    wk.Set("Kat", 3, {{"BahnNr3", 1}});
+    EXPECT_TRUE(merge("H45", {"Enter"}).first().startsWith("3 Staffeln laufen dort eine andere"));
 }
 
 TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {

@@ -348,7 +348,7 @@ void TKopierer::ClearTeilnData() {
     SetInAll(TeilnSt::Table, runner);
     if (!kopie_.TeilnClearZiel) return;
     TOpenedTable runners(neuVerz_, TeilnSt::Table);
-    const QSet<int> given = GivenCards(runners);
+    const TGivenCards given = GivenCards(runners);
     runners.Close();
     EditAll(TeilnSt::Table, [&](TDataSet& table) {
         TakeBackGivenCards(table, given, !isOtherEvent_ && kopie_.KeepsRented);

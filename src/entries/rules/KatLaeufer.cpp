@@ -84,7 +84,7 @@ bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katN
     return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
                const int leg = runner.Leg();
                const auto* const bahn = stand.BahnOf(*team.Kat, leg);
-               if (!bahn || !bahn->HasKombi(runner)) return false;
+               if (!bahn || (!bahn->HasSingleKombi() && !bahn->HasKombi(runner))) return false;
                return !kat || (leg <= kat->AnzL && stand.BahnOf(*kat, leg) != bahn);
            });
 }

@@ -23,8 +23,8 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 
 QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                        const TKarteiTable& katDB);
 
-// Whether that class has another course on a leg for which the team has a combination. stand has
-// the team in its former class.
+// Whether that class has another course on a leg for which the team has a combination, or needs
+// none. stand has the team in its former class.
 bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katNr);
 // Before these teams of a class get another one: that the maps which are printed for them don't
 // count there; translated. Empty when all do.

@@ -4,6 +4,7 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 
 #include <set>
 
@@ -26,4 +27,17 @@ std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel) {
         }
     }
     return {};
+}
+
+int WhoCameIn(const std::vector<int>& runners, int zeit) {
+    TCardTables db(*AktWK());
+    const auto isHis = [&](int runner) {
+        const std::optional<TChipSatz> card = db.LoadCard(runner);
+        if (!card || WasOnlyTried(db, *card) || DecisionOf(db, &*card).Ziel) return false;
+        return !card->HasZielStempel() ||
+               std::abs(card->GetRealZeit(card->ZielStempel) - zeit) < Zeit::Minute;
+    };
+    const auto found = std::ranges::find_if(runners, isHis);
+    const bool isOnly = found != runners.end() && std::none_of(found + 1, runners.end(), isHis);
+    return isOnly && zeit < Zeit::Keine ? *found : -1;
 }

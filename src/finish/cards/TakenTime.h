@@ -1,4 +1,4 @@
-// The finish log beside a card.
+// Times that were taken, beside the cards.
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -6,3 +6,8 @@
 
 // The row whose time that finish is, of the runner whom the tables stand on.
 std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel);
+
+// Whose finish that time is, of those who run a leg together: the only one whose card shows that he
+// is back, with a punch of about then or none, and who has no time yet. They are given by their
+// IdNr; -1 when it isn't clear.
+int WhoCameIn(const std::vector<int>& runners, int zeit);

@@ -36,11 +36,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
-    // The result code of the entry before stands there still. Who types a time hasn't meant it.
-    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] {
-        isZielTyped_ = true;
-        if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
-    });
+    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] { isZielTyped_ = true; });
     // Also "OK" where it stands already.
     Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
@@ -113,7 +109,7 @@ void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
-    LocateRunner(LocateTeam());
+    LocateRunner(LocateTeam(), isZielTyped_ ? TypedZeit() : Zeit::Keine);
     alt = GetRunnerTimes(Runner(), Style());
     altLegs_ = ReadLegs(TeilnDB, KatDB);
     altGewertet_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
@@ -122,9 +118,15 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
-        isZielTyped_ = isNCKenChosen_ = false; // it isn't meant for the next one either
+        ForgetTyped(); // it isn't meant for the next one either
         Abort();
     }
+}
+
+// Letters search on from the result code that stands there.
+void TQVZielZeitnahmeManuellForm::ForgetTyped() {
+    isZielTyped_ = isNCKenChosen_ = false;
+    fld_NcKen->setCurrentIndex(Wertung::OK);
 }
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
@@ -140,7 +142,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
-    isZielTyped_ = isNCKenChosen_ = false;
+    ForgetTyped();
     WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();

@@ -140,8 +140,8 @@ int TRunnerEntryForm::LocateTeam() {
     return fld_LNr->Value().toInt();
 }
 
-void TRunnerEntryForm::LocateRunner(int leg) {
-    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
+void TRunnerEntryForm::LocateRunner(int leg, int ziel) {
+    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg, ziel);
 }
 
 int TRunnerEntryForm::TypedZeit(int start) const {

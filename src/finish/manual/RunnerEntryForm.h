@@ -37,7 +37,7 @@ protected:
 
     void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
     int LocateTeam();                                           // and its class; returns the leg
-    void LocateRunner(int leg);
+    void LocateRunner(int leg, int ziel = Zeit::Keine);         // see TXtraChoice
     // Of a time of day that is the last one, or the first one behind that start: see TRaceDay.
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void Refuse(QWidget* control, const QString& text); // native

@@ -108,10 +108,16 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
                         owner);
     }
     if (card.MapOwner.IsMutual) {
-        report.WriteLog(
-            "     ----- " +
-            MLText("Und umgekehrt: Haben beide Staffeln die Karten der anderen, tauschen "
-                   "Sie ihre Kombinationen in der \"Bahnverteilung\"."));
+        // Cards say the same of both, but not whose finish it was.
+        report.WriteLog("     ----- " +
+                        MLText("Und umgekehrt: Fragen Sie den Laeufer nach seinem Namen."));
+        report.WriteLog("     ----- " +
+                        MLText("Ist es %1, waren die Karten vertauscht: Tauschen Sie "
+                               "ihre Kombinationen in der \"Bahnverteilung\".")
+                            .arg(GetNameStr(db.TeilnSt, style.NameLayout)));
+        report.WriteLog("     ----- " +
+                        MLText("Sonst waren es die Chips: Nehmen Sie sie in \"Chips zuordnen\" "
+                               "beiden weg, und ordnen Sie sie umgekehrt zu."));
     }
     const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);

@@ -200,6 +200,7 @@ public:
     TGridRecord FocusedRecord() const; // none also on a group row
     void FocusRow(int row);
     void FocusRecord(TGridRecord record);
+    void FocusNone(); // until people go to a record, or others come; only without a dataset
     // What mouse and keys do. A cell that can't have the focus leaves it to the column it is in.
     void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }

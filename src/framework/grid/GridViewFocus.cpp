@@ -174,6 +174,11 @@ void TZNGridView::FocusRecord(TGridRecord record) {
     GoTo(static_cast<int>(record), {-1, focusedColumn_});
 }
 
+void TZNGridView::FocusNone() {
+    focusedRecord_ = focusedGroup_ = -1;
+    FocusChanged();
+}
+
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;

@@ -146,6 +146,29 @@ TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
+TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLogToo) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    Wk.Add("TeilnSt", {{"StIdNr", Altdorf},
+                       {"LNr", 101},
+                       {"Xtra", true},
+                       {"Name", "Kim"},
+                       {"ChipNr", 44},
+                       {"Ziel", 31 * Zeit::Minute}});
+    int kims = 0;
+    for (const auto& [chipNr, lNr, minutes] : {std::tuple(11, 1, 33), {44, 101, 31}}) {
+        kims = Wk.Add(
+            "FinishLog",
+            {{"ChipNr", chipNr}, {"StartNr", 5}, {"LNr", lNr}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->31 31>60:30 60:30>95 100>120"); // Kim counts by now
+    Wk.Set("FinishLog", kims, {{"Zeit", 28 * Zeit::Minute}});
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->28 28>60:30 60:30>95 100>120");
+}
+
 TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     const auto add = [&](int lNr, int opTyp, int zeit) {

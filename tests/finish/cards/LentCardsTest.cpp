@@ -96,6 +96,17 @@ TEST_F(LentCards, ExchangedOnesAreNobodys) {
     EXPECT_EQ(Copied(364), "- 12 13 - 22 23");
 }
 
+// The office has exchanged their cards and then their names, as the program says.
+TEST_F(LentCards, MatesWhoRanInAnotherOrderKeepTheirOwn) {
+    Read("11 31 32 33 @60");
+    Read("12 31 42 33 @30");
+    ExchangeCards(Db, CardOf(1), CardOf(2));
+    TKarteiTable runners = Wk.Table("TeilnSt");
+    runners.Open();
+    CopyTeilnStRec(runners, 1, 2, true, false);
+    EXPECT_EQ(Copied(1), "12 11 13 21 22 23");
+}
+
 // The cards of a log are given to whom their courses fit.
 TEST_F(LentCards, MixedUpOnesAreNobodys) {
     TChipSatz chip(Wk.Daten());

@@ -93,13 +93,13 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     Wk.Add("Chip", {{"IdNr", other}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
     OpenWith(TTicketMode::Keine);
     Enter(11, 1, "-");
-    Press(Window, "Down", "Enter");
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
     EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
 
-    Enter(11, 1, "-", 3);   // nor does a code cost him his time
-    Press(Window, "Enter"); // he counts by now
+    Enter(11, 1, "-", 3);           // nor does a code cost him his time
+    Press(Window, "Down", "Enter"); // he counts by now
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
 }
@@ -139,6 +139,14 @@ TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
 }
 
 // Behind the number of the entry before, a digit would make another team's.
+TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
+    OpenWith(TTicketMode::Keine);
+    Enter(1, 1, "-", Wertung::NichtAngetreten);
+    Press(Window, "2", "Tab", "1", "Tab", "Tab", "N", "Enter"); // others begin with it, too
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
+}
+
 TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=21");
     OpenWith(TTicketMode::Keine);
@@ -330,7 +338,7 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     ASSERT_EQ(runners.RowCount(), 2);
     EXPECT_EQ(runners.DisplayText(runners.RecordAt(1), runners.Column("LNr")), "*1");
     Picture(Window, "ManualEntryChoice");
-    Press(Window, "Down", "Enter");
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the first one counts
     EXPECT_FALSE(runners.isVisible());
@@ -338,7 +346,7 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
                                               "Fuer die Staffel zaehlt jetzt: Xaver"));
 
     Enter(1, 1, "30", 3);
-    Press(Window, "Down", "Enter");
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Legs(1, 1), "25");
     EXPECT_EQ(Wk.Value("TeilnSt", same, "Ziel"), RaceTime("30"));
     EXPECT_EQ(Wk.Value("TeilnSt", same, "NCKen"), 3);
@@ -356,9 +364,28 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     elsewhere.Locate("IdNr", same);
     elsewhere.Delete();
     AnswerNextBox("Enter");
-    Press(Window, "Down", "Enter");
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\na1"));
     EXPECT_FALSE(runners.isVisible());
+}
+
+TEST_F(ManualEntry, TheSecondTimeOfALegIsOfWhoHasNoneYet) {
+    AddRace(Wk, "H21 AnzL=1 Xtra1=true\nA - StartNr=1");
+    const int xaver = AddXtra(1, 101, "Xaver");
+    OpenWith(TTicketMode::Keine);
+    Enter(1, 1, "31");
+    AnswerNextBox("OK");
+    Press(Window, "Enter"); // without a card anybody may have come
+    EXPECT_EQ(Legs(1, 1), "-");
+    for (const int runner : {1, xaver}) {
+        Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
+    }
+    Press(Window, "Down", "Down", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "Ziel"), RaceTime("31"));
+    Enter(1, 1, "30");
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(1, 1), "30");
+    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "Ziel"), RaceTime("31"));
 }
 
 // A card is read while the official chooses, or is asked.
@@ -394,6 +421,7 @@ TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
     };
 
     Enter(1, 1, "-", 1);
+    Press(Window, "Down");
     comesIn(xaver, "30");
     Press(Window, "Enter");
     EXPECT_EQ(Legs(1, 1), "30");
@@ -471,9 +499,9 @@ TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
     AddXtra(1, 101, "C2");
     OpenWith(TTicketMode::Warteschlange);
     Enter(1, 1, "30");
-    Press(Window, "Enter");
-    Enter(1, 1, "25");
     Press(Window, "Down", "Enter");
+    Enter(1, 1, "25");
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Legs(1, 1), "25");
     ConfirmSheet("Drucken");
     Click(Window->miLabel);

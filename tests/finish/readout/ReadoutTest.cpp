@@ -9,6 +9,7 @@
 
 #include <QTcpSocket>
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -96,7 +97,7 @@ TEST_F(Readout, TellsWhoseMapARunnerHad) {
 }
 
 // A mate has the same combination as the other team, and the office would exchange the wrong ones.
-TEST_F(Readout, TellsWhenTwoTeamsHadEachOthersMaps) {
+TEST_F(Readout, TellsWhenTwoTeamsHadEachOthersMapsOrCards) {
     for (const auto& [runner, var] : {std::pair(4, "B"), {5, "A"}}) {
         Wk.Set("TeilnSt", runner, {{"Var", var}});
     }
@@ -105,8 +106,10 @@ TEST_F(Readout, TellsWhenTwoTeamsHadEachOthersMaps) {
     Insert("11 31 42 33 @30");
     Lines();
     Insert("21 31 32 33 @31");
-    EXPECT_THAT(Lines().toStdString(), HasSubstr("zur Kombination von: 1-1 A1 A\n"
-                                                 "----- Und umgekehrt: Haben beide Staffeln"));
+    EXPECT_THAT(Lines().toStdString(),
+                AllOf(HasSubstr("zur Kombination von: 1-1 A1 A\n----- Und umgekehrt: Fragen Sie"),
+                      HasSubstr("----- Ist es B1, waren die Karten"),
+                      HasSubstr("----- Sonst waren es die Chips")));
 }
 
 TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {

@@ -518,8 +518,7 @@ TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
     EXPECT_EQ(Rows(), "30 1/1 @30");
 }
 
-// The space bar takes whole seconds.
-TEST_F(FinishLogRules, TwoOfTheSameSecondStayInTheirOrder) {
+TEST_F(FinishLogRules, TwoOfTheSameMomentStayInTheirOrder) {
     for (const int minutes : {30, 30}) Take(minutes);
     for (const int chipNr : {21, 31}) Punch(chipNr, 30);
     EXPECT_EQ(Rows(), "30 2/1 @30, 30 3/1 @30");

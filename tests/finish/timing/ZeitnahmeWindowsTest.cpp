@@ -1,4 +1,5 @@
 #include "chips/punches/OnlineStempelRec.h"
+#include "data/rules/times/LegResult.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -136,11 +137,14 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     ClickCell(1, "StartNr");
     Press(Window, "Ctrl+A", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
-    EXPECT_GE(Wk.Value("FinishLog", 1, "Zeit").toInt(), Zeit::Stunde);
-    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Wk.Value("FinishLog", 1, "Zeit"));
-    EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), Wk.Value("FinishLog", 1, "Zeit"));
+    const int first = Wk.Value("FinishLog", 1, "Zeit").toInt(),
+              second = Wk.Value("FinishLog", 2, "Zeit").toInt();
+    EXPECT_GE(first, Zeit::Stunde);
+    EXPECT_TRUE(first % Zeit::Sekunde || second % Zeit::Sekunde); // who of two was in front?
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), CutZeit(first, SSMMSS));
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
-    EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), Wk.Value("FinishLog", 2, "Zeit"));
+    EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), CutZeit(second, SSMMSS));
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
@@ -293,14 +297,37 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     Wk.Set("Teiln", 2, {{"StartNr", 9}});
     Press(Window, "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , ");
-    Press(Window, "9", "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , , 9");
+    Press(Window, "9", "Space"); // he has been here already
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , ");
 
     // While a number is being typed somebody else comes in, who waits in the list.
     Wk.Set("Teiln", 1, {{"StartNr", 99}});
     Press(Window, "9", "Enter", "9", "Space", "9", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , , 9, 9");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , , 9");
     EXPECT_EQ(Queued(), "! 99 - 1");
+}
+
+// Else the next one who comes in gives his time to the one before.
+TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
+    const QTime zero = QTime::currentTime().addSecs(-3600);
+    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+    Wk.Daten().WriteWKCfg(0);
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space");
+    TypeIn(Window->fld_LNr, "1", "Enter"); // was missing
+    Press(Window, "Enter", "9", "Space", "2", "Enter", "3", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
+    EXPECT_EQ(Queued(), "");
+
+    Press(Window, "1", "Space");
+    TypeIn(Window->fld_LNr, "2", "Enter"); // was still that of the first runners
+    Press(Window, "Space");                // the next one comes before he presses Enter
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2, ");
+
+    // Who types on has left it to later.
+    Press(Window, "9", "Space", "2", "Space", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, , , 2");
+    EXPECT_EQ(Queued(), "3 - 2");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
@@ -417,6 +444,19 @@ TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 2");
 }
 
+TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:32:0"}}) {
+        Station->Punch(0, SimTime(QString(time) + '0'), Sunday);
+        Station->Punch(chipNr, SimTime(QString(time) + '4'), Sunday);
+    }
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "A1, B2"; }));
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter");
+    EXPECT_EQ(Grid({"Name"}), "A1, A2, B2"); // who has punched after all
+    EXPECT_EQ(Finishes(), "30 - -");
+}
+
 TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =
@@ -424,19 +464,26 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    Wk.Add("Chip", {{"IdNr", huber},
+                    {"TbNr", 1},
+                    {"ChipCnt", 1},
+                    {"ChipNr", 4711},
+                    {"ChipZiel", SimTime("10:30:05")}});
     ClickCell(0, "LNr");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
     Picture(Window, "zeitnahme-xtra");
-    Press(Window, "Enter");
-    EXPECT_EQ(Finishes(), "30 - -");
+    Press(Window, "Enter"); // whose card shows that he is back is chosen already
+    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, ");
+    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Zeit::Minute);
 
     ClickCell(1, "StartNr");
     Press(Window, "1", "Tab", "1", "Enter");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Enter"); // the one who hasn't finished yet is chosen already
+    Press(Window, "Enter"); // his mate may still be out
+    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
+    Press(Window, "Down", "Down", "Enter");
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
-    EXPECT_EQ(Grid({"Name", "Ziel"}), "A1 10:30:00, Huber 10:31:00");
-    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 31 * Zeit::Minute);
+    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
 }
 
 // --- No time is lost ---

@@ -7,8 +7,6 @@
 
 #include <QRegularExpression>
 
-#include <array>
-
 namespace {
 
 // Beside each number "100>5001>x7b": x7b, who was entered with 100, was given 5001. Rented ones are
@@ -29,17 +27,19 @@ QRegularExpressionMatch NoteIn(const TField& text) {
     return note.match(text.AsString());
 }
 
+// Of the person with that sign, who has the place or had it.
 struct TCards {
     std::array<int, 2> Now{}, Entered{};
 
-    explicit TCards(const TDataSet& runner) {
+    explicit TCards(const TDataSet& runner) : TCards(runner, SignOf(runner)) {}
+    TCards(const TDataSet& runner, const QString& sign) {
         for (std::size_t i = 0; i < Numbers.size(); ++i) {
             Now[i] = Entered[i] = runner.FieldByName(Numbers[i]).AsInteger();
             const QRegularExpressionMatch note = NoteIn(runner.FieldByName(Notes[i]));
             if (note.hasMatch() && note.captured(2).toInt() == Now[i]) {
                 Entered[i] = note.captured(1).toInt();
                 // Somebody else has his place now, and the given card, but not his own.
-                const bool isHe = SignOf(runner).startsWith(note.captured(3));
+                const bool isHe = sign.startsWith(note.captured(3));
                 if (!isHe && std::abs(Entered[i]) != Now[i]) Entered[i] = 0;
             }
             // Merged by a program that kept no notes.
@@ -74,17 +74,25 @@ void SetGivenCards(TDataSet& teilnStDB, int chipNr, int chipNrBck) {
     }
 }
 
-QSet<int> GivenCards(TDataSet& teilnStDB) {
-    QSet<int> given;
-    for (teilnStDB.First(); !teilnStDB.Eof(); teilnStDB.Next()) given += TCards(teilnStDB).Given();
+TGivenCards GivenCards(TDataSet& teilnStDB) {
+    TGivenCards given;
+    for (teilnStDB.First(); !teilnStDB.Eof(); teilnStDB.Next()) {
+        given.Numbers += TCards(teilnStDB).Given();
+        const QString sign = NoteIn(teilnStDB.FieldByName(Notes[0])).captured(3);
+        const TCards noted(teilnStDB, sign);
+        const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+        if (!noted.Given().isEmpty()) given.Entered[{team, sign}] = noted.Entered;
+    }
     return given;
 }
 
-void TakeBackGivenCards(TDataSet& teilnStDB, const QSet<int>& given, bool keepsRented) {
-    const TCards cards(teilnStDB);
+void TakeBackGivenCards(TDataSet& teilnStDB, const TGivenCards& given, bool keepsRented) {
+    TCards cards(teilnStDB);
+    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    cards.Entered = given.Entered.value({team, SignOf(teilnStDB)}, cards.Entered);
     for (std::size_t i = 0; i < Numbers.size(); ++i) {
         const int own = std::abs(cards.Entered[i]);
-        const bool isOthers = own != cards.Now[i] && given.contains(own);
+        const bool isOthers = own != cards.Now[i] && given.Numbers.contains(own);
         const bool isGivenBack = cards.Entered[i] < 0 && !keepsRented;
         teilnStDB.FieldByName(Numbers[i]).SetValue(IntToVar(isOthers || isGivenBack ? 0 : own));
         TField& note = teilnStDB.FieldByName(Notes[i]);

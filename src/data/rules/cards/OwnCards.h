@@ -8,7 +8,10 @@
 // numbers but those that still stand there as entered.
 #pragma once
 
+#include <QHash>
 #include <QSet>
+
+#include <array>
 
 class TDataSet;
 
@@ -16,8 +19,12 @@ class TDataSet;
 // "Gemietet" goes with a card, that changes afterwards.
 void SetGivenCards(TDataSet& teilnStDB, int chipNr, int chipNrBck);
 
-// The numbers of all cards that runners were given.
-QSet<int> GivenCards(TDataSet& teilnStDB);
+struct TGivenCards {
+    QSet<int> Numbers; // of all cards that runners were given
+    // What those were entered with, by team and sign: a mate may have their place by now.
+    QHash<std::pair<int, QString>, std::array<int, 2>> Entered;
+};
+TGivenCards GivenCards(TDataSet& teilnStDB);
 // He has his own numbers again, in the record that is being edited. One with which somebody else
 // has run is nobody's then. Rented cards stay when keepsRented says so.
-void TakeBackGivenCards(TDataSet& teilnStDB, const QSet<int>& given, bool keepsRented);
+void TakeBackGivenCards(TDataSet& teilnStDB, const TGivenCards& given, bool keepsRented);

@@ -3,6 +3,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/XtraWertung.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -61,8 +62,7 @@ int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg, int ziel) const {
 int TStempelZeiten::FinishLogZiel(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
-    const QVariant stored = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value();
-    const int ziel = stored.isNull() ? Zeit::Keine : stored.toInt();
+    const int ziel = StoredResult(teilnDB_, teilnStDB_).Wert;
     const int own = LogZeit(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
     return own < Zeit::Keine ? own : LogZeit(chipNr, 0, 0, ziel);
 }
@@ -82,7 +82,7 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = DoTeam(false);
+        const bool differs = DoTeam(false) || DoXtras(false);
         TellSteps();
         if (differs) return true;
     }
@@ -100,6 +100,7 @@ void TStempelZeiten::Correct() {
             teilnDB_.Post();
             starts.TellChange(teilnDB_, katDB_);
         }
+        DoXtras(true);
         transaction.Commit();
         TellSteps();
     }
@@ -126,11 +127,24 @@ bool TStempelZeiten::DoTeam(bool correct) {
     return differs;
 }
 
-// teilnStDB stands on the runner.
+// Behind DoTeam, whose class is active, and once that is stored: another one may count by now.
+bool TStempelZeiten::DoXtras(bool correct) {
+    bool differs = false;
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const auto goTo = [&](int n) {
+            const QVariantList runner{teilnDB_.FieldByName(Teiln::IdNr).Value(), XtraLNr(leg, n)};
+            return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
+        };
+        const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
+        for (int n = 1; hasXtras && goTo(n); ++n) differs |= DoLeg(leg, correct);
+    }
+    return differs;
+}
+
+// teilnStDB stands on the runner, who may be an extra one.
 bool TStempelZeiten::DoLeg(int lNr, bool correct) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
-    const TField& field = teilnDB_.FieldByName(Teiln::Ziel(lNr));
-    const int stored = field.IsNull() ? Zeit::Keine : field.AsInteger();
+    const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
     };
@@ -188,10 +202,16 @@ int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) 
 bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
-    const bool differs = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value() != QVariant(ziel);
+    const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
+    const bool differs = stored.Wert != ziel;
     if (!correct) return differs;
-    const int ncKen = teilnDB_.FieldByName(Teiln::NCKen(lNr)).AsInteger(); // even "N Ang" stays
-    SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel, .NCKen = ncKen});
+    const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen}; // even "N Ang" stays
+    if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
+        StoreRunnerResult(teilnDB_, runnersDB_, chipDB_, katDB_, result);
+        return differs;
+    }
+    SetLegResult(teilnDB_, katDB_, lNr, result);
     // A runner who counts before extra runners has his result in two records.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&

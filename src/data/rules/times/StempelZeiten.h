@@ -44,6 +44,7 @@ public:
 private:
     void ReadFinishLog();
     bool DoTeam(bool correct);
+    bool DoXtras(bool correct);
     bool DoLeg(int lNr, bool correct);
     int SourceZiel(int lNr, int start, const TChipOptions& options);
     bool IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card);

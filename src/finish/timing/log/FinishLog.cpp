@@ -233,12 +233,23 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
     return hasFinish;
 }
 
+// Who has the time of somebody a minute away has sat down before he punched. He can't have come
+// after that, nor before his mate: else it is a mate's time.
 int TFinishLog::LegAt(int startNr, int zeit) const {
+    const TRaceTeam* const team = Teams.Find(startNr);
+    const auto hasRested = [&](TLogRow row) {
+        const int leg = SplitLNr(row.LNr).Leg;
+        const int ahead = LastTimes().ClockAhead(row).value_or(0);
+        row.Zeit = zeit;
+        return WayOf(row) > ahead && (leg == 1 || !team || team->ZielOf(leg - 1) < Zeit::Keine);
+    };
     int lNr = 0, nearest = SameRun;
     for (const auto& [idNr, row] : rows_) {
         const bool isHis = row.StartNr == startNr && row.LNr > 0 && row.ChipStempel < Zeit::Keine;
-        if (!isHis || std::abs(ZeitOf(row) - zeit) >= nearest || !IsOfRace(row)) continue;
-        nearest = std::abs(ZeitOf(row) - zeit);
+        const int apart = isHis ? std::abs(ZeitOf(row) - zeit) : nearest;
+        if (apart >= nearest || !IsOfRace(row)) continue;
+        if (apart >= Zeit::Minute && !hasRested(row)) continue;
+        nearest = apart;
         lNr = row.LNr;
     }
     return lNr;

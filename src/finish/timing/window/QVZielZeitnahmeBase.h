@@ -191,6 +191,7 @@ private:
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
+    bool GiveRefusedTime(TStartNrListe::TEntry runner);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -249,6 +250,7 @@ private:
     int shownMark_ = -1;
     bool isCorrecting_ = false;
     bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
+    TTakenTime refused_;             // the last time that a typed number didn't get, with that
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

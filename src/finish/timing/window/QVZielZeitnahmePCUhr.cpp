@@ -2,6 +2,7 @@
 
 #include "base/SystemCalls.h"
 #include "chips/sportident/PostenDaten.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -133,7 +134,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
     const bool isTyping = fld_StartNr->hasFocus();
-    TakeTimeOfTyped(ToWKZeit(moment.addMSecs(-10 * PCAhead())), LogFlag::PCUhr);
+    // As exact as it is: it decides whether two came in together.
+    const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
+    TakeTimeOfTyped(zeit, LogFlag::PCUhr);
     // He goes on typing in a row, or answering.
     if (Geaendert() || QApplication::activeModalWidget()) return true;
     fld_StartNr->setFocus();

@@ -2,6 +2,7 @@
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
+#include "finish/cards/TakenTime.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
@@ -61,7 +62,8 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
     const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-    fld_AssignStartnr->Add(entry, warning);
+    const bool isCorrected = warning.isEmpty() && GiveRefusedTime(entry);
+    if (!isCorrected) fld_AssignStartnr->Add(entry, warning);
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
@@ -84,15 +86,36 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
                                : HasFinish(runner)         ? "Hat schon eine Zeit"
                                                            : nullptr;
     if (!fehler) {
-        TakeTime(zeit, flags, runner);
+        // Another number is of who comes in now: the one before has been left to later.
+        const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
+        refused_ = {};
+        TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);
         return fld_StartNr->ClearValue();
     }
+    refused_ = {.Zeit = zeit, .StartNr = startNr};
     TakeTime(zeit, flags);
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
     isTypedRefused_ = true;
+}
+
+// A number that was refused for a time and is then corrected belongs to that time. False when there
+// is none, or somebody has said by now whose it is.
+bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
+    const int zeit = std::exchange(refused_, {}).Zeit;
+    const auto found = std::ranges::find_if(log_.Rows(), [zeit](const auto& entry) {
+        const TLogRow& row = entry.second;
+        return row.IsTaken() && row.Zeit == zeit && row.SaidBy() != TSaidBy::Person;
+    });
+    if (found == log_.Rows().end()) return false;
+    const TLogRow seen = found->second;
+    if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
+        ShowStatus({});
+        SendZeitExt(seen.IdNr);
+    }
+    return true;
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
@@ -264,31 +287,32 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// For a time that is nobody's yet the first one who hasn't finished is the likely one.
+// Without a sign who it was nobody is marked, and Enter decides nothing.
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen) {
     const int startNr = tvFinishLog->FocusedValue(LogColumn::StartNr).toInt();
     const int lNr = tvFinishLog->FocusedValue(LogColumn::LNr).toInt();
     std::vector<TXtraCandidate> candidates;
-    const TOutcome outcome = RunUnattended(
-        LockWait, [&] { candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg); });
+    int likely = -1;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg);
+        std::vector<int> runners;
+        for (const TXtraCandidate& runner : candidates) runners.push_back(runner.IdNr);
+        likely = WhoCameIn(runners, seen.Zeit);
+    });
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
 
-    auto likely = std::ranges::find(candidates, std::pair(seen.StartNr, seen.LNr),
-                                    [&](const auto& each) { return std::pair(startNr, each.LNr); });
-    if (likely == candidates.end()) {
-        likely = std::ranges::find_if(candidates,
-                                      [](const auto& each) { return each.Ziel >= Zeit::Keine; });
-    }
     tvTeilnAusw->ClearRecords();
     TGridRecord chosen = TGridRecord::None;
-    for (auto runner = candidates.begin(); runner != candidates.end(); ++runner) {
+    for (const TXtraCandidate& runner : candidates) {
         const TGridRecord record =
-            tvTeilnAusw->AddRecord({startNr, runner->LNr, runner->Name, runner->Vorname,
-                                    runner->Ziel, runner->ChipNr, team->Staffel, team->KatKurz()});
-        if (chosen == TGridRecord::None || runner == likely) chosen = record;
+            tvTeilnAusw->AddRecord({startNr, runner.LNr, runner.Name, runner.Vorname, runner.Ziel,
+                                    runner.ChipNr, team->Staffel, team->KatKurz()});
+        const bool isHis = seen.StartNr == startNr && seen.LNr == runner.LNr;
+        if (isHis || (chosen == TGridRecord::None && runner.IdNr == likely)) chosen = record;
     }
+    tvTeilnAusw->FocusNone();
     tvTeilnAusw->FocusRecord(chosen);
     spWorkBottom->show();
     spWorkBottom->SetIsOpen(true);
@@ -302,7 +326,7 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen) {
 void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     const int startNr = tvTeilnAusw->FocusedValue(LogColumn::StartNr).toInt();
     const int lNr = tvTeilnAusw->FocusedValue(LogColumn::LNr).toInt();
-    if (!xtraRow_) return;
+    if (!xtraRow_ || startNr <= 0) return SystemBeep();
     const TLogRow seen = *xtraRow_;
     FocusWorkGrid();
     HideXtraSelection();

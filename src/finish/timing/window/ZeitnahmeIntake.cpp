@@ -133,9 +133,10 @@ void TQVZielZeitnahmeBaseForm::TakeOver() {
     StoreWaiting(false, !IsDaze || IsAiming());
 }
 
-// Whoever is about to click into a row, or to type there, would hit another one.
+// Whoever is about to click into a row, or to type there, would hit another one. In a row he may
+// have to ask the runner for his number first.
 bool TQVZielZeitnahmeBaseForm::IsAiming() const {
-    constexpr qint64 aimingTime = 10000; // ms
+    const qint64 aimingTime = tvFinishLog->Editor() ? 60000 : 10000; // ms
     return mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
 }
 
