@@ -289,7 +289,7 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     InstallCardRecheck();
-    InstallRefusedTimes();
+    TKatStartChange::OnStarts = TFinishLog::Follow;
     InstallUnstimmigkeiten();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

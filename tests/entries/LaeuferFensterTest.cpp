@@ -693,6 +693,10 @@ TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
     wk.Set("Kat", H21, {{"Vakant", 4}}); // not made yet
     makeVakant();
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 4);
+    AnswerNextBox("Ja");
+    Click(window->miDelete);
+    EXPECT_EQ(wk.Count("Teiln"), 0);
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // the next draw would make them for nobody
 }
 
 // A finish has come in since the window showed the team.

@@ -18,7 +18,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
 
 void TOLArchivBearbeitenForm::CheckClub() {
     TSpaltenCheck check(*this, *tvClubDB);
-    CheckClubNrAndName(check, ClClubDB, altNr_, WorkDB);
+    CheckClubNrAndName(check, ClClubDB, WorkDB);
 }
 
 void TOLArchivBearbeitenForm::StoreClub(const TStore& store) {

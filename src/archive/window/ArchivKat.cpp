@@ -34,7 +34,7 @@ void TOLArchivBearbeitenForm::BuildKatView() {
 
 void TOLArchivBearbeitenForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
-    CheckKatFelder(check, KlKatDB, {.KatNr = altNr_}, WorkDB);
+    CheckKatFelder(check, KlKatDB, WorkDB);
     if (KlKatDB.FieldByName(ArKat::Startgeld).AsFloat() == 0 &&
         !check.Frage("Kategorien", "Diese Kategorie zahlt kein Startgeld?")) {
         check.AbortAt(ArKat::Startgeld);

@@ -53,10 +53,7 @@ TOLArchivBearbeitenForm::TOLArchivBearbeitenForm(QWidget* owner)
     : TBaseWorkForm(owner, "OLArchivBearbeitenForm") {
     setWindowTitle("Archiv bearbeiten");
     WorkDB.SetTableName(ArTeiln::Table);
-    for (TKarteiTable* table : {&ClClubDB, &KlKatDB}) {
-        AttachTable(*table);
-        table->AfterEdit = [this](TDataSet& edited) { altNr_ = edited.Fields(0).AsInteger(); };
-    }
+    for (TKarteiTable* table : {&ClClubDB, &KlKatDB}) AttachTable(*table);
     BuildWorkMenue();
     BuildSettings();
     BuildPanels();
@@ -257,7 +254,6 @@ void TOLArchivBearbeitenForm::BeforeInsert() {
 void TOLArchivBearbeitenForm::InitNewRecord() {
     TKarteiTable& table = ActiveTable();
     const TViewInfo& view = Views[View()];
-    altNr_ = -1;
     view.InitRec(table);
     table.Fields(0).SetValue(neuNr_);
     for (int i = 0; i < carried_.size(); ++i)

@@ -107,7 +107,6 @@ private:
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     TView formerView_ = vwTeiln;
-    int altNr_ = -1;       // of the club or class before it was edited; -1 in a new one
     QVariant neuNr_;       // that the next new club or class gets
     QVariantList carried_; // what it takes over from the record before
 

@@ -5,7 +5,6 @@
 #include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/rules/KatLaeufer.h"
 #include "tables/dataset/RecordReader.h"
 
 static std::map<int, int> KatsOfResults(TDataSet& teilnDB) {
@@ -28,7 +27,7 @@ static std::set<int> KeysOf(const std::map<int, int>& map) {
 TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQVWKDaten& wk)
     : staffeln_(staffeln),
       katDB_(katDB),
-      vakant_(VakantplaetzeOf(staffeln.Teiln)),
+      plaetze_(PlaetzeOf(staffeln.Teiln)),
       kombis_(staffeln),
       kats_(KatsOfResults(staffeln.Teiln)),
       cards_(staffeln.Teiln, KeysOf(kats_)),
@@ -36,7 +35,7 @@ TTeamFolgen::TTeamFolgen(TStaffelTables& staffeln, TKarteiTable& katDB, const TQ
 
 void TTeamFolgen::Follow() {
     kombis_.Follow();
-    FolgeVakant(katDB_, staffeln_.Teiln, vakant_);
+    FolgeVakant(katDB_, staffeln_.Teiln, plaetze_);
     TOwnTable& teams = staffeln_.Teiln;
     TStartWechsel starts(staffeln_, katDB_);
     for (const auto& [team, katNr] : kats_) {

@@ -10,6 +10,7 @@
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/courses/StartNrKombis.h"
 #include "data/rules/times/LegResult.h"
+#include "entries/rules/KatLaeufer.h"
 
 class TTeamFolgen {
 public:
@@ -27,7 +28,7 @@ public:
 private:
     TStaffelTables& staffeln_;
     TKarteiTable& katDB_;
-    const QHash<int, int> vakant_; // places by class
+    const QHash<int, TPlaetze> plaetze_;
     TStartNrKombis kombis_;
     const std::map<int, int> kats_; // by team, of those with results
     const TKatStartChange cards_;

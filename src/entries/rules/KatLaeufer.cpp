@@ -183,35 +183,29 @@ void CheckKatWechsel(const TKatStartChange& cards, const TKarteiTable& katDB,
     });
 }
 
-void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable kats(katDB);
-    TryChanges(kats, [&] {
-        TOwnTable teams(teilnDB);
-        if (teams.Locate(Teiln::KatNr, katNr) || !kats.Locate(Kat::KatNr, katNr)) return;
-        if (kats.FieldByName(Kat::Vakant).AsInteger() <= 0) return;
-        kats.SetValues({&kats.FieldByName(Kat::Vakant)}, {0});
-    });
-}
-
-QHash<int, int> VakantplaetzeOf(const TKarteiTable& teilnDB) {
+QHash<int, TPlaetze> PlaetzeOf(const TKarteiTable& teilnDB) {
     TOwnTable teams(teilnDB);
-    QHash<int, int> counts;
+    QHash<int, TPlaetze> kats;
     for (TRecordReader team(teams, QStringList{Teiln::KatNr, Teiln::ClubNr}); team.Next();) {
-        if (team.Value(1) == VakantClubNr) ++counts[team.Value(0).toInt()];
+        TPlaetze& its = kats[team.Value(0).toInt()];
+        ++its.Alle;
+        its.Vakant += team.Value(1) == VakantClubNr;
     }
-    return counts;
+    return kats;
 }
 
 void FolgeVakant(const TKarteiTable& katDB, const TKarteiTable& teilnDB,
-                 const QHash<int, int>& before) {
+                 const QHash<int, TPlaetze>& before) {
     TOwnTable kats(katDB);
     TryChanges(kats, [&] {
-        const QHash<int, int> now = VakantplaetzeOf(teilnDB);
+        const QHash<int, TPlaetze> now = PlaetzeOf(teilnDB);
         for (kats.First(); !kats.Eof(); kats.Next()) {
             const int katNr = kats.FieldByName(Kat::KatNr).AsInteger();
+            const TPlaetze had = before.value(katNr), has = now.value(katNr);
             TField& plan = kats.FieldByName(Kat::Vakant);
-            if (plan.IsNull() || plan.AsInteger() != before.value(katNr)) continue;
-            if (now.value(katNr) != plan.AsInteger()) kats.SetValues({&plan}, {now.value(katNr)});
+            const bool follows = plan.AsInteger() == had.Vakant || (had.Alle > 0 && has.Alle == 0);
+            if (plan.IsNull() || !follows || plan.AsInteger() == has.Vakant) continue;
+            kats.SetValues({&plan}, {has.Vakant});
         }
     });
 }

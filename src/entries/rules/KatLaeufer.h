@@ -58,16 +58,16 @@ private:
 void CheckKatWechsel(const TKatStartChange& cards, const TKarteiTable& katDB,
                      const std::set<int>& teams);
 
-// A class whose last team has left it plans no vacant places any more: the next draw would make
-// them. Never raises.
-void LeereKategorie(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);
-
-// How many vacant places each class has.
-QHash<int, int> VakantplaetzeOf(const TKarteiTable& teilnDB);
-// A class that planned as many as it had before plans as many as it has now: when a team has taken
-// one or left one behind, its start numbers still fit. Never raises.
+// How many teams each class has, with its vacant places.
+struct TPlaetze {
+    int Alle = 0, Vakant = 0;
+};
+QHash<int, TPlaetze> PlaetzeOf(const TKarteiTable& teilnDB);
+// What classes plan follows teams that have come or gone. One that planned as many vacant places as
+// it had plans as many as it has now: its start numbers still fit. One that has lost its last team
+// plans none: the next draw would make them. Never raises.
 void FolgeVakant(const TKarteiTable& katDB, const TKarteiTable& teilnDB,
-                 const QHash<int, int>& before);
+                 const QHash<int, TPlaetze>& before);
 
 // All teams that have this class now.
 std::set<int> IdNrsOf(const TKarteiTable& teilnDB, int katNr);

@@ -31,7 +31,8 @@ int LegOf(const TDataSet& runner) {
 // Who has the chip already. The first runner with the number decides, in the order of teams and
 // legs: in one team several may share a chip. But of two who run one after the other the second has
 // mostly got it because his mate has put it in twice.
-std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, bool isRead) {
+std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr,
+                                   const TChipLesung& lesung) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -40,10 +41,12 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, bo
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
         if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-        // Who changes the team has it in both, until somebody is typed over him there.
-        const TRunnerSigns holder(runners);
-        if (!isMate && !holder.IsNobody() && holder.Key == TRunnerSigns(teilnStDB).Key) continue;
-        const bool isTwice = isRead && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
+        // Who takes it along has it in both, until somebody is typed over him there.
+        const bool isOwn = chipNr == lesung.EigenerChip && !isMate &&
+                           TRunnerSigns(runners).Key == TRunnerSigns(teilnStDB).Key;
+        if (isOwn) continue;
+        const bool isTwice =
+            chipNr == lesung.LetzteChipNr && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
         return isMate && !isTwice ? std::nullopt : std::optional(WhoIs(runners));
     }
     return {};
@@ -104,8 +107,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 
     QStringList lines;
-    const std::optional<QString> holder =
-        OtherHolder(teilnStDB, chipNr, chipNr == lesung.LetzteChipNr);
+    const std::optional<QString> holder = OtherHolder(teilnStDB, chipNr, lesung);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -221,22 +223,23 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
     return folge;
 }
 
-void FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
+int FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const TRunnerSigns now(teilnStDB);
     const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
     TOwnTable cards(chipDB);
     if (!isNew || now.IsNobody() || chipNr.Value() != chipNr.OldValue() ||
         LocateKarte(cards, teilnStDB)) {
-        return;
+        return 0;
     }
     const TEigenerChip own = ChipOfOtherTeam(teilnStDB);
-    if (own.ChipNr == 0 || own.ChipNr == chipNr.AsInteger()) return;
+    if (own.ChipNr == 0 || own.ChipNr == chipNr.AsInteger()) return 0;
     const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Nimmt er ihn mit?")
                              .arg(now.Vorname + ' ' + now.Name, QString::number(own.ChipNr));
-    if (!check.FrageNein({}, text)) return;
+    if (!check.FrageNein({}, text)) return 0;
     chipNr.SetValue(own.ChipNr);
     teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own.IsGemietet);
+    return own.ChipNr;
 }
 
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,

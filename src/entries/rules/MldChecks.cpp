@@ -22,9 +22,12 @@ public:
     explicit TStored(const TKarteiTable& table) : TOwnTable(table) { Refresh(); }
 };
 
-int NrOf(const TDataSet& table, const QString& field) {
-    const QVariant value = table.FieldByName(field).Value();
+int ToNr(const QVariant& value) {
     return value.isNull() ? -1 : value.toInt();
+}
+
+int NrOf(const TDataSet& table, const QString& field) {
+    return ToNr(table.FieldByName(field).Value());
 }
 
 bool IsIn(const TKarteiTable& table, const QString& field, int nr) {
@@ -73,18 +76,8 @@ const char* const KatCaption = "Kategorien";
 
 } // namespace
 
-TTeilnAlt TTeilnAlt::Of(const TDataSet& teilnDB) {
-    return {NrOf(teilnDB, Teiln::ClubNr), NrOf(teilnDB, Teiln::StartNr),
-            NrOf(teilnDB, Teiln::KatNr), teilnDB.FieldByName(Teiln::IstStartgeld).Value(),
-            teilnDB.FieldByName(Teiln::Bezahlt).AsBoolean()};
-}
-
-TKatAlt TKatAlt::Of(const TDataSet& katDB) {
-    TKatAlt alt{NrOf(katDB, Kat::KatNr), NrOf(katDB, Kat::AnzL)};
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        alt.Xtra[lNr - 1] = katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
-    }
-    return alt;
+int FormerNr(const TDataSet& table, const QString& field) {
+    return ToNr(table.FieldByName(field).OldValue());
 }
 
 // --- Teams ---
@@ -93,15 +86,16 @@ bool IsZusatzTeam(const TDataSet& teilnDB) {
     return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
-void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt) {
-    if (alt.ClubNr == BckClubNr) {
+void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
+    if (FormerNr(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
                        "werden.");
     }
     if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr)
         check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
-    if (alt.StartNr > 0 && NrOf(teilnDB, Teiln::StartNr) != alt.StartNr &&
-        HasZusatzTeam(teilnDB, alt.StartNr)) {
+    const int startNr = FormerNr(teilnDB, Teiln::StartNr);
+    if (startNr > 0 && NrOf(teilnDB, Teiln::StartNr) != startNr &&
+        HasZusatzTeam(teilnDB, startNr)) {
         check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
                        "werden.");
     }
@@ -162,15 +156,15 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
     check.CheckFehler();
 }
 
-void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TTeilnAlt& alt,
-                     const TKarteiTable& katDB, const TQVWKDaten& wk) {
-    const int katNr = NrOf(teilnDB, Teiln::KatNr);
+void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                     const TQVWKDaten& wk) {
+    const int katNr = NrOf(teilnDB, Teiln::KatNr), former = FormerNr(teilnDB, Teiln::KatNr);
     TStored kat(katDB);
-    if (alt.KatNr == -1 || katNr == alt.KatNr || !kat.Locate(Kat::KatNr, katNr)) return;
+    if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
     const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
     const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt);
-    QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB),
-                      KartenText(wk, alt.KatNr, katNr, isIt)};
+    QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
+                      KartenText(wk, former, katNr, isIt)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =
@@ -197,11 +191,10 @@ void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StBez);
 }
 
-bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
-                     const TQVWKDaten& wk) {
-    const int startNr = NrOf(teilnDB, Teiln::StartNr);
-    if (alt.StartNr < 1 || startNr < 1 || startNr == alt.StartNr ||
-        !HasGabelung(wk, alt.KatNr, NrOf(teilnDB, Teiln::IdNr))) {
+bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
+    const int startNr = NrOf(teilnDB, Teiln::StartNr), former = FormerNr(teilnDB, Teiln::StartNr);
+    if (former < 1 || startNr < 1 || startNr == former ||
+        !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr), NrOf(teilnDB, Teiln::IdNr))) {
         return false;
     }
     constexpr char question[] =
@@ -227,8 +220,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
 
 // --- Classes ---
 
-void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
-                    const TKarteiTable& teilnDB) {
+void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB) {
     const TField* const anzL = katDB.FindField(Kat::AnzL);
     check.CheckEingabe(katDB, Keys(Kat::KatNr, Kat::KatKurz, Kat::KatLang));
     if (anzL) check.CheckEingabe(katDB, Kat::AnzL);
@@ -244,8 +236,8 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& al
         check.SetFehler(Kat::KatKurz, "Kurzbezeichnung schon vorhanden");
     }
     check.CheckFehler();
-    if (alt.KatNr != -1 && NrOf(katDB, Kat::KatNr) != alt.KatNr &&
-        IsIn(teilnDB, Teiln::KatNr, alt.KatNr)) {
+    const int former = FormerNr(katDB, Kat::KatNr);
+    if (former != -1 && NrOf(katDB, Kat::KatNr) != former && IsIn(teilnDB, Teiln::KatNr, former)) {
         check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
     }
     check.CheckFehler();
@@ -272,18 +264,22 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
-                     const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
-    const TKatAlt now = TKatAlt::Of(katDB);
-    const bool isOther = now.AnzL != alt.AnzL || now.Xtra != alt.Xtra;
-    if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, Teiln::KatNr, now.KatNr)) return false;
-    bool isLess = now.AnzL < alt.AnzL;
-    for (std::size_t i = 0; i < now.Xtra.size(); ++i) isLess |= alt.Xtra[i] && !now.Xtra[i];
+bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                     const TUrWKDaten& wk) {
+    const int katNr = NrOf(katDB, Kat::KatNr), anzL = NrOf(katDB, Kat::AnzL);
+    bool isLess = anzL<FormerNr(katDB, Kat::AnzL), isMore = anzL> FormerNr(katDB, Kat::AnzL);
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
+        isLess |= xtra.OldValue().toBool() && !xtra.AsBoolean();
+        isMore |= !xtra.OldValue().toBool() && xtra.AsBoolean();
+    }
+    const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
+    if (isNew || !(isLess || isMore) || !IsIn(teilnDB, Teiln::KatNr, katNr)) return false;
     const char* const question =
         isLess ? "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern.\\\\nDamit "
                  "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
-    const QString verluste = KatLaeuferVerluste(wk, katDB, StaffelnOf(teilnDB, now.KatNr)).Text();
+    const QString verluste = KatLaeuferVerluste(wk, katDB, StaffelnOf(teilnDB, katNr)).Text();
     const bool isAgreed = verluste.isEmpty() ? check.Frage({}, question)
                                              : check.FrageNein({}, VerlustText(question, verluste));
     if (!isAgreed) check.AbortAt(Kat::AnzL);
@@ -298,8 +294,7 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 // --- Clubs ---
 
-void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
-                        const TKarteiTable& teilnDB) {
+void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB) {
     check.CheckEingabe(clubDB, Keys(Club::ClubNr, Club::Ort));
     check.CheckFehler();
     const QString ort = clubDB.FieldByName(Club::Ort).AsString();
@@ -312,6 +307,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubN
     }
     check.CheckFehler();
 
+    const int altClubNr = FormerNr(clubDB, Club::ClubNr);
     const bool isOtherNr = altClubNr != -1 && NrOf(clubDB, Club::ClubNr) != altClubNr;
     if (isOtherNr && altClubNr == VakantClubNr) {
         check.SetFehler(Club::ClubNr,
@@ -322,10 +318,10 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubN
     check.CheckFehler();
 }
 
-void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
-                     const TKarteiTable& teilnDB) {
-    CheckClubNrAndName(check, clubDB, altClubNr, teilnDB);
-    if (altClubNr == VakantClubNr && !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&
+void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB) {
+    CheckClubNrAndName(check, clubDB, teilnDB);
+    if (FormerNr(clubDB, Club::ClubNr) == VakantClubNr &&
+        !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);

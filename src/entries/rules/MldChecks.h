@@ -14,32 +14,15 @@
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
-#include <array>
-
-// What a record was before it was edited: -1 in a new one, and for what was empty.
-struct TTeilnAlt {
-    int ClubNr = -1; // of a club too
-    int StartNr = -1;
-    int KatNr = -1;
-    QVariant Startgeld = {};
-    bool Bezahlt = false;
-
-    static TTeilnAlt Of(const TDataSet& teilnDB);
-};
-struct TKatAlt {
-    int KatNr = -1;
-    int AnzL = -1;
-    std::array<bool, MaxLegs> Xtra{};
-
-    static TKatAlt Of(const TDataSet& katDB);
-};
+// A number of the record before it was edited: -1 in a new one, and for what was empty.
+int FormerNr(const TDataSet& table, const QString& field);
 
 // --- Teams ---
 
 bool IsZusatzTeam(const TDataSet& teilnDB);
 
 // Nobody changes an additional-chip team, or the start number that it shares.
-void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt);
+void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
 // When the team's number was taken out; a new one has been proposed one.
 void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Everything else. withStartNr: people see start numbers. A new club is stored with the team, so it
@@ -51,35 +34,31 @@ void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 // When the team gets another class, and loses runners by it, has results already or runs another
 // course there.
-void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TTeilnAlt& alt,
-                     const TKarteiTable& katDB, const TQVWKDaten& wk);
+void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                     const TQVWKDaten& wk);
 // When another team of its class has the name that it gets: in the results nobody could tell the
 // two apart. Clubs that give their teams no names do without.
 void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);
 // When a team with forks gets another number: maps are printed for the former one. True when it
 // has asked.
-bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
-                     const TQVWKDaten& wk);
+bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---
 
 // Also for the archive, whose classes have no legs.
-void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
-                    const TKarteiTable& teilnDB);
+void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
 // Also clears the extra runners of legs that the class doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // True when the runners of its teams have to follow, and the user agrees.
-bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
-                     const TKarteiTable& teilnDB, const TUrWKDaten& wk);
+bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                     const TUrWKDaten& wk);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
 
 // --- Clubs ---
 
-void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
-                     const TKarteiTable& teilnDB);
+void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
 // What of these two holds for the archive too, which needs no club for vacant places.
-void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
-                        const TKarteiTable& teilnDB);
+void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

@@ -4,10 +4,12 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ChipEintrag.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridEditor.h"
 #include "platform/system/System.h"
 
 namespace {
@@ -17,6 +19,11 @@ constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
     return AktWK() && AktWK()->ChipSystem == TChipSystem::Daze;
+}
+
+// Nothing has been typed in the cell of that field.
+bool IsUntouched(IGridEditor* editor, const TField& field) {
+    return !editor || (editor->Validate() && VarEqual(editor->EditValue(), field.Value()));
 }
 
 } // namespace
@@ -124,18 +131,24 @@ void TQVMldTeilnehmerForm::ChipRead() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // A Daze card comes again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipLesung.LetzteChipNr) return;
+    const bool isInRunners = TeilnStGrid->isAncestorOf(focusWidget());
+    const bool isAtChipNr =
+        isInRunners && tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     // While a question is open the runner isn't free for another card, nor while somebody is
     // typing: what he types on would reach the next runner. The reader then gives no signal, and
-    // people put the card in once more.
+    // people put the card in once more. Whoever has gone on to the card's number waits for it.
+    const auto isAwaited = [&] {
+        return isAtChipNr &&
+               IsUntouched(tvTeilnSt->Editor(), TeilnStDB.FieldByName(TeilnSt::ChipNr));
+    };
     const bool isTyping = Geaendert() && (tvTeilnSt->IsTyping() || tvWorkGridDB->IsTyping());
-    if (isTyping || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
-        !CanFillLaeufer()) {
+    if ((isTyping && !isAwaited()) || isChipBusy_ || PostPressed ||
+        QApplication::activeModalWidget() || !CanFillLaeufer()) {
         return SystemBeep();
     }
     ChipLesung.LetzteChipNr = cards.back().ChipNr;
     // Whoever has just gone to another field of the runner doesn't see at once where he is now.
-    const bool wasElsewhere = TeilnStGrid->isAncestorOf(focusWidget()) &&
-                              tvTeilnSt->FocusedColumn() != &tvTeilnSt->Column(TeilnSt::ChipNr);
+    const bool wasElsewhere = isInRunners && !isAtChipNr;
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
     Guarded([this] { SetGelesenenChip(); });

@@ -181,8 +181,9 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
-    FrageEigenerChip(check, TeilnStDB, ChipDB);
-    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
+    TChipLesung lesung = ChipLesung;
+    lesung.EigenerChip = FrageEigenerChip(check, TeilnStDB, ChipDB);
+    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, lesung);
     FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
@@ -202,7 +203,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        CheckZusatzTeam(check, WorkDB, edited_.Alt);
+        CheckZusatzTeam(check, WorkDB);
     }
 }
 
@@ -254,9 +255,9 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
-    const int katNr = edited_.Alt.KatNr;
+    const int katNr = edited_.KatNr;
     TBaseWorkForm::DetailAfterPost();
-    if (edited_.Alt.KatNr != katNr) Abort(); // the team has other runners now
+    if (edited_.KatNr != katNr) Abort(); // the team has other runners now
 }
 
 // --- Focus ---

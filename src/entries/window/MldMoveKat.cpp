@@ -43,7 +43,6 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
     const TStaffelSummen unpaid = NewlyOpen(*AktWK(), before);
-    if (moved > 0) LeereKategorie(KlKatDB, WorkDB, dialog->KatNrVon);
     CheckKatWechsel(cards, KatDB, teams);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();

@@ -36,16 +36,16 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 
 void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.AfterEdit = [this](TDataSet&) {
-        const TTeilnAlt alt = TTeilnAlt::Of(WorkDB);
-        edited_ = {.Alt = alt, .KatStartgeld = alt.Startgeld};
+        edited_ = {.KatNr = FormerNr(WorkDB, Teiln::KatNr),
+                   .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
+                   .Bezahlt = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean(),
+                   .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
         StoreBezahlt([&] { StoreTeiln(store); });
     };
-    ClClubDB.AfterEdit = [this](TDataSet&) {
-        edited_ = {.Alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()}};
-    };
-    KlKatDB.AfterEdit = [this](TDataSet&) { edited_ = {.AltKat = TKatAlt::Of(KlKatDB)}; };
+    ClClubDB.AfterEdit = [this](TDataSet&) { edited_ = {}; };
+    KlKatDB.AfterEdit = [this](TDataSet&) { edited_ = {.KatNr = FormerNr(KlKatDB, Kat::KatNr)}; };
 }
 
 // --- Saving ---
@@ -76,7 +76,7 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
             TOwnTable clubs(ClClubDB);
             clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
         }
-        CheckClubFelder(check, ClClubDB, edited_.Alt.ClubNr, WorkDB);
+        CheckClubFelder(check, ClClubDB, WorkDB);
         return spClubDetails->Save();
     }
     case vwKat:
@@ -100,21 +100,20 @@ void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
 void TQVMldTeilnehmerForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckNextTeiln(check);
-    const TTeilnAlt& alt = edited_.Alt;
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
-    CheckZusatzTeam(check, WorkDB, alt);
+    CheckZusatzTeam(check, WorkDB);
     if (withStartNr) FrageStartNr(check, WorkDB);
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
-    if (alt.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
+    if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
     const bool isNrTyped =
         withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageNamensvetter(check, WorkDB);
-    FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
-    if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, alt, *AktWK());
+    FrageKatWechsel(check, WorkDB, KatDB, *AktWK());
+    if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, *AktWK());
     edited_.KatWechsel.reset();
-    if (alt.KatNr == -1 || WorkDB.FieldByName(Teiln::KatNr).Value() == alt.KatNr) return;
+    if (edited_.KatNr == -1 || WorkDB.FieldByName(Teiln::KatNr).Value() == edited_.KatNr) return;
     edited_.KatWechsel = std::make_shared<TKatStartChange>(
         WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
 }
@@ -143,10 +142,10 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
-    CheckKatFelder(check, KlKatDB, edited_.AltKat, WorkDB);
+    CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, edited_.AltKat, WorkDB, *AktWK());
+    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, WorkDB, *AktWK());
     const TStgAdd zuschlag = TypedStgAdd();
     TOwnTable teams(WorkDB);
     TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, {zuschlag.Amount, zuschlag.Unit == 1});
@@ -186,15 +185,15 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
 
 void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables&)>& change,
                                          const std::vector<TOwnTable*>& others) {
-    const QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
+    const QHash<int, TPlaetze> before = PlaetzeOf(WorkDB);
     ChangeStaffeln(change, others);
-    FolgeVakant(KatDB, WorkDB, vakant);
+    FolgeVakant(KatDB, WorkDB, before);
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) AdjustSavedTeiln();
-    if (&table == &KlKatDB && edited_.AltKat.KatNr > 0) {
-        Guarded([this] { MoveFunkposten(KlKatDB, edited_.AltKat.KatNr); });
+    if (&table == &KlKatDB && edited_.KatNr > 0) {
+        Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
     const TStaffelSummen before = edited_.SummenVorher; // the next record may begin
     TBaseWorkForm::WorkDBAfterPost(table);
@@ -206,17 +205,19 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
 // couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
-    TTeilnAlt& alt = edited_.Alt;
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
-    const int wasVakant = alt.ClubNr == VakantClubNr;
-    const int isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
-    if (wasVakant || isVakant) {
-        QHash<int, int> vakant = VakantplaetzeOf(WorkDB);
-        vakant[alt.KatNr] += wasVakant;
-        vakant[katNr] -= isVakant;
-        FolgeVakant(KatDB, WorkDB, vakant);
+    const bool wasVakant = edited_.ClubNr == VakantClubNr;
+    const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+    if (wasVakant || isVakant || (edited_.KatNr != -1 && edited_.KatNr != katNr)) {
+        QHash<int, TPlaetze> before = PlaetzeOf(WorkDB);
+        for (const auto& [kat, isIn, vakant] :
+             {std::tuple(katNr, -1, isVakant), {edited_.KatNr, 1, wasVakant}}) {
+            before[kat].Alle += isIn;
+            before[kat].Vakant += isIn * vakant;
+        }
+        FolgeVakant(KatDB, WorkDB, before);
     }
-    const int former = std::exchange(alt.KatNr, katNr);
+    const int former = std::exchange(edited_.KatNr, katNr);
     if (former == katNr && !TeilnStDB.IsEmpty()) return;
     const auto adjust = [&] {
         ChangeStaffeln([&](TStaffelTables& staffeln) {
@@ -229,16 +230,15 @@ void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
         });
     };
     try {
-        alt.Bezahlt ? StoreBezahlt(adjust) : adjust();
+        edited_.Bezahlt ? StoreBezahlt(adjust) : adjust();
         // A mark that this save has set pays for the runners of the new class, too.
-        const bool isMarked = !alt.Bezahlt && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
+        const bool isMarked = !edited_.Bezahlt && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
         if (isMarked && former != -1) {
             BezahleRest(*AktWK(), ReadKonten(*AktWK(), WorkDB.Fields(0).AsInteger()));
         }
     } catch (const EAbort&) {
         // The team itself is stored.
     }
-    if (former != -1 && former != katNr) LeereKategorie(KatDB, WorkDB, former);
     if (const auto wechsel = edited_.KatWechsel) {
         CheckKatWechsel(*wechsel, KatDB, {WorkDB.Fields(0).AsInteger()});
     }

@@ -31,9 +31,9 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
     TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (fee.IsNull() || !VarEqual(fee.Value(), edited_.KatStartgeld)) return;
     const auto done = qScopeGuard([&] { edited_.KatStartgeld = fee.Value(); });
-    if (edited_.Alt.ClubNr == VakantClubNr) return SetStartgeld();
+    if (edited_.ClubNr == VakantClubNr) return SetStartgeld();
     const TStgAdd zuschlag = TypedStgAdd();
-    const double neu = StartgeldNachWechsel(edited_.Alt.Startgeld.toDouble(), edited_.Alt.KatNr,
+    const double neu = StartgeldNachWechsel(fee.OldValue().toDouble(), edited_.KatNr,
                                             WorkDB.FieldByName(Teiln::KatNr).Value(), KatDB,
                                             {zuschlag.Amount, zuschlag.Unit == 1});
     if (neu >= 0) fee.SetValue(neu);

@@ -21,7 +21,7 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     EditRecord(TeilnStDB); // another PC may have entered somebody else there
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
+    CheckZusatzTeam(check, WorkDB);
     return true;
 }
 
@@ -75,7 +75,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
     CheckReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
+    CheckZusatzTeam(check, WorkDB);
     CheckVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();

@@ -220,8 +220,9 @@ protected:
     // Of the record that is being edited or was just saved. It is made anew with each, so that
     // nothing of the one before counts.
     struct {
-        TTeilnAlt Alt = {}; // the team or club before
-        TKatAlt AltKat = {};
+        // Before it was edited: the class, or the team with these. -1 in a new one.
+        int KatNr = -1, ClubNr = -1;
+        bool Bezahlt = false;
         bool IstNrVorgeschlagen = false; // of a new team or club: nobody has typed it
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one

@@ -186,7 +186,7 @@ void TQVZielChipsZuordnenForm::Exchange() {
             const int later = GetTeilnStLNr(db.TeilnSt);
             db.GoTo(first.IdNr);
             Guarded([&] {
-                TFinishLog::FollowCards();
+                TFinishLog::Follow();
                 TFinishLog::FollowChangedLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
                                               GetTeilnStLNr(db.TeilnSt), later);
             });
@@ -207,7 +207,7 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
         const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
         WriteCardLines(ReportWriter, stored, db, Style());
     });
-    Guarded(TFinishLog::FollowCards);
+    Guarded(TFinishLog::Follow);
     fld_Suchen->setText({}); // else the next number is typed behind it
     ShowNewest();
     Fill();

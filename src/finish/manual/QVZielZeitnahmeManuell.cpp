@@ -36,7 +36,11 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
-    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] { isZielTyped_ = true; });
+    // The result code of the entry before stands there still. Who types a time hasn't meant it.
+    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] {
+        isZielTyped_ = true;
+        if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
+    });
     // Also "OK" where it stands already.
     Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
@@ -76,6 +80,9 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     } else if (key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (!e->isAutoRepeat()) Guarded([this] { Save(); });
     } else {
+        // A letter searches on from the code that stands there, and that of the entry before is
+        // none.
+        if (!isNCKenChosen_ && TypedChar(*e)) fld_NcKen->setCurrentIndex(Wertung::OK);
         return TRunnerEntryForm::FormKeyDown(e);
     }
     return true;
@@ -118,15 +125,9 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
-        ForgetTyped(); // it isn't meant for the next one either
+        isZielTyped_ = isNCKenChosen_ = false; // it isn't meant for the next one either
         Abort();
     }
-}
-
-// Letters search on from the result code that stands there.
-void TQVZielZeitnahmeManuellForm::ForgetTyped() {
-    isZielTyped_ = isNCKenChosen_ = false;
-    fld_NcKen->setCurrentIndex(Wertung::OK);
 }
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
@@ -142,7 +143,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
-    ForgetTyped();
+    isZielTyped_ = isNCKenChosen_ = false;
     WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();

@@ -28,7 +28,6 @@ protected:
 
 private:
     void SaveZielzeit();
-    void ForgetTyped();
     TManualResult Typed() const;
     void CheckLongRun(const TManualResult& typed); // aborts if it was no time of day
     void WriteZielzeitLog(const TManualResult& typed);

@@ -113,6 +113,21 @@ TEST_F(Chips, ACardThatIsPutInTwiceIsNotTheNextOnes) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, , ");
 }
 
+// His former team still has nobody else there, and both would be out with that card.
+TEST_F(Chips, WhoChangesHisTeamWithHisCardIsStillNamedInTheOtherOne) {
+    for (const int team : {1, 2}) wk.Set("Teiln", team, {{"ClubNr", 1}});
+    wk.Set("TeilnSt", 1, {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", 11}});
+    Open();
+    View().FocusRow(1);
+    Settle();
+    Type(*window->tvTeilnSt, "Name", "Meier", "Tab", "Ida");
+    window->tvTeilnSt->CloseEditor();
+    AnswerNextBox("Ja");
+    Type(*window->tvTeilnSt, "ChipNr", "11", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: Ida Meier, 1  OLG Altdorf")));
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, ");
+}
+
 // Else the year would become the card of the next one.
 TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
     Open();
@@ -122,6 +137,18 @@ TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
     EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1), "Meier 2014 , N.N.  ");
     Read(11);
     EXPECT_EQ(ChipNrs(), "11, , , ");
+}
+
+TEST_F(Chips, WhoHasBeenTypedAsFarAsHisCardGetsIt) {
+    Open();
+    Press(window, "F8", "Meier", "Tab", "Ida", "Tab", "2014");
+    while (window->tvTeilnSt->FocusedColumn()->FieldName() != "ChipNr") Press(window, "Tab");
+    Read(11);
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1), "Meier 2014 11, N.N.  ");
+    Press(window, "1"); // the card's number, by hand
+    Read(12);
+    Press(window, "3", "Enter");
+    EXPECT_EQ(ChipNrs(), "11, 13, , ");
 }
 
 TEST_F(Chips, AYearThatIsTypedBehindACardIsNobodysCard) {

@@ -792,6 +792,15 @@ TEST_F(EntryImport, AVacantPlaceThatATeamTakesIsNoLongerPlanned) {
     EXPECT_EQ(WK.Value("Kat", 1, "Vakant"), 0);
 }
 
+TEST_F(EntryImport, AClassThatHasLostItsLastTeamPlansNoPlaces) {
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}});
+    WK.Set("Kat", 1, {{"Vakant", 2}}); // not made yet
+    WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 7}, {"EntryIdNr", 901}});
+    Import(Lines(Line({{2, "7"}, {3, "901"}, {20, "2"}, {21, "D21"}})), iaUpdate, "EntryIdNr");
+    EXPECT_THAT(Records("Teiln", {"StartNr", "KatNr"}), ElementsAre("7|2"));
+    EXPECT_EQ(WK.Value("Kat", 1, "Vakant"), 0);
+}
+
 TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
     for (const char* bahn : {"Lang", "Kurz"}) {
         WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});

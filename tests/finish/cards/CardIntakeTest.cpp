@@ -793,7 +793,7 @@ TEST_F(Uncleared, AfterAMistypedStartTheSameExtraRunnerCounts) {
 // Soon after a start that was typed too late he seems to have tried his card, and his finish is
 // taken by hand.
 TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
-    InstallRefusedTimes();
+    TKatStartChange::OnStarts = TFinishLog::Follow;
     const struct {
         const char *WrongStart, *Card;
         int Leg;

@@ -147,3 +147,15 @@ TEST_F(LentCards, AMateHasNoRentedOneAfterwards) {
     Copied(0);
     EXPECT_EQ(RentedInCopy(), (std::vector{2}));
 }
+
+// Who has no name has those of his mates, too.
+TEST_F(LentCards, OneOfSeveralWithoutNamesCostsTheOthersNothing) {
+    for (int runner = 1; runner <= 3; ++runner) {
+        Wk.Set("TeilnSt", runner, {{"Name", "N.N."}, {"Vorname", QVariant()}});
+    }
+    Db.Refresh();
+    AssignCard(Db, Read("51 31 32 33 @30"), CardOf(1));
+    EXPECT_EQ(Copied(364), "11 12 13 21 22 23");
+    Wk.Set("TeilnSt", 1, {{"Name", "Meier"}}); // typed since
+    EXPECT_EQ(Copied(365), "- 12 13 21 22 23");
+}

@@ -147,6 +147,15 @@ TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
 }
 
+// On most mornings some don't start.
+TEST_F(ManualEntry, SeveralWithTheSameResultCodeNeedItOnce) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
+    OpenWith(TTicketMode::Keine);
+    Enter(1, 1, "-", Wertung::NichtAngetreten);
+    Press(Window, "2", "Enter", "1", "Enter", "+", "Enter");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
+}
+
 TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=21");
     OpenWith(TTicketMode::Keine);

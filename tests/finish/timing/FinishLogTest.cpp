@@ -10,6 +10,7 @@
 #include "support/engine/SecondProcess.h"
 
 #include <QDir>
+#include <QThread>
 
 namespace {
 
@@ -167,7 +168,7 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     Take(31, 2, 1);
     EXPECT_EQ(Times(), "30 - -");
 
-    InstallRefusedTimes(); // while no window shows the log
+    TKatStartChange::OnStarts = TFinishLog::Follow; // while no window shows the log
     TKarteiTable kat = Wk.Table("Kat");
     kat.Open();
     const TKatStartChange change(kat);
@@ -858,6 +859,39 @@ TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     EXPECT_EQ(Times("Ziel3"), "- - -");
     Log.CancelAssignment(Seen(late));
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
+}
+
+TEST_F(FinishLogRules, ATimeThatWasTooEarlyCountsWhenTheHandoverIsCorrectedElsewhere) {
+    const auto setHandover = [&](int minutes) {
+        Wk.Set("Teiln", 1, {{"Ziel1", minutes * Min}, {"Start2", minutes * Min}});
+    };
+    setHandover(61); // typed, for 31
+    Log.Reload();
+    Take(60, 1, 2);
+    EXPECT_EQ(Rows(), "60 1/2 !2");
+    setHandover(31);
+    EXPECT_TRUE(Eventually([&] {
+        Log.CatchUp();
+        return Times("Ziel2") == "60 - -";
+    }));
+}
+
+// He has crossed the line while he waited, and the office takes his mate's card away for a moment.
+TEST_F(FinishLogRules, WhoWasTooEarlyIsNotBackWhileHisHandoverIsCorrected) {
+    const auto setHandover = [&](int zeit) {
+        Wk.Set("Teiln", 1, {{"Ziel1", zeit}, {"Start2", zeit}});
+        for (int i = 0; i < 5; ++i) {
+            Log.CatchUp();
+            QThread::msleep(200);
+        }
+    };
+    setHandover(31 * Min);
+    Log.Reload();
+    Take(25, 1, 2);
+    for (const int zeit : {int(Zeit::Keine), 32 * Min}) {
+        setHandover(zeit);
+        EXPECT_EQ(Rows() + ", " + Times("Ziel2"), "25 1/2 !2, - - -");
+    }
 }
 
 TEST_F(FinishLogRules, OneChipOnTwoLegs) {

@@ -1,6 +1,7 @@
 #include "data/rules/cards/OwnCards.h"
 
 #include "data/rules/names/NameKey.h"
+#include "data/rules/names/NoName.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/Dataset.h"
@@ -79,6 +80,7 @@ TGivenCards GivenCards(TDataSet& teilnStDB) {
     for (teilnStDB.First(); !teilnStDB.Eof(); teilnStDB.Next()) {
         given.Numbers += TCards(teilnStDB).Given();
         const QString sign = NoteIn(teilnStDB.FieldByName(Notes[0])).captured(3);
+        if (SignOf(teilnStDB).startsWith(sign)) continue; // his record tells it
         const TCards noted(teilnStDB, sign);
         const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
         if (!noted.Given().isEmpty()) given.Entered[{team, sign}] = noted.Entered;
@@ -89,7 +91,10 @@ TGivenCards GivenCards(TDataSet& teilnStDB) {
 void TakeBackGivenCards(TDataSet& teilnStDB, const TGivenCards& given, bool keepsRented) {
     TCards cards(teilnStDB);
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    cards.Entered = given.Entered.value({team, SignOf(teilnStDB)}, cards.Entered);
+    // Several of a team may have no name, and only their places tell them apart.
+    if (!IsNoName(teilnStDB.FieldByName(TeilnSt::Name).Value())) {
+        cards.Entered = given.Entered.value({team, SignOf(teilnStDB)}, cards.Entered);
+    }
     for (std::size_t i = 0; i < Numbers.size(); ++i) {
         const int own = std::abs(cards.Entered[i]);
         const bool isOthers = own != cards.Now[i] && given.Numbers.contains(own);

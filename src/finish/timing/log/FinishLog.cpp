@@ -418,32 +418,41 @@ const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// A number that no team had may have been given to one since.
-bool TFinishLog::IsUnchecked(const TLogRow& row) const {
-    return row.FCode == LogFehler::Unchecked ||
-           (row.FCode == LogFehler::StartNr && Teams.Find(row.StartNr));
+// Why it was refused may be no reason any more.
+bool TFinishLog::IsPending(const TLogRow& row) const {
+    if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
+        row.FCode == Teams.Check(row)) {
+        return false;
+    }
+    // Who was too early for his handover isn't back because that is being corrected.
+    const TRaceTeam* const team = Teams.Find(row.StartNr);
+    const int leg = SplitLNr(row.LNr).Leg;
+    return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
+           team->Leg(leg).Start < Zeit::Keine;
 }
 
 // Another PC that follows the log may have done it by now.
-bool TFinishLog::Apply(TLogRow row) noexcept {
+bool TFinishLog::Apply(TLogRow row, bool isLate) noexcept {
     TryChanges(logDB_, [&] {
         Change([&] {
             const TLogRow* const now = AsSeen(row);
-            if (!now || !IsUnchecked(*now)) return TChanges();
-            TChanges changes{{*now, *now}};
-            MovePunches(changes);
+            if (!now || !IsPending(*now)) return TChanges();
+            const bool wasRefused = now->FCode > LogFehler::StartNr;
+            TChanges changes{
+                {.Before = *now, .After = *now, .CountsAgain = isLate, .IsRecheck = wasRefused}};
+            if (!wasRefused) MovePunches(changes);
             return changes;
         });
     });
     const TLogRow* const applied = Row(row.IdNr);
-    return applied && !IsUnchecked(*applied);
+    return applied && !IsPending(*applied);
 }
 
 std::vector<TLogRow> TFinishLog::Pending() const {
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
         const bool isFinish = row.StartNr > 0 && row.HasZeit() && row.ZTyp == LogTyp::Ziel;
-        if (isFinish && IsUnchecked(row) && IsOfRace(row)) pending.push_back(row);
+        if (isFinish && IsPending(row) && IsOfRace(row)) pending.push_back(row);
     }
     return pending;
 }
@@ -453,11 +462,7 @@ void TFinishLog::ApplyPending() noexcept {
     const std::vector<TLogRow> pending = Pending();
     int locked = 0; // one team mustn't hold up the others, nor several the window
     for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
-        if (!Apply(*row)) {
-            ++locked;
-        } else if (IsSendable(*Row(row->IdNr))) {
-            Guarded([&] { OnCountsAgain(row->IdNr); });
-        }
+        locked += !Apply(*row, true);
     }
     if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }

@@ -83,17 +83,14 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // What others have changed; one short file call when it is nothing. Times whose teams couldn't
-    // be written or weren't there get to them now, punches whose runners weren't known once the
-    // entries say who they are, and a doubtful handover is looked at again once its team has
-    // changed. Who has come in the last minute may get another time.
+    // What others have changed; one short file call when it is nothing. Pending times get to their
+    // teams now, punches whose runners weren't known once the entries say who they are, and a
+    // doubtful handover is looked at again once its team has changed. Who has come in the last
+    // minute may get another time.
     void CatchUp();
-    // Times that were before the start, or of a number that no team had, go to their teams once
-    // that has been corrected.
-    void GiveRefused();
-    // The times that were taken go with the runs that cards have been given to, also when no window
-    // shows the log any more.
-    static void FollowCards();
+    // The same after a change of starts or of the runs that cards have been given to, whether a
+    // window shows the log or not.
+    static void Follow();
     // The same for two of a team who have changed legs and cards, where people have typed whose the
     // times are: by their numbers, or in the order of the legs.
     static void FollowChangedLegs(int startNr, int earlier, int later);
@@ -124,8 +121,8 @@ public:
     // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
     // they go alike. Who takes the times in its place goes by its clock.
     int PCAhead() const;
-    // Times that their teams haven't got yet: those were locked when they came in or weren't there,
-    // or the program ended just then.
+    // Times that their teams haven't got, but can get now: those were locked when they came in or
+    // weren't there, the program ended just then, or a start was wrong.
     std::vector<TLogRow> Pending() const;
 
     // --- New times and punches ---
@@ -200,8 +197,9 @@ private:
     void TakeNews();
     void FollowTeams();
     void Remember(const TLogRow& row);
-    bool IsUnchecked(const TLogRow& row) const;
-    bool Apply(TLogRow row) noexcept; // false when its team can't be written now
+    bool IsPending(const TLogRow& row) const;
+    // False when its team can't be written now. A late one hasn't been sent yet.
+    bool Apply(TLogRow row, bool isLate = false) noexcept;
     void ApplyPending() noexcept;
 
     // FinishLogCorrections.cpp
@@ -248,6 +246,3 @@ private:
     bool isRechecking_ = false;
     int toldDifference_ = 0;
 };
-
-// Whether a window shows the log or not: see TKatStartChange.
-void InstallRefusedTimes();

@@ -1,7 +1,6 @@
 // How rows change, and the teams' finishes with them.
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
-#include "data/rules/times/LegResult.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
 
@@ -199,22 +198,6 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
         }
         if (Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
-}
-
-void TFinishLog::GiveRefused() {
-    TakeNews();
-    std::set<int> startNrs;
-    for (const auto& [idNr, row] : rows_) {
-        const bool wasRefused = row.FCode > LogFehler::None && row.HasZeit();
-        if (wasRefused && IsOfRace(row) && Teams.Check(row) == LogFehler::None) {
-            startNrs.insert(row.StartNr);
-        }
-    }
-    for (const int startNr : startNrs) RecheckTeamRows(startNr);
-}
-
-void InstallRefusedTimes() {
-    TKatStartChange::OnStarts = [] { TFinishLog(*AktWK()).GiveRefused(); };
 }
 
 // --- What people do ---

@@ -270,9 +270,10 @@ void TFinishLog::TellClockDifference(int way, int ahead) {
     Guarded([&] { OnClockDifference(difference); });
 }
 
-void TFinishLog::FollowCards() {
+void TFinishLog::Follow() {
     TFinishLog log(*AktWK());
     log.Reload();
+    log.ApplyPending();
     log.FindRunners();
     log.FollowRuns();
 }

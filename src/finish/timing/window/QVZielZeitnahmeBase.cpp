@@ -200,7 +200,6 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     log_.Teams.NameLayout = fld_NameLayout->NameLayout();
     const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
     FillFinishLogGrid();
-    if (rows) (void)RunUnattended(LockWait, [this] { log_.GiveRefused(); });
     SetFormCaption();
     if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
     TakeOver();
