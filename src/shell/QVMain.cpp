@@ -13,6 +13,7 @@
 #include "framework/tabledb/SessionRestart.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 #include "shell/FollowUps.h"
 #include "shell/MenuBuilder.h"
 #include "shell/WKMainFenster.h"
@@ -21,6 +22,7 @@ namespace {
 
 constexpr char LiveForm[] = "TQVRptErgLiveKategorienForm";
 constexpr int LiveCode = 5530001;
+constexpr int EntryCode = 2010;
 
 // What the panels and messages call the services.
 struct TPortalTexts {
@@ -53,6 +55,25 @@ bool IsMet(TNeeds needs) {
         break;
     }
     return true;
+}
+
+// Until V120AE each PC had the ticks of its entry desk in its own settings, for the competition
+// that was open last. The surcharge holds at all desks now.
+void TakeFormerTicks(TQVWKDaten& wk) {
+    constexpr char section[] = "General", formerWK[] = "EntrySwitchesOf";
+    IniFile former(AppCfg().GetIniDateiName());
+    if (former.ReadString(section, formerWK) != wk.Kennung()) return;
+    const auto isTicked = [&](const char* key) { return former.ReadBool(section, key, false); };
+    IniFile desk(GetFormIniDateiName(EntryCode));
+    desk.WriteBool(wk.Kennung(), "SetPaid", isTicked("EntrySetPaid"));
+    desk.WriteBool(wk.Kennung(), "SetRented", isTicked("ArchiveSetRented"));
+    desk.Save();
+    if (isTicked("EntryUseSurCharge")) {
+        wk.StgAddAktiv = true;
+        wk.WriteWKCfg(EntryCode);
+    }
+    former.DeleteKey(section, formerWK);
+    former.Save();
 }
 
 } // namespace
@@ -225,6 +246,7 @@ void TQVMainForm::OpenWK() {
     failed.dismiss();
     AppCfg().KeepsLastWK = false;
     MarkAsOpen(folder);
+    Guarded([] { TakeFormerTicks(*AktWK()); });
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

@@ -119,12 +119,10 @@ QMap<QString, QByteArray> Files(const Competition& wk) {
     return files;
 }
 
-const QString Question =
-    "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.\n"
-    "Sie werden jetzt in das aktuelle Format konvertiert.\n"
-    "Danach braucht jeder PC diese Programm-Version.\n\n"
-    "Kommen noch Meldungen, setzen Sie dann an jedem PC die Haken fuer Startgeld-Zuschlag, "
-    "\"Bezahlt\" und gemietete Chips neu, und pruefen Sie den Zuschlag beim Import.";
+const QString Question = "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.\n"
+                         "Sie werden jetzt in das aktuelle Format konvertiert.\n"
+                         "Danach braucht jeder PC diese Programm-Version.\n"
+                         "Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.";
 
 TEST(DataVersion, DecidesWhatOpeningDoes) {
     struct TCase {

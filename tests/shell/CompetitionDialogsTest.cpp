@@ -226,6 +226,31 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
     EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
 }
 
+// Else the next late team would pay the normal fee, and wouldn't be marked as paid.
+TEST_F(CompetitionDialogs, TheTicksOfTheEntryDeskOutliveTheUpdate) {
+    Start();
+    const QString kennung = AktWK()->Kennung();
+    FreeForm(Main);
+    IniFile former(AppCfg().GetIniDateiName());
+    for (const char* key : {"EntrySetPaid", "EntryUseSurCharge"}) {
+        former.WriteBool("General", key, true);
+    }
+    former.WriteString("General", "EntrySwitchesOf", kennung);
+    former.Save();
+    Start();
+    const IniFile desk(GetFormIniDateiName(2010));
+    EXPECT_TRUE(desk.ReadBool(kennung, "SetPaid", false));
+    EXPECT_FALSE(desk.ReadBool(kennung, "SetRented", true));
+    EXPECT_TRUE(AktWK()->StgAddAktiv);
+
+    // Once only: the late entries are over.
+    AktWK()->StgAddAktiv = false;
+    AktWK()->WriteWKCfg(0);
+    FreeForm(Main);
+    Start();
+    EXPECT_FALSE(AktWK()->StgAddAktiv);
+}
+
 TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
     const QString lauf = Add(Root + "Lauf");
     const QStringList files = Files(lauf);

@@ -120,10 +120,8 @@ bool TUrWKDaten::ConfirmDBUpdate() {
     QString text = MLText("Die Daten dieses Wettkampfes stammen aus einer aelteren Version.") +
                    "\n" + MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + "\n" +
                    MLText("Danach braucht jeder PC diese Programm-Version.");
-    if (DBVersion < "V120AE") { // each PC had these ticks in its own settings
-        text += "\n\n" + MLText("Kommen noch Meldungen, setzen Sie dann an jedem PC die Haken fuer "
-                                "Startgeld-Zuschlag, \"Bezahlt\" und gemietete Chips neu, und "
-                                "pruefen Sie den Zuschlag beim Import.");
+    if (DBVersion < "V120AE") { // each PC had its own tick
+        text += "\n" + MLText("Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.");
     }
     return FrageIstOK(nullptr, "Wettkampf aus frueherer Version", text);
 }
