@@ -78,7 +78,6 @@ void TQVRptMldImportForm::InitImportOptions() {
 
 TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
-    verluste[TVerluste::Zahlungen] = AnzZahlungen(*AktWK());
     if (ImportClubNeu) {
         for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) verluste += ClubVerluste(ClubDB);
         const int special =

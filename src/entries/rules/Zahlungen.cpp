@@ -42,11 +42,6 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
     return summen;
 }
 
-int AnzZahlungen(const TOLWKDaten& wk) {
-    return static_cast<int>(std::ranges::count_if(
-        ReadKonten(wk), [](const auto& team) { return team.second.Gezahlt != 0; }));
-}
-
 // --- Storing it ---
 
 // Of two PCs one makes it, and the other one waits for that.

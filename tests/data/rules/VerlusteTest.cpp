@@ -1,4 +1,5 @@
 #include "data/rules/Verluste.h"
+#include "data/schema/FieldNames.h"
 #include "support/data/RacePunches.h"
 
 TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
@@ -18,6 +19,23 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
     EXPECT_EQ(LaeuferVerluste(wk.Daten(), third).Text(), "1 Laeufer (Altdorf3)");
     const auto nobody = [](int team, int lNr) { return team == 2 && lNr == 3; };
     EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
+}
+
+// Paper money for half of it, or a portal's deposit.
+TEST(Verluste, CountsPaymentsInPart) {
+    const Competition wk = Competition::With("H21 2 legs");
+    CreateZahlungDB(wk.Verz(), Zahlung::Table);
+    const auto add = [&](const char* name, int clubNr, bool hasMark, bool hadMark, int sum) {
+        const int team = wk.AddTeam("H21", name);
+        wk.Set("Teiln", team, {{"ClubNr", clubNr}, {"Bezahlt", hasMark}});
+        wk.Add("Zahlung", {{"StIdNr", team}, {"Bezahlt", hadMark}, {"Gezahlt", sum}});
+    };
+    add("has paid a part", 1, false, false, 20);
+    add("has just paid", 1, true, false, 0);
+    add("owes nothing", 1, true, true, 0);
+    add("got it back", 1, false, true, 36);
+    add("has left", VakantClubNr, false, false, 20);
+    EXPECT_EQ(VerzVerluste(wk.Verz(), false).Text(), "5 Staffeln, 2 Zahlungen");
 }
 
 TEST(Verluste, NamesTheRentedCardsOfATeam) {

@@ -302,7 +302,7 @@ TEST_F(ListPayments, WhoHasWithdrawnTakesItAlong) {
         ImportOwn("D21", "0", action, "0", "Vakant");
         Import(Entry(1, "H21", 10));
         EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList("0"));
-        EXPECT_EQ(AnzZahlungen(WK.Daten()), 0);
+        EXPECT_EQ(StaffelVerluste(WK.Daten(), [](int) { return true; })[TVerluste::Zahlungen], 0);
         EXPECT_THAT(Protokoll(), testing::Contains("     Vakant (Club 1)"));
     }
     Import(Entry(1, "H21", 36));
