@@ -49,15 +49,29 @@ QScreen* ScreenOf(const QRect& place) {
                              [&](auto* a, auto* b) { return distance(a) < distance(b); });
 }
 
+bool IsAllSeen(const QRect& place) {
+    QRegion unseen = place;
+    for (const QScreen* screen : QGuiApplication::screens()) unseen -= screen->availableGeometry();
+    return unseen.isEmpty();
+}
+
+// On a smaller screen than last time. Higher up it would cover the main window and its menu.
+void ShortenOntoScreen(QWidget* form) {
+    const QRect place(form->pos(), form->size());
+    if (!form->isWindow() || IsAllSeen(place)) return;
+    const QRect room = ScreenOf(place)->availableGeometry();
+    const int least = std::min(place.height(), room.height()) * 2 / 3;
+    const int height = std::clamp(room.bottom() + 1 - place.y(), least, place.height());
+    if (height < place.height()) PlaceForNow(form, {place.topLeft(), QSize(place.width(), height)});
+}
+
 } // namespace
 
 void FitOntoScreen(QWidget* window) {
     if (!window->isWindow() || window->isMaximized() || window->isFullScreen()) return;
     const QSize frame = (window->frameSize() - window->size()).expandedTo({0, 0});
     const QRect place(window->pos(), window->size() + frame);
-    QRegion unseen = place;
-    for (const QScreen* screen : QGuiApplication::screens()) unseen -= screen->availableGeometry();
-    if (unseen.isEmpty()) return;
+    if (IsAllSeen(place)) return;
 
     const QRect room = ScreenOf(place)->availableGeometry();
     const QSize size = place.size().boundedTo(room.size());
@@ -91,11 +105,14 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->setWindowState(Qt::WindowNoState);
     form->resize(across.Size, down.Size);
     form->move(across.Start, down.Start);
+    ShortenOntoScreen(form);
     FitOntoScreen(form);
 }
 
 void PlaceForNow(QWidget* window, const QRect& place) {
-    window->setProperty(UsualPlace, QRect(window->pos(), window->size()));
+    if (!window->property(UsualPlace).isValid()) {
+        window->setProperty(UsualPlace, QRect(window->pos(), window->size()));
+    }
     window->setProperty(CurrentPlace, place);
     window->resize(place.size());
     window->move(place.topLeft());

@@ -1,6 +1,7 @@
 #include "framework/config/FormPlacement.h"
 
 #include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -54,10 +55,10 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
         QRect stored, expected;
     } cases[] = {
         {{-70, 20, 100, 100}, {0, 20, 100, 100}}, // more than a fifth is seen
-        {{width - 50, height - 50, 100, 100}, {width - 100, height - 100, 100, 100}},
+        {{width - 50, height - 50, 100, 100}, {width - 100, height - 66, 100, 66}},
         {{-90, 20, 100, 100}, {10, 20, 100, 100}},
         {{9000, 9000, 100, 100}, {10, 10, 100, 100}}, // on a screen that is gone
-        {{9000, 20, width, height}, {10, 0, width - 20, height}},
+        {{9000, 20, width, height}, {10, 20, width - 20, height - 20}},
         {{20, 30, 0, -5}, {20, 30, 200, 150}},
         {{2000000000, -2000000000, 100, 100}, {10, 10, 100, 100}},
     };
@@ -66,6 +67,15 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
         form.resize(200, 150);
         EXPECT_EQ(Read(form, c.stored), c.expected) << c.stored.x();
     }
+}
+
+// Of a day with a projector.
+TEST_F(FormPlacementTest, ASmallerScreenLeavesTheUsualSize) {
+    const int height = QGuiApplication::primaryScreen()->availableGeometry().height();
+    QWidget form;
+    EXPECT_EQ(Read(form, {20, 200, 300, height}), QRect(20, 200, 300, height - 200));
+    WriteFormPlacement(&form, name);
+    EXPECT_EQ(IniFile(name).ReadInteger("Form", "Height", 0), height);
 }
 
 TEST_F(FormPlacementTest, ChildrenStayInTheirParent) {
