@@ -100,8 +100,12 @@ static QStringList DefinitionsOf(const QString& verz, const QString& tableName) 
 
 // --- Reading ---
 
+TReparatur::TReparatur(const QString& verz, const TReparaturArt& art, const QString& tempVerz)
+    : verz_(verz), art_(art), tempVerz_(tempVerz) {}
+
+// It calls another constructor so that a failure in here ends in the destructor too.
 TReparatur::TReparatur(const QString& verz, const TReparaturArt& art)
-    : verz_(verz), art_(art), tempVerz_(GetTempVerz(verz)) {
+    : TReparatur(verz, art, GetTempVerz(verz)) {
     if (!readVerz_.isValid()) {
         throw EFileError("Ordner kann nicht erstellt werden", readVerz_.path());
     }
@@ -110,6 +114,14 @@ TReparatur::TReparatur(const QString& verz, const TReparaturArt& art)
         if (TableFiles(verz, name).isEmpty()) continue;
         create(tempVerz_, name);
         art_.Tables += name;
+    }
+}
+
+TReparatur::~TReparatur() {
+    try {
+        DeleteTemp();
+    } catch (...) {
+        TDataSet::HandleException();
     }
 }
 

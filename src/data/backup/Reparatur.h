@@ -22,6 +22,7 @@
 class TReparatur {
 public:
     TReparatur(const QString& verz, const TReparaturArt& art);
+    ~TReparatur(); // the new tables go, whatever has failed
 
     const QStringList& Tables() const { return art_.Tables; }
     const QString& TempVerz() const { return tempVerz_; } // where the new tables are
@@ -52,6 +53,8 @@ public:
     bool DeleteTemp() const;
 
 private:
+    TReparatur(const QString& verz, const TReparaturArt& art, const QString& tempVerz);
+
     struct TTabelle {
         TBefund Befund;
         QByteArray Digest;               // of what it held when it was read

@@ -208,14 +208,7 @@ void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
 
 void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
     StepProgress({});
-    QString oldVerz;
-    try {
-        oldVerz = repair.TakeOver();
-    } catch (...) {
-        ReportWriter.WriteLog(MLText("Die neu aufgebauten Tabellen liegen in diesem Ordner:"));
-        ReportWriter.WriteLog(ForPeople(repair.TempVerz()), true);
-        throw;
-    }
+    const QString oldVerz = repair.TakeOver();
     StepProgress({});
     ReportWriter.WriteLog(
         MLText("Die alten Dateien bleiben in diesem Ordner, bis Sie ihn loeschen:"));

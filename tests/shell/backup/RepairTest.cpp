@@ -3,6 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "engine/storage/TableFormats.h"
 #include "shell/QVWKAuswaehlen.h"
+#include "support/engine/DiskLimit.h"
 
 namespace {
 
@@ -224,15 +225,32 @@ TEST_F(Repair, KeepsWhatWasEnteredMeanwhile) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-TEST_F(Repair, FailedTakeOverLeavesOldDataAndNamesTheNew) {
+TEST_F(Repair, FailedTakeOverLeavesTheOldDataAlone) {
     const QStringList before = Contents(Verz);
     auto* form = Open();
     ReplaceFile(Verz + "/Temp.upgrade", "in the way of the new files");
     AnswerNextBox("OK");
     Click(form->btn_Start);
-    EXPECT_THAT(Log(form), testing::AllOf(Has(Verz + "/Temp"), Has("reparieren abgebrochen")));
-    EXPECT_TRUE(QFile::exists(Verz + "/Temp/Teiln.dat"));
+    EXPECT_THAT(Log(form), Has("reparieren abgebrochen"));
+    EXPECT_THAT(SubFolders(Verz), IsEmpty());
     EXPECT_EQ(Contents(Verz), before);
+}
+
+// It ends while the empty tables are made, or while the largest one is filled.
+TEST_F(Repair, AFullDiskLeavesTheOldDataAlone) {
+    for (int i = 0; i < 100; ++i) Wk.Add("TeilnSt", {{"Name", "Meier"}});
+    const QStringList before = Contents(Verz);
+    auto* form = Open();
+    for (const qint64 size : {3000LL, QFileInfo(Verz + "/TeilnSt.dat").size() - 100}) {
+        AnswerNextBox("OK");
+        {
+            const TDiskLimit full(size);
+            Click(form->btn_Start);
+        }
+        EXPECT_THAT(Log(form), Has("reparieren abgebrochen"));
+        EXPECT_THAT(SubFolders(Verz), IsEmpty());
+        EXPECT_EQ(Contents(Verz), before);
+    }
 }
 
 } // namespace
