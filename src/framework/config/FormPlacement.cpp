@@ -61,8 +61,15 @@ void ShortenOntoScreen(QWidget* form) {
     if (!form->isWindow() || IsAllSeen(place)) return;
     const QRect room = ScreenOf(place)->availableGeometry();
     const int least = std::min(place.height(), room.height()) * 2 / 3;
-    const int height = std::clamp(room.bottom() + 1 - place.y(), least, place.height());
-    if (height < place.height()) PlaceForNow(form, {place.topLeft(), QSize(place.width(), height)});
+    form->resize(place.width(), std::clamp(room.bottom() + 1 - place.y(), least, place.height()));
+}
+
+// Of a window that now lies elsewhere, or has another size.
+void KeepUsualPlace(QWidget* window, const QRect& usual) {
+    const QRect now(window->pos(), window->size());
+    if (now == usual) return;
+    if (!window->property(UsualPlace).isValid()) window->setProperty(UsualPlace, usual);
+    window->setProperty(CurrentPlace, now);
 }
 
 } // namespace
@@ -102,20 +109,20 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
         across = MoveIntoParent(across, form->parentWidget()->width());
         down = MoveIntoParent(down, form->parentWidget()->height());
     }
+    const QRect usual(across.Start, down.Start, across.Size, down.Size);
     form->setWindowState(Qt::WindowNoState);
-    form->resize(across.Size, down.Size);
-    form->move(across.Start, down.Start);
+    form->resize(usual.size());
+    form->move(usual.topLeft());
     ShortenOntoScreen(form);
     FitOntoScreen(form);
+    KeepUsualPlace(form, usual);
 }
 
 void PlaceForNow(QWidget* window, const QRect& place) {
-    if (!window->property(UsualPlace).isValid()) {
-        window->setProperty(UsualPlace, QRect(window->pos(), window->size()));
-    }
-    window->setProperty(CurrentPlace, place);
+    const QRect usual(window->pos(), window->size());
     window->resize(place.size());
     window->move(place.topLeft());
+    KeepUsualPlace(window, usual);
 }
 
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {

@@ -1,7 +1,6 @@
 #include "framework/config/FormPlacement.h"
 
 #include "platform/files/Files.h"
-#include "platform/files/IniFile.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -70,12 +69,16 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
 }
 
 // Of a day with a projector.
-TEST_F(FormPlacementTest, ASmallerScreenLeavesTheUsualSize) {
+TEST_F(FormPlacementTest, TheUsualPlaceOutlivesASmallerScreen) {
     const int height = QGuiApplication::primaryScreen()->availableGeometry().height();
-    QWidget form;
-    EXPECT_EQ(Read(form, {20, 200, 300, height}), QRect(20, 200, 300, height - 200));
-    WriteFormPlacement(&form, name);
-    EXPECT_EQ(IniFile(name).ReadInteger("Form", "Height", 0), height);
+    for (const int top : {200, height / 2}) {
+        const QRect usual(20, top, 300, height);
+        QWidget form;
+        EXPECT_EQ(Read(form, usual).bottom(), height - 1);
+        EXPECT_GE(form.y(), 200);
+        WriteFormPlacement(&form, name);
+        EXPECT_EQ(ReadWholeFile(name), Section(usual).replace("State=2", "State=0"));
+    }
 }
 
 TEST_F(FormPlacementTest, ChildrenStayInTheirParent) {
