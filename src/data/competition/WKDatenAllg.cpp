@@ -108,6 +108,9 @@ void TUrWKDaten::CheckWKTables() {
 
 // --- Data versions ---
 
+static constexpr char OlderVersionText[] =
+    "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.";
+
 bool TUrWKDaten::IsKnownDBVersion() const {
     return DBVersion <= aktDBVersion;
 }
@@ -117,11 +120,11 @@ bool TUrWKDaten::HasAktDBVersionPrefix() const {
 }
 
 bool TUrWKDaten::ConfirmDBUpdate() {
-    QString text = MLText("Die Daten dieses Wettkampfes stammen aus einer aelteren Version.") +
-                   "\n" + MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + "\n" +
+    QString text = MLText(OlderVersionText) + '\n' +
+                   MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + '\n' +
                    MLText("Danach braucht jeder PC diese Programm-Version.");
     if (DBVersion < "V120AE") { // each PC had its own tick
-        text += "\n" + MLText("Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.");
+        text += '\n' + MLText("Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.");
     }
     return FrageIstOK(nullptr, "Wettkampf aus frueherer Version", text);
 }
@@ -133,9 +136,8 @@ void TUrWKDaten::CheckDBVersion() {
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
     if (const QStringList pcs = OpenOnOthers(aktWKVerz); !pcs.isEmpty()) {
-        ShowFehlerAbort(nullptr,
-                        MLText("Nicht konvertiert, da andere Programme diese Daten offen haben:") +
-                            "\nPC: " + pcs.join(", "));
+        ShowFehlerAbort(nullptr, MLText(OlderVersionText) + '\n' + MLText(NeedsExclusiveText) +
+                                     "\nPC: " + pcs.join(", "));
     }
     if (!ConfirmDBUpdate()) Abort();
     AskForNetwork(nullptr, aktWKVerz);
