@@ -1,10 +1,12 @@
 #include "shell/QVMain.h"
 
 #include "base/Abort.h"
+#include "data/backup/OpenedTable.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/OpenMark.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNCheckControls.h"
@@ -58,22 +60,24 @@ bool IsMet(TNeeds needs) {
 }
 
 // Until V120AE each PC had the ticks of its entry desk in its own settings, for the competition
-// that was open last. The surcharge holds at all desks now.
+// that was open last. Here they count until somebody has decided since.
 void TakeFormerTicks(TQVWKDaten& wk) {
-    constexpr char section[] = "General", formerWK[] = "EntrySwitchesOf";
-    IniFile former(AppCfg().GetIniDateiName());
-    if (former.ReadString(section, formerWK) != wk.Kennung()) return;
+    constexpr char section[] = "General";
+    const IniFile former(AppCfg().GetIniDateiName());
+    const QString kennung = wk.Kennung();
+    if (former.ReadString(section, "EntrySwitchesOf") != kennung) return;
     const auto isTicked = [&](const char* key) { return former.ReadBool(section, key, false); };
     IniFile desk(GetFormIniDateiName(EntryCode));
-    desk.WriteBool(wk.Kennung(), "SetPaid", isTicked("EntrySetPaid"));
-    desk.WriteBool(wk.Kennung(), "SetRented", isTicked("ArchiveSetRented"));
-    desk.Save();
-    if (isTicked("EntryUseSurCharge")) {
-        wk.StgAddAktiv = true;
-        wk.WriteWKCfg(EntryCode);
+    if (!desk.ValueExists(kennung, "SetPaid")) {
+        desk.WriteBool(kennung, "SetPaid", isTicked("EntrySetPaid"));
+        desk.WriteBool(kennung, "SetRented", isTicked("ArchiveSetRented"));
+        desk.Save();
     }
-    former.DeleteKey(section, formerWK);
-    former.Save();
+    if (!isTicked("EntryUseSurCharge")) return;
+    const TOpenedTable settings(wk.aktWKVerz, WKCfg::Table);
+    if (!settings.FieldByName(WKCfg::WKStgAddAktiv).IsNull()) return;
+    wk.StgAddAktiv = true; // at all desks
+    wk.WriteWKCfg(EntryCode);
 }
 
 } // namespace

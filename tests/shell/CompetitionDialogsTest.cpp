@@ -230,25 +230,35 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
 TEST_F(CompetitionDialogs, TheTicksOfTheEntryDeskOutliveTheUpdate) {
     Start();
     const QString kennung = AktWK()->Kennung();
-    FreeForm(Main);
     IniFile former(AppCfg().GetIniDateiName());
     for (const char* key : {"EntrySetPaid", "EntryUseSurCharge"}) {
         former.WriteBool("General", key, true);
     }
     former.WriteString("General", "EntrySwitchesOf", kennung);
     former.Save();
-    Start();
-    const IniFile desk(GetFormIniDateiName(2010));
+    const auto openFormer = [&] { // also as a backup brings one back
+        AktWK()->DBVersion = "V120AD";
+        AktWK()->WriteWKCfg(0);
+        FreeForm(Main);
+        AnswerNextBox("Enter");
+        Start();
+    };
+    openFormer();
+    IniFile desk(GetFormIniDateiName(2010));
     EXPECT_TRUE(desk.ReadBool(kennung, "SetPaid", false));
     EXPECT_FALSE(desk.ReadBool(kennung, "SetRented", true));
     EXPECT_TRUE(AktWK()->StgAddAktiv);
 
-    // Once only: the late entries are over.
+    // The late entries are over, perhaps before this PC has the new version too.
     AktWK()->StgAddAktiv = false;
     AktWK()->WriteWKCfg(0);
+    desk.WriteBool(kennung, "SetPaid", false);
+    desk.Save();
     FreeForm(Main);
     Start();
     EXPECT_FALSE(AktWK()->StgAddAktiv);
+    openFormer();
+    EXPECT_FALSE(IniFile(GetFormIniDateiName(2010)).ReadBool(kennung, "SetPaid", true));
 }
 
 TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {

@@ -89,6 +89,11 @@ static void UpdateDBV120AD(TTableUpgrade& step) {
         "Zahlung", CreateZahlungDB, [](TDataSet&) {}, SetGebucht);
 }
 
+// Each PC had its own tick, so the first one that comes with it decides for all.
+static void LeaveStgAddOpen(TKarteiTable& wkCfg) {
+    wkCfg.FieldByName(WKCfg::WKStgAddAktiv).Clear();
+}
+
 QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
     struct TStep {
         const char* From;
@@ -101,7 +106,7 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AA", "V120AB", nullptr},
         {"V120AB", "V120AC", UpdateDBV120AB},
         {"V120AC", "V120AD", UpdateDBV120AC},
-        {"V120AD", "V120AE", UpdateDBV120AD},
+        {"V120AD", "V120AE", UpdateDBV120AD, LeaveStgAddOpen},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
     const auto found = std::find_if(std::begin(steps), std::end(steps),
