@@ -55,10 +55,11 @@ bool IsAllSeen(const QRect& place) {
     return unseen.isEmpty();
 }
 
-// On a smaller screen than last time. Higher up it would cover the main window and its menu.
+// On a smaller screen than last time. Higher up it would cover the main window and its menu, as
+// dialogs may.
 void ShortenOntoScreen(QWidget* form) {
     const QRect place(form->pos(), form->size());
-    if (!form->isWindow() || IsAllSeen(place)) return;
+    if (form->windowType() != Qt::Window || IsAllSeen(place)) return;
     const QRect room = ScreenOf(place)->availableGeometry();
     const int least = std::min(place.height(), room.height()) * 2 / 3;
     form->resize(place.width(), std::clamp(room.bottom() + 1 - place.y(), least, place.height()));

@@ -79,6 +79,8 @@ TEST_F(FormPlacementTest, TheUsualPlaceOutlivesASmallerScreen) {
         WriteFormPlacement(&form, name);
         EXPECT_EQ(ReadWholeFile(name), Section(usual).replace("State=2", "State=0"));
     }
+    QWidget dialog(nullptr, Qt::Dialog); // is placed on its owner
+    EXPECT_EQ(Read(dialog, {20, height / 2, 300, height - 50}).height(), height - 50);
 }
 
 TEST_F(FormPlacementTest, ChildrenStayInTheirParent) {
