@@ -1,4 +1,5 @@
 #include "base/Abort.h"
+#include "data/schema/QVTables.h"
 #include "framework/config/QVAppCfg.h"
 #include "support/data/Competition.h"
 #include "support/engine/FileCalls.h"
@@ -22,6 +23,11 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
     const Competition wk = Competition::With();
     EXPECT_THAT(BoxesOfOpening("/none/Pokal", 1),
                 ElementsAre("Wettkampf wurde nicht gefunden: /none/Pokal"));
+    CreateZahlungDB(wk.Verz(), "Zahlung"); // most have none
+    QFile::remove(wk.Verz() + "/Zahlung.dat");
+    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),
+                testing::HasSubstr("Die Tabelle Zahlung fehlt."));
+    QFile::remove(wk.Verz() + "/Zahlung.idx");
     wk.Table("SpKat").DeleteTable();
     EXPECT_THAT(
         BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),

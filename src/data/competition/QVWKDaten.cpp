@@ -5,6 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "data/schema/QVUpgrade.h"
+#include "data/schema/TableUpgrade.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -44,7 +45,8 @@ void TQVWKDaten::InitWKDBList() {
                 Kat::Table,       KatTyp::Table,  Chip::Table,     SIStation::Table,
                 SIPunch::Table,   Bahnen::Table,  BahnTeil::Table, PosBes::Table,
                 PosReserv::Table, SpKat::Table,   SpPunch::Table,  FinishLog::Table};
-    if (CreateWKTable(Zahlung::Table).Exists()) WKDBList += Zahlung::Table; // once there are any
+    // Once there are any. An index alone is what is left of it.
+    if (!TableFiles(aktWKVerz, Zahlung::Table).isEmpty()) WKDBList += Zahlung::Table;
 }
 
 // --- Settings ---
