@@ -253,6 +253,7 @@ protected:
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();
+    void LeaveUnchanged();
     void ExchangeLaeufer(const TLaeufer& former);
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
