@@ -110,7 +110,7 @@ protected:
         kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         SetVakant(staffeln, kats);
         transaction.Commit();
-        LeavePlace(WK.Verz(), team);
+        TLastLines::LeavePlace(WK.Verz(), team);
     }
 
     // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
