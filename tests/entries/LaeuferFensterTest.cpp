@@ -436,9 +436,17 @@ TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeCardsAndIdsAlong) {
     for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
     const auto exchange = [this](const QStringList& answers) {
         wk.Set("TeilnSt", 1,
-               {{"Name", "Quast"}, {"ChipNr", 700}, {"MietChip", true}, {"DBIdNr", "F1"}});
+               {{"Name", "Quast"},
+                {"Jgg", 1990},
+                {"ChipNr", 700},
+                {"MietChip", true},
+                {"DBIdNr", "F1"}});
         wk.Set("TeilnSt", 4,
-               {{"Name", "Kern"}, {"ChipNr", 701}, {"MietChip", false}, {"DBIdNr", "F2"}});
+               {{"Name", "Kern"},
+                {"Jgg", {}},
+                {"ChipNr", 701},
+                {"MietChip", false},
+                {"DBIdNr", "F2"}});
         Open();
         for (const auto& [row, name] : {std::pair(0, "Kern"), {1, "Quast"}}) {
             View().FocusRow(row);
@@ -447,11 +455,13 @@ TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeCardsAndIdsAlong) {
             Type(*window->tvTeilnSt, "Name", name, "Enter");
         }
         Close();
-        const QStringList runners = Stored("TeilnSt", "Name;ChipNr;MietChip;DBIdNr").split(", ");
+        const QStringList runners =
+            Stored("TeilnSt", "Name;Jgg;ChipNr;MietChip;DBIdNr").split(", ");
         return runners[0] + ", " + runners[3];
     };
-    EXPECT_EQ(exchange({"Nein"}), "Kern 700 True F2, Quast 701 False F1"); // nobody has another one
-    EXPECT_EQ(exchange({"Enter", "Enter"}), "Kern 701 False F2, Quast 700 True F1"); // is Yes
+    EXPECT_EQ(exchange({"Nein"}),
+              "Kern 1990 700 True F2, Quast  701 False F1"); // nobody has another one
+    EXPECT_EQ(exchange({"Enter", "Enter"}), "Kern  701 False F2, Quast 1990 700 True F1"); // is Yes
     Open();
     window->tvTeilnSt->FocusRow(1);
     Type(*window->tvTeilnSt, "Name", "Kern", "Enter"); // on another leg, and nobody is asked

@@ -176,16 +176,17 @@ static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
     return false;
 }
 
-TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB) {
-    TEigenerChip chip;
+std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB) {
+    std::map<QString, QString> beside;
     for (const TFormer& his : FindInClub(teilnStDB)) {
-        const int chipNr = his.Had(TeilnSt::ChipNr).toInt();
         // What was before he came to this team counts no more.
         const bool isHere = his.Team == teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-        if (isHere) chip = {};
-        if (!isHere && chipNr > 0) chip = {chipNr, his.Had(TeilnSt::MietChip) == "true"};
+        if (isHere) beside.clear();
+        if (isHere || his.Had(TeilnSt::ChipNr).toInt() < 1) continue;
+        for (const QString& name : BesideName) beside[name] = his.Had(name);
     }
-    return HasAnybodyElse(teilnStDB, chip.ChipNr) ? TEigenerChip() : chip;
+    if (!beside.empty() && HasAnybodyElse(teilnStDB, beside[TeilnSt::ChipNr].toInt())) return {};
+    return beside;
 }
 
 // Unless the card that stands there was read, and so tells who has run, or his own has gone to

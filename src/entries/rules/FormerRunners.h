@@ -20,13 +20,10 @@ struct TOwnOfRunner {
 inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
                                     TeilnSt::MietChip};
 
-// Whoever changes to another team of his club has his card with him: the one that he has there, or
-// had until he was typed over. 0 for none, or one that somebody else has by now.
-struct TEigenerChip {
-    int ChipNr = 0;
-    bool IsGemietet = false;
-};
-TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB);
+// But whoever changes to another team of his club has his card with him. What stands beside his
+// name there, or stood until he was typed over: empty without a card, or when somebody else has it
+// now.
+std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB);
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
 // there, and finds the new one in his club: as he stands in a team, or as he was when he was typed

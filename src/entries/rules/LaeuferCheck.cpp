@@ -108,13 +108,16 @@ bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
     TOwnTable cards(chipDB);
     if (!isNew || chipNr.Value() != chipNr.OldValue() || LocateKarte(cards, teilnStDB))
         return false;
-    const TEigenerChip own = ChipOfOtherTeam(teilnStDB);
-    if (own.ChipNr == 0 || own.ChipNr == chipNr.AsInteger()) return false;
-    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Nimmt er ihn mit?")
-                             .arg(now.Vorname + ' ' + now.Name, QString::number(own.ChipNr));
+    const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
+    if (own.empty() || own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
+    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
+                             .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
     if (!check.Frage({}, text, false)) return false;
-    chipNr.SetValue(own.ChipNr);
-    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own.IsGemietet);
+    for (const auto& [name, text] : own) {
+        TField& field = teilnStDB.FieldByName(name);
+        const bool isTyped = field.Value() != field.OldValue();
+        if (!isTyped || name == TeilnSt::MietChip) field.SetValue(text); // which goes with the card
+    }
     return true;
 }
 
