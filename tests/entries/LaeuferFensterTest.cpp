@@ -477,6 +477,9 @@ TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
     Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 700);
+    Type(*window->tvTeilnSt, "Maennlich", "Max", "Enter"); // is no sex, and waits to be corrected
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Esc", "Esc");
     View().FocusRow(1);
     EXPECT_EQ(View().FocusedRow(), 1);
 }

@@ -191,10 +191,10 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
     const QScopedValueRollback wanted(PostPressed, true); // checks read what is being typed
-    auto refused = qScopeGuard([this] { PostCall(this, [this] { LeaveUnchanged(); }); });
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
+    auto refused = qScopeGuard([this] { PostCall(this, [this] { LeaveUnchanged(); }); });
     CheckTeilnSt();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
