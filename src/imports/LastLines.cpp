@@ -46,6 +46,14 @@ void TLastLines::Change(const QString& wkVerz, int command,
     if (lines.All() != before) lines.SaveInto(lines.stored_);
 }
 
+void TLastLines::LeavePlace(const QString& wkVerz, int team) {
+    constexpr int none = 0;
+    const TFileLock turn(FindPath(FileOf(wkVerz, none) + ".lck"), LongestTurn);
+    TLastLines lines(wkVerz, none);
+    lines.Renumber(team, -team);
+    lines.SaveInto(lines.stored_);
+}
+
 void TLastLines::SaveInto(QStringList lines) const {
     lines.removeIf([this](const QString& line) {
         return line.startsWith(command_) || line.startsWith(other_);

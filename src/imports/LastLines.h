@@ -43,6 +43,9 @@ public:
     // lost.
     static void Change(const QString& wkVerz, int command,
                        const std::function<void(TLastLines& lines)>& change);
+    // The desk has given up the team's place: whoever gets it is another one, also of the same
+    // club. For the lines of all import commands.
+    static void LeavePlace(const QString& wkVerz, int team);
 
     static constexpr int EntryWindow = 2010; // its command
     inline static int LongestTurn = 10000;   // milliseconds. Tests are less patient

@@ -432,19 +432,56 @@ TEST_F(LaeuferFenster, TwoWhoAreExchangedBackHaveTheirCardsAndWhatWasEnteredMean
 }
 
 // Only their names are typed.
-TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeTheirCardsAlong) {
+TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeCardsAndIdsAlong) {
     for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
-    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"ChipNr", 700}, {"MietChip", true}});
-    wk.Set("TeilnSt", 4, {{"Name", "Kern"}, {"ChipNr", 701}, {"MietChip", true}});
+    const auto exchange = [this](const QStringList& answers) {
+        wk.Set("TeilnSt", 1,
+               {{"Name", "Quast"},
+                {"Jgg", 1990},
+                {"ChipNr", 700},
+                {"MietChip", true},
+                {"DBIdNr", "F1"}});
+        wk.Set("TeilnSt", 4,
+               {{"Name", "Kern"},
+                {"Jgg", {}},
+                {"ChipNr", 701},
+                {"MietChip", false},
+                {"DBIdNr", "F2"}});
+        Open();
+        for (const auto& [row, name] : {std::pair(0, "Kern"), {1, "Quast"}}) {
+            View().FocusRow(row);
+            Settle();
+            if (row < answers.size()) AnswerNextBox(answers[row]);
+            Type(*window->tvTeilnSt, "Name", name, "Enter");
+        }
+        Close();
+        const QStringList runners =
+            Stored("TeilnSt", "Name;Jgg;ChipNr;MietChip;DBIdNr").split(", ");
+        return runners[0] + ", " + runners[3];
+    };
+    EXPECT_EQ(exchange({"Nein"}),
+              "Kern 1990 700 True F2, Quast  701 False F1"); // nobody has another one
+    EXPECT_EQ(exchange({"Enter", "Enter"}), "Kern  701 False F2, Quast 1990 700 True F1"); // is Yes
     Open();
-    for (const auto& [row, name] : {std::pair(0, "Kern"), {1, "Quast"}}) {
-        View().FocusRow(row);
-        Settle();
-        AnswerNextBox("Ja");
-        Type(*window->tvTeilnSt, "Name", name, "Enter");
-    }
-    const QStringList runners = Stored("TeilnSt", "Name;ChipNr;MietChip").split(", ");
-    EXPECT_EQ(runners[0] + ", " + runners[3], "Kern 701 True, Quast 700 True");
+    window->tvTeilnSt->FocusRow(1);
+    Type(*window->tvTeilnSt, "Name", "Kern", "Enter"); // on another leg, and nobody is asked
+    Close();
+}
+
+TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
+    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
+    wk.Set("TeilnSt", 1, {{"ChipNr", 700}});
+    wk.Set("TeilnSt", 4, {{"ChipNr", 701}});
+    Open();
+    AnswerNextBox("Nein");
+    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 700);
+    Type(*window->tvTeilnSt, "Maennlich", "Max", "Enter"); // is no sex, and waits to be corrected
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Esc", "Esc");
+    View().FocusRow(1);
+    EXPECT_EQ(View().FocusedRow(), 1);
 }
 
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {

@@ -98,6 +98,8 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
     Press(window, "Ins", "Enter", "Esc");
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
+    Press(window, "Ins", "Enter", "Tab", "Enter", "Esc"); // now it is meant
+    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
 }
 
 TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {

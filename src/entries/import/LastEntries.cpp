@@ -3,7 +3,6 @@
 #include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "entries/import/QVRptMldImportFin.h"
 #include "entries/import/runners/RunnerPlaces.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -132,17 +131,6 @@ void TLastEntries::KeepRunners(TLastTeam last, int idNr, const std::vector<TImpo
     QStringList said = All().at(last);
     said.front() = WithRunners(Team(last), lines, idNr);
     Keep(last, said);
-}
-
-void LeavePlace(const QString& wkVerz, int team) {
-    for (const int command : {TLastEntries::XMLCommand, TQVRptMldImportFinForm::Command}) {
-        TLastLines::Change(wkVerz, command, [team](TLastLines& lists) {
-            const auto its = lists.All().find(team);
-            if (its == lists.All().end()) return;
-            lists.Keep({team, true}, its->second);
-            lists.Forget(team);
-        });
-    }
 }
 
 // --- Clubs ---

@@ -54,9 +54,6 @@ private:
     std::set<TLastTeam> told_; // who they were before
 };
 
-// The desk has given up the team's place: whoever gets it is another one, also of the same club.
-void LeavePlace(const QString& wkVerz, int team);
-
 // A team's runners in lines of that kind, with what the former ones have said of them.
 std::vector<TImportLine> WithFormer(std::vector<TImportLine> runners,
                                     const std::vector<TImportLine>& former, int first, int team,

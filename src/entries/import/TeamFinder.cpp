@@ -301,7 +301,8 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
         };
         if (key.HasLeft ||
             (isSame && IsWithdrawn(here, signs) && std::ranges::none_of(lines_, isThere))) {
-            if (!key.HasLeft) here.EntryIdNr = 0; // it was his
+            // It was his, and stays with the place.
+            if (AreSameNumbers(here.EntryIdNr, signs.EntryIdNr)) here.EntryIdNr = 0;
             // The desk may have entered him anew in another place.
             const bool isBack = std::ranges::any_of(teams_, [&](const TTeam& team) {
                 if (!team.Here || team.Key == key) return false;

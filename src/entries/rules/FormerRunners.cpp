@@ -3,20 +3,30 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 #include "imports/LastLines.h"
 #include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 using TOwn = TOwnOfRunner;
 
 namespace {
 
+// Somebody in a team, or as he was there until he was typed over.
 struct TFormer {
     QString Key; // his name as it is compared
     int Place;   // the IdNr of his record
     TOwn Own;
-    std::map<QString, QString> Beside = {}; // what was typed over with his name: "700/701"
+    std::map<QString, QString> Beside = {}; // "700/701" where 701 was typed over it
+    int Team = 0;
+    bool IsTypedOver = true;
+
+    QString Had(const QString& field) const {
+        const auto its = Beside.find(field);
+        return its == Beside.end() ? QString() : its->second.section('/', 0, 0);
+    }
 };
 
 TFormer FormerOf(const TImportLine& line) {
@@ -42,16 +52,68 @@ QString LineOf(const TFormer& former) {
 
 } // namespace
 
-static TOwn OwnOf(const TDataSet& runner, TOwnTable& addresses) {
+static TOwn OwnOf(const TKarteiTable& runner) {
     TOwn own{runner.FieldByName(TeilnSt::DBIdNr).Value(),
              runner.FieldByName(TeilnSt::IOFIdNr).Value(),
              {}};
     const QVariant link = runner.FieldByName(TeilnSt::AdressIdNr).Value();
-    if (link.isNull() || !addresses.Locate(Adress::IdNr, link)) return own;
+    if (link.isNull()) return own;
+    TOwnTable addresses(TKarteiTable(runner.DatabaseName(), Adress::Table));
+    if (!addresses.Locate(Adress::IdNr, link)) return own;
     for (int i = 0; i < addresses.FieldCount(); ++i) {
         own.Adresse[addresses.Fields(i).FieldName()] = addresses.Fields(i).AsString();
     }
     return own;
+}
+
+// Of the team's club; the team itself stands last.
+static std::vector<int> TeamsOfClub(const TKarteiTable& teilnStDB) {
+    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+    TOwnTable teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
+    const QVariant club = teams.Lookup(Teiln::IdNr, team, Teiln::ClubNr);
+    std::vector<int> its;
+    for (TRecordReader other(teams, QStringList{Teiln::IdNr, Teiln::ClubNr}); other.Next();) {
+        const bool isOther = other.Value(0) != team && other.Value(1) == club;
+        if (isOther && club.toInt() > VakantClubNr) its.push_back(other.Value(0).toInt());
+    }
+    its.push_back(team);
+    return its;
+}
+
+// Where the one who is being edited was typed over in his club, and behind that where he stands
+// now.
+static std::vector<TFormer> FindInClub(const TKarteiTable& teilnStDB) {
+    std::vector<TFormer> places;
+    const QString key = TRunnerSigns(teilnStDB).Key;
+    if (key.isEmpty()) return places;
+    const std::vector<int> teams = TeamsOfClub(teilnStDB);
+    const TLastLines lines(AktWK()->aktWKVerz, TLastLines::EntryWindow);
+    for (const int team : teams) {
+        const auto its = lines.All().find(team);
+        if (its == lines.All().end()) continue;
+        for (const QString& line : its->second) {
+            TFormer former = FormerOf(TImportLine(line));
+            former.Team = team;
+            if (former.Key == key) places.push_back(former);
+        }
+    }
+    TOwnTable runners(teilnStDB);
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    for (const int team : teams) {
+        runners.SetRange({team}, {team});
+        for (runners.First(); !runners.Eof(); runners.Next()) {
+            const int place = runners.FieldByName(TeilnSt::IdNr).AsInteger();
+            const bool isHere = place == teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+            if (isHere || TRunnerSigns(runners).Key != key) continue;
+            TFormer& his = places.emplace_back(key, place, OwnOf(runners));
+            his.Team = team;
+            his.IsTypedOver = false;
+            for (const QString& name : BesideName) {
+                his.Beside[name] = runners.FieldByName(name).Value().toString();
+            }
+        }
+    }
+    return places;
 }
 
 // All that he has; he may have got more since.
@@ -63,23 +125,25 @@ static bool HasIdsOf(const TOwn& one, const TOwn& former) {
 }
 
 // He is stored in any case.
-static void Keep(int team, std::vector<TFormer> formers, const TFormer& former) {
-    std::erase_if(formers, [&](const TFormer& one) {
+static void Keep(int team, const TFormer& former) {
+    const auto isHe = [&](const QString& line) {
+        const TFormer one = FormerOf(TImportLine(line));
         return one.Key == former.Key && one.Place == former.Place;
-    });
-    formers.push_back(former);
-    QStringList its;
-    for (const TFormer& one : formers) its += LineOf(one);
+    };
     try {
-        TLastLines::Change(AktWK()->aktWKVerz, TLastLines::EntryWindow,
-                           [&](TLastLines& lines) { lines.Keep(team, its); });
+        TLastLines::Change(AktWK()->aktWKVerz, TLastLines::EntryWindow, [&](TLastLines& lines) {
+            const auto known = lines.All().find(team);
+            QStringList its = known == lines.All().end() ? QStringList() : known->second;
+            its.removeIf(isHe);
+            lines.Keep(team, its << LineOf(former));
+        });
     } catch (const EError&) {
         // Whoever is typed again has lost his ids.
     }
 }
 
-// Whoever was in the team before is no new name of the one who stands there.
-static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
+// Whom the club has had before is no new name of the one who stands there.
+static bool IsReplaced(const TDataSet& runner, bool isKnown) {
     const auto named = [](const TLaeufer& its) { return TRunnerSigns({its.Name, its.Vorname, 0}); };
     const TRunnerSigns former = named(TLaeufer::Edited(runner)), now = named(TLaeufer(runner));
     if (former.IsNobody() || Compare(former, now)) return false;
@@ -88,123 +152,80 @@ static bool IsReplaced(const TDataSet& runner, bool wasInTeam) {
         return !field.AsString().isEmpty() && field.Value() == field.OldValue();
     };
     const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
-    return now.IsNobody() || wasInTeam || !isMarried;
+    return now.IsNobody() || isKnown || !isMarried;
 }
 
 static std::map<QString, QString> TypedOver(const TDataSet& runner) {
     std::map<QString, QString> beside;
     for (const QString& name : BesideName) {
-        const QVariant now = runner.FieldByName(name).Value();
-        const QVariant former = runner.FieldByName(name).OldValue();
-        const bool isNoted = now != former || name == TeilnSt::MietChip;
-        if (isNoted) beside[name] = former.toString() + '/' + now.toString();
+        const TField& field = runner.FieldByName(name);
+        beside[name] = field.OldValue().toString() + '/' + field.Value().toString();
     }
     return beside;
 }
 
-static QString FormerText(const std::map<QString, QString>& beside, const char* name) {
-    const auto its = beside.find(name);
-    return its == beside.end() ? QString() : its->second.section('/', 0, 0);
-}
-
-TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB) {
-    const QString key = TRunnerSigns(teilnStDB).Key;
-    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
-    const auto clubOf = [&](int idNr) { return teams.Lookup(Teiln::IdNr, idNr, Teiln::ClubNr); };
-    const auto isOther = [&, club = clubOf(team)](int idNr) {
-        return idNr != team && clubOf(idNr) == club;
-    };
-    for (runners.First(); !runners.Eof(); runners.Next()) {
-        const int chipNr = runners.FieldByName(TeilnSt::ChipNr).AsInteger();
-        if (chipNr > 0 && TRunnerSigns(runners).Key == key &&
-            isOther(runners.FieldByName(TeilnSt::StIdNr).AsInteger())) {
-            return {chipNr, runners.FieldByName(TeilnSt::MietChip).AsBoolean()};
-        }
-    }
-    const TLastLines lines(AktWK()->aktWKVerz, TLastLines::EntryWindow);
-    for (const auto& [other, its] : lines.All()) {
-        for (const QString& line : its) {
-            const TFormer former = FormerOf(TImportLine(line));
-            const int chipNr = FormerText(former.Beside, TeilnSt::ChipNr).toInt();
-            if (chipNr < 1 || former.Key != key || !isOther(other.IdNr)) continue;
-            return {chipNr, FormerText(former.Beside, TeilnSt::MietChip) == "true"};
-        }
-    }
-    return {};
-}
-
 static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
-    const auto who = [](const TDataSet& its) {
-        return std::pair(its.FieldByName(TeilnSt::StIdNr).AsInteger(), TRunnerSigns(its).Key);
-    };
+    const QVariant place = runner.FieldByName(TeilnSt::IdNr).Value();
     TOwnTable runners(runner);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        if (who(runners) != who(runner)) return true;
+        const bool isHere = runners.FieldByName(TeilnSt::IdNr).Value() == place;
+        if (!isHere && TRunnerSigns(runners).Key != TRunnerSigns(runner).Key) return true;
     }
     return false;
 }
 
+std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB) {
+    std::map<QString, QString> beside;
+    for (const TFormer& his : FindInClub(teilnStDB)) {
+        // What was before he came to this team counts no more.
+        const bool isHere = his.Team == teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+        if (isHere) beside.clear();
+        if (isHere || his.Had(TeilnSt::ChipNr).toInt() < 1) continue;
+        for (const QString& name : BesideName) beside[name] = his.Had(name);
+    }
+    if (!beside.empty() && HasAnybodyElse(teilnStDB, beside[TeilnSt::ChipNr].toInt())) return {};
+    return beside;
+}
+
 // Unless the card that stands there was read, and so tells who has run, or his own has gone to
 // somebody else.
-static void TakeBack(const TKarteiTable& runner, const std::map<QString, QString>& beside) {
-    const auto formerOf = [](const QString& texts) { return texts.section('/', 0, 0); };
+static void TakeBack(const TKarteiTable& runner, const TFormer& former) {
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
     if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
-    const auto card = beside.find(TeilnSt::ChipNr);
-    if (card != beside.end() && HasAnybodyElse(runner, formerOf(card->second).toInt())) return;
-    for (const auto& [name, texts] : beside) {
+    const int own = former.Had(TeilnSt::ChipNr).toInt();
+    const bool isHis = own == runner.FieldByName(TeilnSt::ChipNr).AsInteger();
+    if (!isHis && HasAnybodyElse(runner, own)) return;
+    for (const auto& [name, texts] : former.Beside) {
         TField& field = runner.FieldByName(name);
-        if (field.Value().toString() == texts.section('/', 1)) field.SetValue(formerOf(texts));
+        if (field.Value().toString() == texts.section('/', 1)) field.SetValue(former.Had(name));
     }
 }
 
-std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, const TKarteiTable& adressDB,
-                                   bool isFromArchiv) {
+std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArchiv) {
     const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-    const QString key = TRunnerSigns(teilnStDB).Key;
-    const TLastLines lines(AktWK()->aktWKVerz, TLastLines::EntryWindow);
-    std::vector<TFormer> formers;
-    if (const auto its = lines.All().find(team); its != lines.All().end()) {
-        for (const QString& line : its->second) formers.push_back(FormerOf(TImportLine(line)));
-    }
-    // So most runners are entered, and needn't wait for the tables.
-    const bool wasNobody = TRunnerSigns(TLaeufer::Edited(teilnStDB)).IsNobody();
-    if (wasNobody && formers.empty()) return {};
+    const std::vector<TFormer> places = FindInClub(teilnStDB);
 
     // Of two with the same name he is the one who was here, and has what is known of him last.
     const auto wasHere = std::ranges::find_if(
-        formers, [&](const TFormer& one) { return one.Key == key && one.Place == place; });
-    const bool isBack = wasHere != formers.end();
+        places, [&](const TFormer& his) { return his.IsTypedOver && his.Place == place; });
+    const bool isBack = wasHere != places.end();
     std::optional<TOwn> own;
-    const auto learn = [&](const TOwn& known) {
-        if (!isBack || HasIdsOf(known, wasHere->Own)) own = known;
-    };
-    for (const TFormer& one : formers) {
-        if (one.Key == key) learn(one.Own);
+    for (const TFormer& his : places) {
+        if (!isBack || HasIdsOf(his.Own, wasHere->Own)) own = his.Own;
     }
 
-    std::optional<TFormer> here;
-    TOwnTable runners(teilnStDB), addresses(adressDB);
-    runners.SetIndexName(TeilnSt::ByStLNr);
-    runners.SetRange({team}, {team});
-    for (runners.First(); !runners.Eof(); runners.Next()) {
-        const TRunnerSigns runner(runners);
-        if (runner.IsNobody()) continue;
-        if (runners.FieldByName(TeilnSt::IdNr).AsInteger() == place) {
-            here = {runner.Key, place, OwnOf(runners, addresses)};
-        } else if (runner.Key == key) {
-            learn(OwnOf(runners, addresses));
-        }
-    }
-
+    const TRunnerSigns former(TLaeufer::Edited(teilnStDB));
     const bool isReplaced = IsReplaced(teilnStDB, own.has_value());
-    if (isBack && (isReplaced || wasNobody)) TakeBack(teilnStDB, wasHere->Beside);
-    if (here && isReplaced) here->Beside = TypedOver(teilnStDB);
-    if (here) Keep(team, formers, *here);
+    if (isBack && (isReplaced || former.IsNobody())) TakeBack(teilnStDB, *wasHere);
+    std::optional<TFormer> here;
+    TOwnTable runners(teilnStDB);
+    if (!former.IsNobody() && runners.Locate(TeilnSt::IdNr, place)) {
+        here = {former.Key, place, OwnOf(runners)};
+        if (isReplaced) here->Beside = TypedOver(teilnStDB);
+        Keep(teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger(), *here);
+    }
     if (isFromArchiv) return own;
     if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.

@@ -1,6 +1,6 @@
 // Whom people have typed over in the entry window, with what no name tells: ids and address. So
-// they correct a wrong name, and exchange two runners. Whoever was in the team before gets his own
-// back, also when another PC enters him.
+// they correct a wrong name, and exchange two runners. Whoever was in a team of the club before
+// gets his own back, also when another PC enters him.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -20,19 +20,15 @@ struct TOwnOfRunner {
 inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
                                     TeilnSt::MietChip};
 
-// Whoever changes to another team of his club has his card with him: the one that he has there, or
-// had until he was typed over. 0 for none.
-struct TEigenerChip {
-    int ChipNr = 0;
-    bool IsGemietet = false;
-};
-TEigenerChip ChipOfOtherTeam(const TKarteiTable& teilnStDB);
+// But whoever changes to another team of his club has his card with him. What stands beside his
+// name there, or stood until he was typed over: empty without a card, or when somebody else has it
+// now.
+std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB);
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
-// there, and finds the new one: on another leg, or as he was when he was typed over. Then he also
-// has his card again. Somebody whom the team hasn't had has nothing.
+// there, and finds the new one in his club: as he stands in a team, or as he was when he was typed
+// over. Where that was here he also has his card again. Somebody new in the club has nothing.
 //
 // None for the same person, who goes on having what is his: he is spelt otherwise, or has married.
 // The archive has brought the ids of whoever it fills in.
-std::optional<TOwnOfRunner> ExchangeRunner(const TKarteiTable& teilnStDB,
-                                           const TKarteiTable& adressDB, bool isFromArchiv);
+std::optional<TOwnOfRunner> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArchiv);

@@ -31,8 +31,7 @@ int LegOf(const TDataSet& runner) {
 // Who has the chip already. The first runner with the number decides, in the order of teams and
 // legs: in one team several may share a chip. But of two who run one after the other the second has
 // mostly got it because his mate has put it in twice.
-std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr,
-                                   const TChipLesung& lesung) {
+std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -41,12 +40,8 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr,
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
         if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-        // Who takes it along has it in both, until somebody is typed over him there.
-        const bool isOwn = chipNr == lesung.EigenerChip && !isMate &&
-                           TRunnerSigns(runners).Key == TRunnerSigns(teilnStDB).Key;
-        if (isOwn) continue;
         const bool isTwice =
-            chipNr == lesung.LetzteChipNr && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
+            chipNr == letzteChipNr && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
         return isMate && !isTwice ? std::nullopt : std::optional(WhoIs(runners));
     }
     return {};
@@ -98,8 +93,37 @@ QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
     return text;
 }
 
+bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
+    return cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
+                        QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
+}
+
+// Only a name was typed, and whoever it is has a card in another team of his club. He has it in
+// both then, until somebody is typed over him there.
+bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                    const TKarteiTable& chipDB) {
+    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    const TRunnerSigns now(teilnStDB);
+    const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
+    TOwnTable cards(chipDB);
+    if (!isNew || chipNr.Value() != chipNr.OldValue() || LocateKarte(cards, teilnStDB))
+        return false;
+    const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
+    if (own.empty() || own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
+    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
+                             .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
+    if (!check.Frage({}, text, false)) return false;
+    for (const auto& [name, text] : own) {
+        TField& field = teilnStDB.FieldByName(name);
+        const bool isTyped = field.Value() != field.OldValue();
+        if (!isTyped || name == TeilnSt::MietChip) field.SetValue(text); // which goes with the card
+    }
+    return true;
+}
+
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                  const TChipLesung& lesung) {
+    const bool isOwn = TakesChipAlong(check, teilnStDB, chipDB);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -107,7 +131,8 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 
     QStringList lines;
-    const std::optional<QString> holder = OtherHolder(teilnStDB, chipNr, lesung);
+    std::optional<QString> holder;
+    if (!isOwn) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -120,7 +145,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
                       : check.Frage(MLText("Chipnr") + number, text, false);
     };
     if (!lines.isEmpty() && !isAgreed()) {
-        if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
+        field.SetValue(field.OldValue());
         check.SetFehler(TeilnSt::ChipNr, "Chip schon vorhanden");
     }
     check.CheckFehler();
@@ -139,11 +164,6 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
-}
-
-bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
-    return cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
-                        QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
 TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
@@ -221,25 +241,6 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
         folge = CheckKarte(check, teilnStDB, chipDB);
     }
     return folge;
-}
-
-int FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
-    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
-    const TRunnerSigns now(teilnStDB);
-    const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
-    TOwnTable cards(chipDB);
-    if (!isNew || now.IsNobody() || chipNr.Value() != chipNr.OldValue() ||
-        LocateKarte(cards, teilnStDB)) {
-        return 0;
-    }
-    const TEigenerChip own = ChipOfOtherTeam(teilnStDB);
-    if (own.ChipNr == 0 || own.ChipNr == chipNr.AsInteger()) return 0;
-    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Nimmt er ihn mit?")
-                             .arg(now.Vorname + ' ' + now.Name, QString::number(own.ChipNr));
-    if (!check.FrageNein({}, text)) return 0;
-    chipNr.SetValue(own.ChipNr);
-    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own.IsGemietet);
-    return own.ChipNr;
 }
 
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,

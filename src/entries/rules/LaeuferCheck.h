@@ -17,7 +17,6 @@ struct TLaeuferSpalten {
 struct TChipLesung {
     int LetzteChipNr = 0; // the last chip that was read
     QVariant OrgChipNr;   // the runner's number before that; Null when he had none
-    int EigenerChip = 0;  // that he takes along from another team: see FrageEigenerChip
 };
 
 // What becomes of the runner's read card.
@@ -34,9 +33,6 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});
-// Only a name was typed, and whoever it is has a chip in another team of his club: asks whether he
-// takes it along. Returns its number then, and 0 otherwise.
-int FrageEigenerChip(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB);
 // Asks whether a chip that the archive knows as a rented one is so in the competition too.
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                    const std::function<bool(int chipNr)>& isLeihchip);

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int SettingsImage = 7; // of imlNCButtons
+constexpr int LookPause = 2000;  // milliseconds; who types on later sees what has come
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
@@ -54,6 +55,9 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
     CSLed = Named("CSLed", new TZNCSLed(WorkStatusLine));
     CSLed->setToolTip("Lesegeraet starten");
     CSLed->OnClick = [this] { StartChipSystem(); };
+    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (isAncestorOf(now)) handsOn_.setRemainingTime(LookPause);
+    });
 }
 
 void TQVMldTeilnehmerForm::CreateChipTreiber() {
@@ -125,37 +129,53 @@ void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
     TBaseWorkForm::HandleMessage(message);
 }
 
+bool TQVMldTeilnehmerForm::FormKeyDown(QKeyEvent* e) {
+    handsOn_.setRemainingTime(LookPause);
+    return TBaseWorkForm::FormKeyDown(e);
+}
+
+bool TQVMldTeilnehmerForm::IsAtChipNr() const {
+    return TeilnStGrid->isAncestorOf(focusWidget()) &&
+           tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
+}
+
+// Whoever has gone on from a runner's name to his card's number waits for it, and so does who has
+// only chosen a runner.
+bool TQVMldTeilnehmerForm::IsTyping() const {
+    const bool isAtWork = !handsOn_.hasExpired();
+    if (!TeilnStGrid->isAncestorOf(focusWidget())) {
+        return dynamic_cast<const QLineEdit*>(focusWidget()) && (Geaendert() || isAtWork);
+    }
+    const auto isAwaited = [this] {
+        return IsAtChipNr() &&
+               IsUntouched(tvTeilnSt->Editor(), TeilnStDB.FieldByName(TeilnSt::ChipNr));
+    };
+    return Geaendert() && isAtWork && !isAwaited();
+}
+
 void TQVMldTeilnehmerForm::ChipRead() {
     const std::vector<TBaseControlCard> cards = std::exchange(ChipTreiber->ControlcardListe, {});
     if (cards.empty()) return;
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // A Daze card comes again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipLesung.LetzteChipNr) return;
-    const bool isInRunners = TeilnStGrid->isAncestorOf(focusWidget());
-    const bool isAtChipNr =
-        isInRunners && tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     // While a question is open the runner isn't free for another card, nor while somebody is
     // typing: what he types on would reach the next runner. The reader then gives no signal, and
-    // people put the card in once more. Whoever has gone on to the card's number waits for it.
-    const auto isAwaited = [&] {
-        return isAtChipNr &&
-               IsUntouched(tvTeilnSt->Editor(), TeilnStDB.FieldByName(TeilnSt::ChipNr));
-    };
-    const bool isTyping = Geaendert() && (tvTeilnSt->IsTyping() || tvWorkGridDB->IsTyping());
-    if ((isTyping && !isAwaited()) || isChipBusy_ || PostPressed ||
-        QApplication::activeModalWidget() || !CanFillLaeufer()) {
+    // people put the card in once more. Whoever has gone to another field doesn't see at once where
+    // he is now.
+    const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsAtChipNr();
+    if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
+        !CanFillLaeufer()) {
         return SystemBeep();
     }
     ChipLesung.LetzteChipNr = cards.back().ChipNr;
-    // Whoever has just gone to another field of the runner doesn't see at once where he is now.
-    const bool wasElsewhere = isInRunners && !isAtChipNr;
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
     Guarded([this] { SetGelesenenChip(); });
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    if (wasElsewhere) tvTeilnSt->HoldTyping(thRow);
+    if (wasInField) tvTeilnSt->HoldTyping(thRow);
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -171,12 +191,6 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
             this, FormCaption,
             "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
     }
-    // A number that people don't want leaves nothing to be saved.
-    const TField& field = TeilnStDB.FieldByName(platz.Field);
-    const auto leave = qScopeGuard([&] {
-        const bool isLeft = IsDetailEdited() && !wasEdited && field.Value() == field.OldValue();
-        if (isLeft) Guarded([this] { TeilnStDB.Cancel(); });
-    });
     // His own chip once more replaces nothing.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     ChipLesung.OrgChipNr = former == ChipLesung.LetzteChipNr ? QVariant() : former;

@@ -181,9 +181,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
-    TChipLesung lesung = ChipLesung;
-    lesung.EigenerChip = FrageEigenerChip(check, TeilnStDB, ChipDB);
-    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, lesung);
+    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
     FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
@@ -196,6 +194,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
+    auto refused = qScopeGuard([this] { PostCall(this, [this] { LeaveUnchanged(); }); });
     CheckTeilnSt();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
@@ -205,12 +204,26 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB);
     }
+    refused.dismiss();
+}
+
+// A card's number that people don't want is taken back, and may have been all that was changed.
+void TQVMldTeilnehmerForm::LeaveUnchanged() {
+    if (!IsDetailEdited() || WorkDB.Modified()) return;
+    for (const TDetailPanel* panel : DetailPanels()) {
+        if (panel->IsGeaendert() || panel->IsNeu()) return;
+    }
+    for (int i = 0; i < TeilnStDB.FieldCount(); ++i) {
+        const TField& field = TeilnStDB.Fields(i);
+        if (field.FieldKind() == fkData && field.Value() != field.OldValue()) return;
+    }
+    TeilnStDB.Cancel();
 }
 
 // The new runner has neither ids nor address of the former one, but gets back those that he has had
-// in this team before.
+// in this club before.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    const auto own = ExchangeRunner(TeilnStDB, AdressDB, IsFromArchiv());
+    const auto own = ExchangeRunner(TeilnStDB, IsFromArchiv());
     if (!own) return;
     for (const auto& [name, id] :
          {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {

@@ -88,12 +88,14 @@ bool TQVMldTeilnehmerForm::IsNextLeer() const {
     return TBaseWorkForm::IsNextLeer() && !spClubDetails->IsGeaendert() && !spClubDetails->IsNeu();
 }
 
-// One Enter too many after a save, and the next row would be one more team with its fee.
+// One Enter too many after a save, and the next row would be one more team with its fee. Whoever
+// has gone on from its first cell has looked, and wants another one like the one before.
 void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
-    if (!IsNextLeer()) return;
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
-    check.SetFehler(focused ? focused->FieldName() : Teiln::ClubNr,
-                    "Noch nichts eingegeben. Esc beendet die Neueingabe.");
+    if (!IsNextLeer() || !focused || focused != tvWorkGridDB->VisibleColumns().front()) return;
+    check.SetFehler(focused->FieldName(),
+                    "Noch nichts eingegeben. Esc beendet die Neueingabe; Tab und dann Eingabe "
+                    "speichern noch eine solche Staffel.");
     check.CheckFehler();
 }
 

@@ -1,12 +1,12 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
 #include "data/schema/FieldNames.h"
-#include "entries/import/LastEntries.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/VerlustFrage.h"
+#include "imports/LastLines.h"
 #include "platform/system/System.h"
 
 // --- Runners ---
@@ -97,5 +97,5 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
         if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
     });
-    LeavePlace(AktWK()->aktWKVerz, team.toInt());
+    TLastLines::LeavePlace(AktWK()->aktWKVerz, team.toInt());
 }

@@ -253,6 +253,7 @@ protected:
     // Who saves from a panel stays there.
     void FocusAfterCheck() override;
     void TeilnStBeforePost();
+    void LeaveUnchanged();
     void ExchangeLaeufer(const TLaeufer& former);
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
@@ -358,6 +359,9 @@ protected:
     void miCSEinstellungenClick();
     void HandleMessage(TZNMessage& message) override;
     void ChipRead();
+    bool FormKeyDown(QKeyEvent* e) override;
+    bool IsAtChipNr() const;
+    bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
     void GoToNextLaeufer();
 
@@ -371,6 +375,7 @@ protected:
     bool FocusLaeuferWith(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 
+    QDeadlineTimer handsOn_;  // until then somebody types, or is about to
     bool CSActive = false;    // the user has started the reader; it comes back with its plug
     bool isChipBusy_ = false; // with the reader or a card, while events go on
 

@@ -37,10 +37,6 @@ bool TBlindTyping::CanType() const {
            std::ranges::any_of(view_.VisibleColumns(), &TZNGridColumn::Editing);
 }
 
-bool TBlindTyping::IsGoingOn() const {
-    return isTypedIn_ && !lastKey_.hasExpired(LookPause);
-}
-
 // --- What people do ---
 
 // Who stops for a moment has looked, and so has who goes back, or who saves what was refused before

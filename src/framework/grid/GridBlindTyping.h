@@ -17,7 +17,6 @@ public:
     void Hold(TTypingHold hold); // thNone: it goes on
     void Look();                 // people see what there is now
     bool CanType() const;        // in some cell of the view
-    bool IsGoingOn() const;      // nobody has stopped for a moment since he typed in the row
 
     // --- What people do, before the view acts on it ---
     void Pressed(const QKeyEvent& e);

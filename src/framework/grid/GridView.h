@@ -225,7 +225,6 @@ public:
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // nothing on a group row
     void HoldTyping(TTypingHold hold);
-    bool IsTyping() const; // somebody, within the last two seconds
 
     // --- Selection; without MultiSelect it is the focused row ---
 

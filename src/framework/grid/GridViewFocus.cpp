@@ -375,10 +375,6 @@ void TZNGridView::HoldTyping(TTypingHold hold) {
     table_->Typing.Hold(hold);
 }
 
-bool TZNGridView::IsTyping() const {
-    return table_->Typing.IsGoingOn();
-}
-
 void TZNGridView::CancelEditor() {
     editing_->Revert();
 }

@@ -3,6 +3,7 @@
 #include "base/FolderAnswer.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/tabledb/EditNotes.h"
+#include "platform/files/NewFile.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -48,8 +49,13 @@ QString EditingPC(TKarteiTable& table) {
 
 QStringList EditingPCs(const QString& verz, const QString& tableName) {
     QStringList pcs;
-    for (const QFileInfo& note : NotesOf(verz, tableName.isEmpty() ? QString() : tableName + ' ')) {
-        if (note.lastModified().secsTo(QDateTime::currentDateTime()) > LongestEdit) break;
+    const QFileInfoList notes = NotesOf(verz, tableName.isEmpty() ? QString() : tableName + ' ');
+    if (notes.isEmpty()) return pcs;
+    // By the clock of the folder, which nobody may have set.
+    const QDateTime now =
+        NewFileFor(QDir(verz).filePath("Uhr"))->fileTime(QFile::FileModificationTime);
+    for (const QFileInfo& note : notes) {
+        if (note.lastModified().secsTo(now) > LongestEdit) break;
         pcs += note.completeBaseName().section(' ', 2);
     }
     pcs.removeDuplicates();

@@ -151,6 +151,22 @@ TEST_F(Chips, WhoHasBeenTypedAsFarAsHisCardGetsIt) {
     EXPECT_EQ(ChipNrs(), "11, 13, , ");
 }
 
+// He has clicked a team's cell, or fills in an address.
+TEST_F(Chips, WhoIsAboutToTypeElsewhereIsNotLedAway) {
+    Open();
+    ClickAt(&View(), View().CellRect(View().RecordAt(1), View().Column("StBez")).center());
+    Read(11);
+    Press(window, "2", "Enter");
+    EXPECT_EQ(Stored("Teiln", "StBez"), ", 2");
+    Click(window->miAdresse);
+    Click(FindPart(window, "fld_AdresseStrasse"));
+    Press(window, "Weg 1");
+    Read(11);
+    Press(window, "2", "Enter");
+    EXPECT_EQ(Stored("Adress", "Strasse"), "Weg 12");
+    EXPECT_EQ(ChipNrs(), ", , , ");
+}
+
 TEST_F(Chips, AYearThatIsTypedBehindACardIsNobodysCard) {
     wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
     Open();

@@ -110,7 +110,7 @@ protected:
         kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         SetVakant(staffeln, kats);
         transaction.Commit();
-        LeavePlace(WK.Verz(), team);
+        TLastLines::LeavePlace(WK.Verz(), team);
     }
 
     // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
@@ -612,20 +612,27 @@ TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
 
 // The list still has the former one, and has exchanged a runner there.
 TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
-    TEntry first{.Bez = "1", .Runners = Runners};
-    Import({first});
+    TEntry first{.Bez = "1", .Runners = Runners}, other{.Id = 46, .Bez = "2"};
+    other.Runners = {{"Huber", "Hans"}}; // nobody else is known yet
+    Import({first, other});
     const QVariant club = WK.Value("Teiln", 1, "ClubNr");
-    Withdraw(1);
-    WK.Set("Teiln", 1, {{"ClubNr", club}, {"StBez", "8"}});
+    for (const int team : {1, 2}) {
+        Withdraw(team);
+        WK.Set("Teiln", team, {{"ClubNr", club}}); // with the designation of the place
+    }
     for (const QString& runner : Records("TeilnSt", {"IdNr"})) {
         WK.Set("TeilnSt", runner.toInt(), {{"Name", "Falk"}, {"Vorname", "Bodo" + runner}});
     }
     first.Runners[0] = {"Dorn", "Dora", 601};
     const QStringList before = Everything();
     for (int i = 0; i < 2; ++i) {
-        Import({first});
+        Import({first, other});
         EXPECT_EQ(Everything(), before);
     }
+    other.Runners = {{"Kunz", "Kim"}}; // may be anybody now, but isn't the late one
+    const QStringList late = Records("TeilnSt", {"IdNr", "Name"});
+    Import({first, other});
+    EXPECT_EQ(Records("TeilnSt", {"IdNr", "Name"}).first(late.size()), late);
 }
 
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
