@@ -672,6 +672,35 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
     EXPECT_TRUE(later.IsEmpty());
 }
 
+TEST_F(Zeitnahme, WhatTheStationTookWhileTheProgramWasDeadIsFetched) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    for (const char* time : {"10:10", "10:30"}) Station->Punch(0, SimTime(time), Sunday);
+    ASSERT_TRUE(HasRows(2));
+    Window->tvFinishLog->FocusRow(0);
+    AnswerNextBox("Ja");
+    Click(Window->btn_DeleteTime); // was a test
+    ASSERT_TRUE(HasRows(1));
+
+    const auto comesIn = [&](int minute) {
+        Station->IsSilent = true; // nobody hears it
+        Station->Punch(0, SimTime("10:00") + minute * Zeit::Minute, Sunday);
+        Station->IsSilent = false;
+    };
+    FreeForm(Window); // without closing it
+    Settle();
+    for (int minute = 31; minute < 51; ++minute) comesIn(minute);
+    Open<TQVZielZeitnahmeSIForm>();
+    ASSERT_TRUE(HasRows(21));
+    EXPECT_TRUE(Grid({"Zeit"}).startsWith("10:30:00, 10:31:00, 10:32:00"));
+
+    Close();
+    comesIn(55); // another test
+    Open<TQVZielZeitnahmeSIForm>();
+    Station->Punch(0, SimTime("10:56"), Sunday);
+    ASSERT_TRUE(HasRows(22));
+    EXPECT_TRUE(Grid({"Zeit"}).endsWith("10:50:00, 10:56:00"));
+}
+
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     constexpr int Rows = 50;

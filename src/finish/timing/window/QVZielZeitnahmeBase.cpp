@@ -103,9 +103,9 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     fld_StartNr->setFocus(); // in the grid the first number would go to the last time
-    ConnectDevices();
     waiting_.Recover();
     StoreWaiting(true);
+    ConnectDevices(); // which asks for what the log lacks
     watchTimer_.start(WatchInterval);
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
@@ -267,6 +267,7 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
+    LeaveStation();             // afterwards this log says nothing of its times
     gb_Server->ForgetReports(); // they are of rows of the other log
     written_.clear();
     try {

@@ -220,6 +220,8 @@ private:
     // ZeitnahmeDevice.cpp
     void CreateChipDevice();
     QString CheckSIStation();
+    void FetchMissed(int boardnumber);
+    void LeaveStation();
     void ChipTreiberError();
     void DazeTypChanged();
     void LeaveDeviceToOthers();
@@ -246,6 +248,7 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
+    QString followed_;   // the setting that tells of the station
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
