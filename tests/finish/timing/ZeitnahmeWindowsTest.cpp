@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QThread>
+
 using testing::ElementsAre;
 
 namespace {
@@ -40,6 +42,11 @@ protected:
         Settle();
     }
 
+    void BeginAnHourAgo() { // whenever the test runs
+        const QTime zero = QTime::currentTime().addSecs(-3600);
+        Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+        Wk.Daten().WriteWKCfg(0);
+    }
     template <class Form>
     Form* Open() {
         auto* const form = CreateForm<Form>(&Main);
@@ -118,10 +125,7 @@ protected:
 // --- By hand ---
 
 TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
-    // The race began an hour ago, whenever the test runs.
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     EXPECT_EQ(Window->stf_Hint->Caption(), "Online");
     EXPECT_EQ(Window->tvFinishLog->LeftPos(), 0);
@@ -148,9 +152,7 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
     OpenWithStation(SIMode::Ziel);
     Press(Window, "Space");
@@ -277,9 +279,7 @@ TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "1", "Space", "3", "Space");
@@ -309,9 +309,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
 
 // Else the next one who comes in gives his time to the one before.
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space");
     TypeIn(Window->fld_LNr, "1", "Enter"); // was missing
@@ -328,6 +326,27 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     Press(Window, "9", "Space", "2", "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, , , 2");
     EXPECT_EQ(Queued(), "3 - 2");
+}
+
+TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
+    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    const auto hasTimeOf = [&](int row) {
+        return Wk.Value("Teiln", 2, "Ziel1") == Wk.Value("FinishLog", row, "Zeit");
+    };
+    Press(Window, "9", "Space", "2", "Enter");
+    EXPECT_TRUE(hasTimeOf(1));
+    QThread::msleep(20);
+    Press(Window, "Space"); // nothing is typed for him
+    EXPECT_EQ(Grid({"StartNr"}), "2, 2");
+    EXPECT_TRUE(hasTimeOf(2));
+    EXPECT_TRUE(Grid({"FCode"}).startsWith("*** Mehrere Zeiten"));
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
+    EXPECT_TRUE(hasTimeOf(1));
+    EXPECT_EQ(Grid({"StartNr", "FCode"}), "2, 1");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {

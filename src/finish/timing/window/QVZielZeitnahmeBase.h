@@ -191,7 +191,9 @@ private:
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
+    const TLogRow* TakenAt(int zeit) const;
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
+    TStartNrListe::TEntry TypedAhead();
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -252,8 +254,12 @@ private:
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
-    TTakenTime refused_;             // the last time that a typed number didn't get, with that
+    bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there
+    TTakenTime refused_;          // the last time that a typed number didn't get, with that
+    struct {
+        int IdNr = -1;
+        QDeadlineTimer Soon = {};
+    } given_;                        // the row of a refused time that another number has got
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;
