@@ -503,6 +503,17 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
+
+    // Neither a time nor other settings take the choice away from him.
+    ClickCell(0, "LNr");
+    Press(Window, "Space");
+    EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
+    BeginAnHourAgo();
+    Press(Window, "Space");
+    Settle();
+    EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 4);
 }
 
 // --- No time is lost ---

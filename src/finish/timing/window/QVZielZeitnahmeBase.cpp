@@ -136,7 +136,7 @@ void TQVZielZeitnahmeBaseForm::TakeSettings() {
         ShowCalcZeitFormat();
         UpdateZeitColumn();
     }
-    if (shownMark_ == mark || Geaendert() || Closing) return;
+    if (shownMark_ == mark || IsBusy() || Closing) return;
     PostCall(this, [this] {
         if (!Closing) RefreshData();
     });
@@ -191,7 +191,7 @@ void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
 
 // Each step goes as far as it can: in the emergency mode only the log may be there.
 void TQVZielZeitnahmeBaseForm::RefreshData() {
-    if (Geaendert()) return;
+    if (IsBusy()) return;
     const TWaitCursor wait;
     const TOutcome settings = RunUnattended(LockWait, [] { AktWK()->ReadWKCfg(); });
     takenMark_ = -1;

@@ -119,6 +119,8 @@ protected:
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
     void TakeSettings();
+    // Somebody types in a row, or chooses its runner: nothing moves under his hand.
+    bool IsBusy() const { return Geaendert() || xtraRow_; }
     void ShowStatus(const QString& text); // native, with the time of day; empty clears it
     void ShowLastTime(int zeit);
 
