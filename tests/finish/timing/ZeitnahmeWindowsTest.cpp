@@ -504,6 +504,17 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
 
+    // Typed over another team's number, it is of the same leg: another mate may be out.
+    TypeTime("10:32:00");
+    ClickCell(2, "StartNr");
+    Press(Window, "2", "Tab", "1", "Enter");
+    Press(Window, "Down", "Enter");
+    EXPECT_TRUE(Grid({"Name"}).endsWith("B1"));
+    ClickCell(2, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter");
+    EXPECT_TRUE(Window->tvTeilnAusw->isVisible());
+    Press(Window, "Esc");
+
     // Neither a time nor other settings take the choice away from him.
     ClickCell(0, "LNr");
     Press(Window, "Space");
@@ -513,7 +524,7 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     Settle();
     EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
-    EXPECT_EQ(Window->tvFinishLog->RowCount(), 4);
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
 }
 
 // --- No time is lost ---
