@@ -27,6 +27,23 @@ TEST_F(ResultsOfRace, PreliminaryListTellsItsTimeAndOnlyWhatIsKnown) {
     EXPECT_THAT(Text(Lines(1)), Not(HasSubstr("Ins")));
 }
 
+// The readout marks him so, and his time is typed a little later.
+TEST_F(ResultsOfRace, WhoOnlyLacksAFinishTimeIsNotDisqualifiedBeforeTheEnd) {
+    WK.Set("Teiln", Team("Genf"), {{"NCKen2", Wertung::Disqu}});
+    AddCard("Genf2", "31=39 33=47 34=57");
+    const auto genf = [&](int code) {
+        Open(code);
+        const QStringList runners = Lines(2).filter("Genf2");
+        Close();
+        return runners.join(", ");
+    };
+    EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2");
+    EXPECT_EQ(genf(ErgCode::Kat), "2 Genf2 Disqu");
+    WK.Set("Chip", Runner("Genf2"),
+           {{"ChipManzeit", QDateTime::currentDateTime()}}); // people say so
+    EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2 Disqu");
+}
+
 TEST_F(ResultsOfRace, TimesWithoutAStartHaveTheirReasonBelow) {
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "H35"), {{"StartZ1", Zeit::Keine}});
     Open(ErgCode::Kat);

@@ -304,6 +304,29 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
     return address + size > end;
 }
 
+// Without an answer the newer ones have to do.
+void TSITreiber::FetchPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
+    const TPostenDaten& station = state_->Station;
+    std::vector<TSIPunch> punches;
+    int end = station.BackupPointer;
+    int left = station.IsBackupOverflow ? RingSize : end - SIBackupStart;
+    while (left > 0) {
+        if (end == SIBackupStart) end = SIBackupEnd;
+        const int size = std::min({SIBlockSize, left, end - SIBackupStart});
+        const std::optional<QByteArray> bytes =
+            Ask(SICmd::ReadBackup, SIBytes(end - size, 3) + SIBytes(size), Tries);
+        if (!bytes) break;
+        const std::vector<TSIPunch> block =
+            DecodeSIBackupPunches(*bytes, true, station.wPeriod.CodeNr);
+        const auto first = std::find_if_not(block.rbegin(), block.rend(), isWanted).base();
+        punches.insert(punches.begin(), first, block.end());
+        if (first != block.begin()) break;
+        end -= size;
+        left -= size;
+    }
+    for (const TSIPunch& punch : punches) DeliverOnce(punch);
+}
+
 // --- What comes ---
 
 void TSITreiber::Receive(const QByteArray& bytes) {

@@ -55,6 +55,8 @@ public:
     // Empties the list first.
     bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
                              TSIOnlineStempelList& punches);
+    // The newest punches go to PunchListe, back to the first one that isn't wanted.
+    void FetchPunches(const std::function<bool(const TStempelRec& punch)>& isWanted);
 
 protected:
     int UsualBaudRate() const override;

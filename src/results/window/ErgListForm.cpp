@@ -87,7 +87,10 @@ void TErgListForm::BeforeWrite() {
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
+    if (!ergebnisse_) {
+        ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options(),
+                            Liste.IsVorlaeufig ? &ChipDB : nullptr);
+    }
     return *ergebnisse_;
 }
 

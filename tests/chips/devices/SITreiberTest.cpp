@@ -367,6 +367,10 @@ TEST_F(SIDriver, ReadsAMemoryOfPunchesThatHasWrappedRoundAndErasesIt) {
     EXPECT_EQ(chips.first(), 4);
     EXPECT_TRUE(std::ranges::is_sorted(chips));
 
+    int missed = 40;
+    Driver.FetchPunches([&](const TStempelRec&) { return missed-- > 0; });
+    EXPECT_EQ(Chips(Driver.PunchListe), chips.last(40));
+
     Driver.PostenEraseBackup(true);
     EXPECT_EQ(Station.BackupPointer, SIBackupStart);
 }

@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QThread>
+
 using testing::ElementsAre;
 
 namespace {
@@ -40,6 +42,11 @@ protected:
         Settle();
     }
 
+    void BeginAnHourAgo() { // whenever the test runs
+        const QTime zero = QTime::currentTime().addSecs(-3600);
+        Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+        Wk.Daten().WriteWKCfg(0);
+    }
     template <class Form>
     Form* Open() {
         auto* const form = CreateForm<Form>(&Main);
@@ -118,10 +125,7 @@ protected:
 // --- By hand ---
 
 TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
-    // The race began an hour ago, whenever the test runs.
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     EXPECT_EQ(Window->stf_Hint->Caption(), "Online");
     EXPECT_EQ(Window->tvFinishLog->LeftPos(), 0);
@@ -148,9 +152,7 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
     OpenWithStation(SIMode::Ziel);
     Press(Window, "Space");
@@ -277,9 +279,7 @@ TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "1", "Space", "3", "Space");
@@ -309,9 +309,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
 
 // Else the next one who comes in gives his time to the one before.
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
-    const QTime zero = QTime::currentTime().addSecs(-3600);
-    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0);
+    BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space");
     TypeIn(Window->fld_LNr, "1", "Enter"); // was missing
@@ -328,6 +326,27 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     Press(Window, "9", "Space", "2", "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, , , 2");
     EXPECT_EQ(Queued(), "3 - 2");
+}
+
+TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
+    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    const auto hasTimeOf = [&](int row) {
+        return Wk.Value("Teiln", 2, "Ziel1") == Wk.Value("FinishLog", row, "Zeit");
+    };
+    Press(Window, "9", "Space", "2", "Enter");
+    EXPECT_TRUE(hasTimeOf(1));
+    QThread::msleep(20);
+    Press(Window, "Space"); // nothing is typed for him
+    EXPECT_EQ(Grid({"StartNr"}), "2, 2");
+    EXPECT_TRUE(hasTimeOf(2));
+    EXPECT_TRUE(Grid({"FCode"}).startsWith("*** Mehrere Zeiten"));
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
+    EXPECT_TRUE(hasTimeOf(1));
+    EXPECT_EQ(Grid({"StartNr", "FCode"}), "2, 1");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
@@ -484,6 +503,28 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
+
+    // Typed over another team's number, it is of the same leg: another mate may be out.
+    TypeTime("10:32:00");
+    ClickCell(2, "StartNr");
+    Press(Window, "2", "Tab", "1", "Enter");
+    Press(Window, "Down", "Enter");
+    EXPECT_TRUE(Grid({"Name"}).endsWith("B1"));
+    ClickCell(2, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter");
+    EXPECT_TRUE(Window->tvTeilnAusw->isVisible());
+    Press(Window, "Esc");
+
+    // Neither a time nor other settings take the choice away from him.
+    ClickCell(0, "LNr");
+    Press(Window, "Space");
+    EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
+    BeginAnHourAgo();
+    Press(Window, "Space");
+    Settle();
+    EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
 }
 
 // --- No time is lost ---
@@ -670,6 +711,35 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
     TWaitingTimes later(Wk.Daten());
     later.Recover();
     EXPECT_TRUE(later.IsEmpty());
+}
+
+TEST_F(Zeitnahme, WhatTheStationTookWhileTheProgramWasDeadIsFetched) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    for (const char* time : {"10:10", "10:30"}) Station->Punch(0, SimTime(time), Sunday);
+    ASSERT_TRUE(HasRows(2));
+    Window->tvFinishLog->FocusRow(0);
+    AnswerNextBox("Ja");
+    Click(Window->btn_DeleteTime); // was a test
+    ASSERT_TRUE(HasRows(1));
+
+    const auto comesIn = [&](int minute) {
+        Station->IsSilent = true; // nobody hears it
+        Station->Punch(0, SimTime("10:00") + minute * Zeit::Minute, Sunday);
+        Station->IsSilent = false;
+    };
+    FreeForm(Window); // without closing it
+    Settle();
+    for (int minute = 31; minute < 51; ++minute) comesIn(minute);
+    Open<TQVZielZeitnahmeSIForm>();
+    ASSERT_TRUE(HasRows(21));
+    EXPECT_TRUE(Grid({"Zeit"}).startsWith("10:30:00, 10:31:00, 10:32:00"));
+
+    Close();
+    comesIn(55); // another test
+    Open<TQVZielZeitnahmeSIForm>();
+    Station->Punch(0, SimTime("10:56"), Sunday);
+    ASSERT_TRUE(HasRows(22));
+    EXPECT_TRUE(Grid({"Zeit"}).endsWith("10:50:00, 10:56:00"));
 }
 
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {

@@ -260,7 +260,8 @@ int TFinishLog::LegInPlaceOf(int lNr, int startNr) const {
     const auto isOut = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
-    if (lNr <= 0 || !team || !team->Kat || isOut(SplitLNr(lNr).Leg)) return lNr;
+    const int same = SplitLNr(lNr).Leg;
+    if (lNr <= 0 || !team || !team->Kat || isOut(same) || team->HasXtra(same)) return lNr;
     for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
         if (isOut(leg)) return leg;
     }

@@ -103,9 +103,9 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     fld_StartNr->setFocus(); // in the grid the first number would go to the last time
-    ConnectDevices();
     waiting_.Recover();
     StoreWaiting(true);
+    ConnectDevices(); // which asks for what the log lacks
     watchTimer_.start(WatchInterval);
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
@@ -136,7 +136,7 @@ void TQVZielZeitnahmeBaseForm::TakeSettings() {
         ShowCalcZeitFormat();
         UpdateZeitColumn();
     }
-    if (shownMark_ == mark || Geaendert() || Closing) return;
+    if (shownMark_ == mark || IsBusy() || Closing) return;
     PostCall(this, [this] {
         if (!Closing) RefreshData();
     });
@@ -191,7 +191,7 @@ void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
 
 // Each step goes as far as it can: in the emergency mode only the log may be there.
 void TQVZielZeitnahmeBaseForm::RefreshData() {
-    if (Geaendert()) return;
+    if (IsBusy()) return;
     const TWaitCursor wait;
     const TOutcome settings = RunUnattended(LockWait, [] { AktWK()->ReadWKCfg(); });
     takenMark_ = -1;
@@ -267,6 +267,7 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
+    LeaveStation();             // afterwards this log says nothing of its times
     gb_Server->ForgetReports(); // they are of rows of the other log
     written_.clear();
     try {

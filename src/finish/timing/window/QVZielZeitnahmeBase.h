@@ -119,6 +119,8 @@ protected:
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
     void TakeSettings();
+    // Somebody types in a row, or chooses its runner: nothing moves under his hand.
+    bool IsBusy() const { return Geaendert() || xtraRow_; }
     void ShowStatus(const QString& text); // native, with the time of day; empty clears it
     void ShowLastTime(int zeit);
 
@@ -191,7 +193,9 @@ private:
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
+    const TLogRow* TakenAt(int zeit) const;
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
+    TStartNrListe::TEntry TypedAhead();
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -220,6 +224,8 @@ private:
     // ZeitnahmeDevice.cpp
     void CreateChipDevice();
     QString CheckSIStation();
+    void FetchMissed(int boardnumber);
+    void LeaveStation();
     void ChipTreiberError();
     void DazeTypChanged();
     void LeaveDeviceToOthers();
@@ -246,11 +252,16 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
+    QString followed_;   // the setting that tells of the station
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
-    TTakenTime refused_;             // the last time that a typed number didn't get, with that
+    bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there
+    TTakenTime refused_;          // the last time that a typed number didn't get, with that
+    struct {
+        int IdNr = -1;
+        QDeadlineTimer Soon = {};
+    } given_;                        // the row of a refused time that another number has got
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

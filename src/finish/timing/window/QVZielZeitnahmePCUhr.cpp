@@ -137,8 +137,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     // As exact as it is: it decides whether two came in together.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
     TakeTimeOfTyped(zeit, LogFlag::PCUhr);
-    // He goes on typing in a row, or answering.
-    if (Geaendert() || QApplication::activeModalWidget()) return true;
+    if (IsBusy() || QApplication::activeModalWidget()) return true;
     fld_StartNr->setFocus();
     if (!isTyping) fld_StartNr->selectAll();
     return true;

@@ -61,10 +61,11 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
-    const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-    const bool isCorrected = warning.isEmpty() && GiveRefusedTime(entry);
-    if (!isCorrected) fld_AssignStartnr->Add(entry, warning);
-    if (!warning.isEmpty()) SystemBeep(Beep::Warning);
+    if (!GiveRefusedTime(entry)) {
+        const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
+        fld_AssignStartnr->Add(entry, warning);
+        if (!warning.isEmpty()) SystemBeep(Beep::Warning);
+    }
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
 }
@@ -76,7 +77,11 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 // was refused stays there with its mark, and says nothing about who comes next.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
-    if (!isTyped || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
+    const bool hasNext = fld_AssignStartnr->count() > 0;
+    const TStartNrListe::TEntry ahead = TypedAhead();
+    if (!isTyped || hasNext) {
+        return TakeTime(zeit, flags, hasNext ? TStartNrListe::TEntry() : ahead);
+    }
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
@@ -101,21 +106,41 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     isTypedRefused_ = true;
 }
 
-// A number that was refused for a time and is then corrected belongs to that time. False when there
-// is none, or somebody has said by now whose it is.
-bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
-    const int zeit = std::exchange(refused_, {}).Zeit;
+const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
     const auto found = std::ranges::find_if(log_.Rows(), [zeit](const auto& entry) {
-        const TLogRow& row = entry.second;
-        return row.IsTaken() && row.Zeit == zeit && row.SaidBy() != TSaidBy::Person;
+        return entry.second.IsTaken() && entry.second.Zeit == zeit;
     });
-    if (found == log_.Rows().end()) return false;
-    const TLogRow seen = found->second;
+    return found == log_.Rows().end() ? nullptr : &found->second;
+}
+
+// A number that was refused for a time and is then corrected belongs to that time. False when there
+// is none, or people or a punch have said by now that it is somebody else's.
+bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
+    const TLogRow* const row = TakenAt(refused_.Zeit);
+    if (!row) return false;
+    const TLogRow seen = *row;
+    const bool isHis = seen.StartNr == runner.StartNr && seen.LNr == runner.LNr;
+    const bool isFree =
+        seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
+    if (!isHis && (!isFree || HasFinish(runner))) return false;
+    const bool isOther = std::exchange(refused_, {}).StartNr != runner.StartNr;
+    if (isHis) return true;
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
+        if (isOther) given_ = {seen.IdNr, QDeadlineTimer(1min)};
     }
     return true;
+}
+
+// Another number may also be the next runner's, typed ahead. If nothing is typed for who comes in
+// soon, that time is his as well, and counts: the former one is red then. Whoever says that it was
+// somebody else gives him the former one back.
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedAhead() {
+    const auto [idNr, soon] = std::exchange(given_, {});
+    const TLogRow* const row = log_.Row(idNr);
+    if (!row || soon.hasExpired()) return {};
+    return {row->StartNr, row->LNr};
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {

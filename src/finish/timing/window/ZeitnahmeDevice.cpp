@@ -2,11 +2,15 @@
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/files/IniFile.h"
 #include "platform/system/System.h"
+
+#include <ranges>
 
 static const QString ManualOnly = "Nur manuelle Eingabe moeglich";
 
@@ -95,7 +99,46 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     stationMode_ = station.ModeId;
     if (station.ModeId == SIMode::Lesen) return "Lesestationen sind hier nicht erlaubt.";
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
-    return GetStationModeFehler(station.ModeId);
+    const QString fehler = GetStationModeFehler(station.ModeId);
+    if (fehler.isEmpty()) FetchMissed(daten.Boardnumber);
+    return fehler;
+}
+
+// A station that nobody has stopped took times all the same while its plug was out or the program
+// was dead. It is asked for those behind the last one that the log has.
+void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
+    if (log_.IsNotfallModus()) return;
+    followed_ = "Station" + QString::number(boardnumber);
+    bool wasFollowed = false;
+    (void)RunUnattended({}, [&] {
+        IniFile ini(FormIniDateiName);
+        wasFollowed = ini.ReadBool(AktWK()->Kennung(), followed_, false);
+        if (wasFollowed) return;
+        ini.WriteBool(AktWK()->Kennung(), followed_, true);
+        ini.Save();
+    });
+    if (!wasFollowed) return;
+    const TRaceDay race(*AktWK());
+    const QDateTime now = QDateTime::currentDateTime();
+    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches([&](const TStempelRec& punch) {
+        const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
+        const auto isIt = [&](const TLogRow& row) {
+            return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
+                   (row.CodeNr == punch.CodeNr && row.ChipStempel == punch.CodeZeit);
+        };
+        return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) &&
+               std::ranges::none_of(log_.Rows() | std::views::values, isIt);
+    });
+}
+
+// By people: what it takes from now on may be a test.
+void TQVZielZeitnahmeBaseForm::LeaveStation() {
+    if (followed_.isEmpty()) return;
+    (void)RunUnattended({}, [&] {
+        IniFile ini(FormIniDateiName);
+        ini.DeleteKey(AktWK()->Kennung(), std::exchange(followed_, {}));
+        ini.Save();
+    });
 }
 
 QString TQVZielZeitnahmeBaseForm::GetStationModeFehler(int mode) const {
@@ -122,6 +165,7 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
 }
 
 void TQVZielZeitnahmeBaseForm::StopDevices() {
+    LeaveStation();
     for (TBaseChipTreiber* treiber : {ChipTreiber.get(), ZeitnahmeTreiber.get()}) {
         if (treiber) treiber->ClosePort();
     }

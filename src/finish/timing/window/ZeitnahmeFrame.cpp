@@ -323,6 +323,7 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     gb_CSDevice->OnStop = [this] {
+        LeaveStation();
         SIPanel->Clear();
         ShowStatus("Offline");
     };

@@ -124,8 +124,7 @@ bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
 
 void TQVZielZeitnahmeBaseForm::TakeOver() {
     ReadDevices();
-    // So it does while people type in a row.
-    if (!AllowReceive() || Geaendert() || xtraRow_) {
+    if (!AllowReceive() || IsBusy()) {
         waiting_.Keep();
         return ShowCounters();
     }
@@ -169,8 +168,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         areApplied &= one.IsApplied;
     }
     const int last = stored.empty() ? -1 : stored.back().IdNr;
-    const bool isBusy = Geaendert() || xtraRow_ || QApplication::activeModalWidget(); // with a row
-    if (fld_ScrollAuto->isChecked() && records_.contains(last) && !isBusy) {
+    const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
+    if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
         if (!keepsFocus && !isRetry) {
             FocusLogRow(last);
         } else if (!IsAiming()) {
