@@ -202,11 +202,8 @@ TEST_F(OnlineServer, WhatOthersStoreIsForwardedToo) {
     TTestPeer client(OpenServer(Receiver.Port));
     client.WriteEnciphered(Punch(11, 32, "10")); // no radio control's
     EXPECT_TRUE(Counts(Server, "1/1"));
-    Wk.Add("SpPunch", {{"StIdNr", 1},
-                       {"LNr", 2},
-                       {"CodeNr", 31},
-                       {"ChipNr", 12},
-                       {"WKZeit", RaceTime("20")}});
+    Wk.Add("SpPunch",
+           {{"StIdNr", 1}, {"LNr", 2}, {"CodeNr", 31}, {"ChipNr", 12}, {"WKZeit", RaceTime("20")}});
     EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 20"));
     EXPECT_TRUE(Counts(Server, "2/1"));
 }

@@ -23,8 +23,8 @@ QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStr
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         const TKombi kombi = TextToKombi(texts.value(leg - 1)), first = ErsterOf(before, leg).Kombi;
-        // Where the maps differ, who has none has none of his mates' either. Once a card is read the
-        // leg's own place has whoever counts, and with his map that may be another one.
+        // Where the maps differ, who has none has none of his mates' either. Once a card is read
+        // the leg's own place has whoever counts, and with his map that may be another one.
         const bool doDiffer = HasEigene(before, ErsterOf(before, leg));
         const bool hasNone = runner.Kombi == TKombi();
         if ((doDiffer && (hasNone || HasResult(teilnDB, leg))) ||

@@ -85,7 +85,7 @@ QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun) {
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
     const auto he = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Then the leg's own place is that of whoever counts. Somebody may have run without a name.
+    // By then the leg's own place is that of whoever counts, and somebody may have run unnamed.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!isLegRun || !place.IsXtra()) return isLegRun;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
