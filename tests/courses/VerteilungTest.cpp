@@ -82,7 +82,13 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     // The map of somebody who has gone waits for the next one, whatever is typed for other legs.
     wk.Set("TeilnSt", 2, {{"Var", "A"}, {"TbNr", 7}});
     Type("Var1", "ba", "Tab", "Tab", "ab", "Enter");
+    for (const char* typed : {"#4", "#2", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2");
+
+    // And who came when there was no map any more isn't given a mate's.
+    AddLaeufer(team, 203, "", "Dora");
+    for (const char* typed : {"#2", "#1"}) Type("Var2", typed, "Enter");
+    EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2, ");
 }
 
 TEST_F(Verteilung, ACourseWithoutForksNeedsNoInput) {
@@ -461,6 +467,14 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
     EXPECT_THAT(label.Felder,
                 testing::IsSupersetOf({"82=OLG Altdorf 1", "31.1=AA", "27.1=Lang", "30.3=*2",
                                        "31.3=#2 K12", "27.3=Kurz", "31.4=BB"}));
+}
+
+// It waits for somebody who comes in the last minute.
+TEST_F(VerteilungList, ASpareMapIsPrintedToo) {
+    AddLaeufer(1, 202, "#3", "N.N.");
+    Press(list, "F5");
+    EXPECT_THAT(Lines(), testing::Contains(Says("*2|N.N.|Kurz|#3")));
+    EXPECT_EQ(Record(1).count("\r\n"), 4);
 }
 
 TEST_F(Verteilung, CountsWhoeverNeedsAMap) {

@@ -124,8 +124,12 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     const int late = IdNrOf(205);
     EXPECT_EQ(wk.Value("TeilnSt", late, "Var").toString(), "");
     wk.Set("TeilnSt", late, {{"Name", "Dora"}});
-    Run([&](TStaffelTables& staffeln) { GoToKarte(staffeln.TeilnSt, late); });
-    EXPECT_EQ(wk.Value("TeilnSt", late, "Var"), "C");
+    // Once the leg is run its own place isn't free any more.
+    for (const auto& [isLegRun, karte] : {std::pair(true, "B"), {false, "C"}}) {
+        wk.Set("TeilnSt", late, {{"Var", ""}, {"TbNr", QVariant()}});
+        Run([&](TStaffelTables& staffeln) { GoToKarte(staffeln.TeilnSt, late, isLegRun); });
+        EXPECT_EQ(wk.Value("TeilnSt", late, "Var"), karte);
+    }
     wk.Set("TeilnSt", late, {{"Name", "N.N."}});
     for (lNr = 206; lNr <= 209; ++lNr) {
         wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}});

@@ -197,6 +197,17 @@ TEST_F(OnlineServer, ForwardsAndSendsAgain) {
     EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 40"));
 }
 
+// By the reconciliation or the keyboard, on any PC.
+TEST_F(OnlineServer, WhatOthersStoreIsForwardedToo) {
+    TTestPeer client(OpenServer(Receiver.Port));
+    client.WriteEnciphered(Punch(11, 32, "10")); // no radio control's
+    EXPECT_TRUE(Counts(Server, "1/1"));
+    Wk.Add("SpPunch",
+           {{"StIdNr", 1}, {"LNr", 2}, {"CodeNr", 31}, {"ChipNr", 12}, {"WKZeit", RaceTime("20")}});
+    EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 20"));
+    EXPECT_TRUE(Counts(Server, "2/1"));
+}
+
 TEST_F(OnlineServer, WhatAnOutageTookIsForwardedAgainByItself) {
     TRecordSender::HoldTime = std::chrono::minutes(2);
     TTestPeer client(OpenServer(Receiver.Port));

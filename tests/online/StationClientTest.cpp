@@ -96,6 +96,19 @@ TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
     EXPECT_EQ(lines.filter("Die Uhr dieses Postens hat ein falsches Datum: 31").size(), 1);
 }
 
+TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndCorrected) {
+    const QScopedValueRollback drift(TControlHours::Drift, Zeit::Minute);
+    OpenClient();
+    const int zeit =
+        QTime::currentTime().msecsSinceStartOfDay() / 10 / Zeit::Sekunde * Zeit::Sekunde;
+    for (int chip = 8000001; chip <= 8000002; ++chip) {
+        Station.Punch(chip, (zeit + Zeit::Stunde) % Zeit::Tag);
+    }
+    const QString right = "31:0 " + TWKZeit().Init(zeit).RptText();
+    EXPECT_THAT(SentPunches(2), ElementsAre("8000001 " + right, "8000002 " + right));
+    EXPECT_EQ(NextLines(Client, 3).filter("die Stunde wird berichtigt: 31 (+1 h)").size(), 1);
+}
+
 TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
     Station.SetUp(SIMode::Lesen, 10);
     AnswerNextBox("OK");

@@ -9,7 +9,6 @@
 #include "data/export/QVLabels.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/StaffelTexte.h"
-#include "data/rules/names/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
@@ -48,14 +47,12 @@ void TQVRptBahnVerteilungForm::OpenTables() {
     TVerteilungListForm::OpenTables();
     sollPosten_.emplace(BahnTeilDB);
     laengen_.clear();
-    const QSet<int> vakant = ReadVakantplaetze(TeilnDB);
-    laeufer_ = SortAllTeilnSt(TeilnStDB, [&](int team) { return vakant.contains(team); });
-    kombis_ = ReadLaeuferKombis(TeilnStDB);
+    laeufer_ = ReadKartenLaeufer(TeilnDB, TeilnStDB);
 }
 
 void TQVRptBahnVerteilungForm::ForEachLaeufer(
-    int idNr, const std::function<void(const TTeilnStZeile&)>& work) {
-    for (const TTeilnStZeile& runner : laeufer_[idNr]) {
+    int idNr, const std::function<void(const TLaeuferKombi&)>& work) {
+    for (const TLaeuferKombi& runner : laeufer_.value(idNr)) {
         if (TeilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }
 }
@@ -76,7 +73,7 @@ void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
     if (!FindRecord(idNr)) return;
     const std::size_t block = ReportWriter.BeginBlock();
     WriteLine(1, idNr);
-    ForEachLaeufer(idNr, [&](const TTeilnStZeile&) { WriteLaeufer(); });
+    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { WriteLaeufer(); });
     ReportWriter.EndBlock(block);
     ReportWriter.WriteLeer();
 }
@@ -134,13 +131,13 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
         for (int leg = 1; leg <= MaxLegs; ++leg) {
-            const TKombi kombi = ErsterOf(kombis_.value(idNr), leg).Kombi;
+            const TKombi kombi = ErsterOf(laeufer_.value(idNr), leg).Kombi;
             kombis[leg - 1] = ExportText(kombi, bahnen_.value(AktBahnNr(leg)));
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }
     QStringList lines;
-    ForEachLaeufer(idNr, [&](const TTeilnStZeile&) { lines += GetCSVLaeufer(team); });
+    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += GetCSVLaeufer(team); });
     return lines.join("\r\n");
 }
 
@@ -186,7 +183,7 @@ void TQVRptBahnVerteilungForm::WriteLabelFields(int idNr) {
     label.DeleteFields(Feld::Staffel);
     label.WriteFeld(GetStaffelText(), Feld::Staffel);
     int index = 0;
-    ForEachLaeufer(idNr, [&](const TTeilnStZeile& runner) {
+    ForEachLaeufer(idNr, [&](const TLaeuferKombi& runner) {
         LoadLabelTeilnSt(label, -1, ++index, style.NameLayout, false, dbs_);
         LoadLabelBahn(label, AktBahnNr(SplitLNr(runner.LNr).Leg), BahnenDB, index);
     });

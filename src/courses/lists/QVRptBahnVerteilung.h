@@ -30,7 +30,7 @@ private:
     const TKombiLaenge& Laenge(int bahnNr, const TKombi& kombi);
 
     // TeilnStDB stands on each of the team's runners in turn.
-    void ForEachLaeufer(int idNr, const std::function<void(const TTeilnStZeile&)>& work);
+    void ForEachLaeufer(int idNr, const std::function<void(const TLaeuferKombi&)>& work);
 
     // Of the runner that TeilnStDB stands on
     void WriteLaeufer();
@@ -40,8 +40,7 @@ private:
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;
     // All since the tables were opened.
-    std::map<int, TTeilnStListe> laeufer_; // by team; those that are listed
-    QHash<int, TLaeuferKombis> kombis_;    // of all
+    QHash<int, TLaeuferKombis> laeufer_; // by team; who gets a map
     std::optional<TSollPosten> sollPosten_;
     std::map<std::tuple<int, QString, int>, TKombiLaenge> laengen_;
 };

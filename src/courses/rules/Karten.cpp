@@ -144,9 +144,10 @@ TLaeuferByKombi FindNeueNummern(const TBahnStand& before, const TBahnStand& now)
         return stand.NameOf(stand.BahnNr(karte.KatNr, karte.Leg()), stand.Kombis[karte.IdNr]);
     };
     return FindLaeufer(now, [&](const TKarte& karte) {
+        const QString former = nameIn(before, karte), name = nameIn(now, karte);
         bool wasNumber = false;
-        const int number = nameIn(before, karte).toInt(&wasNumber);
-        return wasNumber && nameIn(now, karte) != QString::number(number);
+        former.toInt(&wasNumber);
+        return wasNumber && !name.isEmpty() && name != former;
     });
 }
 

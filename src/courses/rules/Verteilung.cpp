@@ -23,22 +23,21 @@ QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStr
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         const TKombi kombi = TextToKombi(texts.value(leg - 1)), first = ErsterOf(before, leg).Kombi;
-        // The leg's own place has whoever counts, and with his map that may be another one.
-        const bool isRun = HasResult(teilnDB, leg) && HasEigene(before, ErsterOf(before, leg));
-        if (isRun || !FollowsLeg(runner, before, legs.value(leg - 1))) {
+        // Where the maps differ, who has none has none of his mates' either. Once a card is read
+        // the leg's own place has whoever counts, and with his map that may be another one.
+        const bool doDiffer = HasEigene(before, ErsterOf(before, leg));
+        const bool hasNone = runner.Kombi == TKombi();
+        if ((doDiffer && (hasNone || HasResult(teilnDB, leg))) ||
+            !FollowsLeg(runner, before, legs.value(leg - 1))) {
             eigene += runner.IdNr;
-        } else if (runner.Karte == 1 || runner.Kombi != first) {
+        } else if (runner.Karte == 1 || (!hasNone && runner.Kombi != first)) {
             eigene -= runner.IdNr;
         }
         if (!eigene.contains(runner.IdNr)) {
             WriteKombi(teilnStDB, runner, kombi);
-        } else if (!runner.IsLeer && first != kombi) {
+        } else if (!runner.IsLeer && !hasNone && first != kombi) {
             kept += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
         }
-    }
-    for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const bool isOther = ErsterOf(staffel, leg).Kombi != ErsterOf(before, leg).Kombi;
-        if (isOther) WriteFreie(teilnStDB, staffel, leg);
     }
     return kept;
 }

@@ -13,8 +13,9 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
 // For the team that teilnDB stands on: a text for each leg from the first on; runners of further
 // legs get none. The table shows only the team's runners afterwards. It raises half way: call it
 // inside a transaction. Returns who has kept his own though another one was meant for the leg:
-// "*2 #3". Once a leg is run nobody's changes where its maps differ. The caller remembers them in
-// eigene: they also keep it when the leg had the same one for a moment, as somebody had mistyped.
+// "*2 #3". Where the maps of a leg differ, who has none stays without, and once it is run nobody's
+// changes. The caller remembers them in eigene: they also keep it when the leg had the same one for
+// a moment, as somebody had mistyped.
 QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                         const QList<TBahnDef>& legs, QSet<int>& eigene);
 

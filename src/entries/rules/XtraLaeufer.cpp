@@ -50,14 +50,6 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
 
 // --- Extra runners ---
 
-// A place of the leg that has a map, and where nobody is entered.
-static const TLaeuferKombi* FreieKarte(const TLaeuferKombis& staffel, int leg) {
-    const auto place = std::ranges::find_if(staffel, [leg](const TLaeuferKombi& each) {
-        return each.Leg() == leg && each.IsLeer && each.Kombi != TKombi();
-    });
-    return place == staffel.end() ? nullptr : &*place;
-}
-
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
     std::set<int> taken;
     for (TRecordReader runner(teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::LNr, TeilnSt::Xtra)));
@@ -88,14 +80,25 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     WriteKombi(runners, place, kombi);
 }
 
-QString GoToKarte(TOwnTable& runners, int runner) {
+QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
     const auto he = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    if (he == staffel.end() || he->IsLeer || he->Kombi != TKombi()) return {};
-    const TLaeuferKombi* const free = FreieKarte(staffel, he->Leg());
-    if (!free) {
+    // By then the leg's own place is that of whoever counts, and somebody may have run unnamed.
+    const auto hasRun = [&](const TLaeuferKombi& place) {
+        if (!isLegRun || !place.IsXtra()) return isLegRun;
+        runners.Locate(TeilnSt::IdNr, place.IdNr);
+        const TField& ziel = runners.FieldByName(TeilnSt::Ziel);
+        return runners.FieldByName(TeilnSt::NCKen).AsInteger() != 0 ||
+               (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine);
+    };
+    if (he == staffel.end() || he->IsLeer || he->Kombi != TKombi() || hasRun(*he)) return {};
+    const auto free = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
+        return place.Leg() == he->Leg() && place.IsLeer && place.Kombi != TKombi() &&
+               !hasRun(place);
+    });
+    if (free == staffel.end()) {
         const bool hasMaps = std::ranges::any_of(staffel, [&](const TLaeuferKombi& mate) {
             return mate.Leg() == he->Leg() && mate.Kombi != TKombi();
         });

@@ -21,8 +21,8 @@ int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // For whoever was entered where nobody had been: when his place has no map, he changes it for a
 // free one of his leg that has. Returns what to tell about it; empty when nothing has changed and
-// nothing is missing. The table shows only his team afterwards.
-QString GoToKarte(TOwnTable& runners, int runner);
+// nothing is missing. The table shows only his team afterwards. isLegRun: the leg has a result.
+QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun);
 
 // True when the user agrees that he goes, with his read card if there is one.
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);

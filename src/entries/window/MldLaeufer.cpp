@@ -258,8 +258,8 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
         store();
         UpdateOtherRecord(former, TeilnStDB, &cards);
         const int leg = SplitLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
-        if (former.IsLeer() && !HasResult(WorkDB, leg))
-            karte = GoToKarte(runners, TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+        const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+        if (former.IsLeer()) karte = GoToKarte(runners, runner, HasResult(WorkDB, leg));
         transaction.Commit();
     });
     refused.dismiss();

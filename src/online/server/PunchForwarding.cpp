@@ -64,6 +64,19 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     return counts;
 }
 
+void TPunchForwarding::AddOthers(const std::set<int>& own) {
+    OpenOrRefresh(spPunchDB_);
+    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::opTyp});
+    row.ToEnd();
+    bool isThere = row.Prior();
+    const int newest = isThere ? row.Value(0).toInt() : 0;
+    const int former = std::exchange(newest_, newest).value_or(newest);
+    for (; isThere && row.Value(0).toInt() > former; isThere = row.Prior()) {
+        const int idNr = row.Value(0).toInt();
+        if (!own.contains(idNr) && IsForwardedOpTyp(row.Value(1).toInt())) Queue.Add(idNr);
+    }
+}
+
 // 0 when there is no such runner.
 int TPunchForwarding::ChipOf(int startNr, int lNr) {
     OpenOrRefresh(teilnDB_);

@@ -25,10 +25,15 @@ public:
     };
     TCounts Count(bool hasReceiver);
     void Resend(TResendChoice choice);
+    // What the reconciliation or the keyboard has added since the last call, on whichever PC: all
+    // but the server's own rows.
+    void AddOthers(const std::set<int>& own);
 
     void Close() noexcept;
 
 private:
     QByteArray RecordOf(const TDataSet& row);
     int ChipOf(int startNr, int lNr);
+
+    std::optional<int> newest_; // row at the last call of AddOthers
 };

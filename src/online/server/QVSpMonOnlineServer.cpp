@@ -132,7 +132,12 @@ void TQVSpMonOnlineServerForm::Tick() {
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
     if (!HasReceiver() || gb_Transfer->IsEnded()) return;
-    if (forwarding_.Queue.IsDue()) forwarding_.Queue.AddFailed();
+    if (!forwarding_.Queue.IsDue()) return;
+    forwarding_.Queue.AddFailed();
+    (void)RunUnattended(LockWait, [this] {
+        forwarding_.AddOthers(stored_);
+        stored_.clear();
+    });
 }
 
 void TQVSpMonOnlineServerForm::InsertPunches() {
@@ -192,6 +197,7 @@ TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
             lines.pop_front();
         }
         WriteOutcome(punches[i], results[i]);
+        stored_.insert(results[i].IdNr);
         if (results[i].IsToForward && intake_.HasReceiver) forwarding_.Queue.Add(results[i].IdNr);
     }
     ShowNewest();

@@ -66,4 +66,5 @@ private:
     bool isCounted_ = false;
     bool isResending_ = false;
     std::set<int> unforwarded_; // the log has told of them
+    std::set<int> stored_;      // rows, until the others' are looked for
 };
