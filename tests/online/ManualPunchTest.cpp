@@ -5,6 +5,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -45,6 +46,7 @@ TEST_F(ManualPunch, IsTypedReplacedAndDeleted) {
         Enter("31", "1", "2", "10:41:00"),
         ElementsAre("31 1 2 A2 A H21 10:41:00 41:00", "*** alte Zwischenzeit: 10:40:00 40:00"));
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41"));
+    EXPECT_NE(Wk.Find("SpPunch", "CodeNr", 31), 1); // the server sends new rows on
     Picture(Window, "ManualPunch");
     EXPECT_THAT(Enter("31", "1", "2", ""),
                 ElementsAre("31 1 2 A2 A H21", "*** alte Zwischenzeit: 10:41:00 41:00"));
@@ -86,7 +88,7 @@ TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
     for (const char* time : {"5", "40"}) AddPunch(Wk, "A", 2, 31, time);
     AddPunch(Wk, "A", 3, 31, "70");
     Enter("31", "1", "2", "10:41:00");
-    EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41", "1/3 31:0 70"));
+    EXPECT_THAT(StoredPunches(Wk), UnorderedElementsAre("1/2 31:0 41", "1/3 31:0 70"));
     Enter("31", "1", "2", "");
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/3 31:0 70"));
 }
@@ -124,7 +126,7 @@ TEST_F(ManualPunch, TakesTheTimeFromTheClock) {
     const auto typed = [&] {
         Click(Window->fld_CodeNr);
         Press(Window, "Ctrl+A", "31", "Enter", "1", "Enter", "1", "Enter");
-        return Wk.Value("SpPunch", 1, "WKZeit").toInt();
+        return Wk.Value("SpPunch", Wk.Find("SpPunch", "CodeNr", 31), "WKZeit").toInt();
     };
     Click(Window->fld_AutoZeit);
     EXPECT_LT(typed(), Zeit::Tag); // the competition's date is long past

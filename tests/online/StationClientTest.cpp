@@ -96,17 +96,16 @@ TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
     EXPECT_EQ(lines.filter("Die Uhr dieses Postens hat ein falsches Datum: 31").size(), 1);
 }
 
-TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndCorrected) {
-    const QScopedValueRollback drift(TControlHours::Drift, Zeit::Minute);
+TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndKeepsItsTimes) {
+    const QScopedValueRollback atOnce(TControlHours::Apart, std::chrono::minutes(0));
     OpenClient();
-    const int zeit =
+    const int now =
         QTime::currentTime().msecsSinceStartOfDay() / 10 / Zeit::Sekunde * Zeit::Sekunde;
-    for (int chip = 8000001; chip <= 8000002; ++chip) {
-        Station.Punch(chip, (zeit + Zeit::Stunde) % Zeit::Tag);
-    }
-    const QString right = "31:0 " + TWKZeit().Init(zeit).RptText();
-    EXPECT_THAT(SentPunches(2), ElementsAre("8000001 " + right, "8000002 " + right));
-    EXPECT_EQ(NextLines(Client, 3).filter("die Stunde wird berichtigt: 31 (+1 h)").size(), 1);
+    const int zeit = (now + Zeit::Stunde) % Zeit::Tag;
+    for (int chip = 8000001; chip <= 8000002; ++chip) Station.Punch(chip, zeit);
+    const QString punched = "31:0 " + TWKZeit().Init(zeit).RptText();
+    EXPECT_THAT(SentPunches(2), ElementsAre("8000001 " + punched, "8000002 " + punched));
+    EXPECT_EQ(NextLines(Client, 3).filter("um ganze Stunden falsch: 31 (+1 h)").size(), 1);
 }
 
 TEST_F(StationClient, RefusesStationsThatSendNoPunches) {

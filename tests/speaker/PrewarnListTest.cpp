@@ -82,6 +82,17 @@ TEST_F(PrewarnList, WhoTriedHisCardBeforeHisRunTakesNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("B2 1. +0"));
 }
 
+// He may as well be under way, where nobody has told his mate's finish yet.
+TEST_F(PrewarnList, WhoMayStillWaitTakesNoPlace) {
+    AddRace(wk, "H21 AnzL=2\nA - -\nB 28 -");
+    AddPunch(wk, "A", 2, 31, "26");
+    Load(31, "36");
+    EXPECT_THAT(Rows(), ElementsAre("A2 -1. +-"));
+    AddPunch(wk, "B", 2, 31, "36");
+    Load(31, "36");
+    EXPECT_THAT(Rows(), ElementsAre("A2 -1. +-10", "B2 1. +0"));
+}
+
 TEST_F(PrewarnList, WhoHasHandedOverIsntAnnounced) {
     AddRace(wk, "H21 AnzL=1\nA 35\nB -");
     Load(31, "35");

@@ -2,19 +2,22 @@
 
 #include "chips/card/ControlCard.h"
 
-static constexpr int MostHours = 2; // UTC in summer
+static constexpr int MostHours = 2;            // UTC in summer
+static constexpr int Drift = 2 * Zeit::Minute; // of clocks that have been set, with the way here
 
-int TControlHours::AheadOf(int codeNr, int uhrzeit, QTime now) {
+int TControlHours::NewsOf(int codeNr, int uhrzeit, const QDateTime& now) {
     constexpr int halfDay = Zeit::Tag / 2;
-    const int later = (uhrzeit - TagesZeit(now) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;
+    const int later = (uhrzeit - TagesZeit(now.time()) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;
     const int hours = qRound(double(later) / Zeit::Stunde);
-    const bool isNow =
-        std::abs(hours) <= MostHours && std::abs(later - hours * Zeit::Stunde) < Drift;
-    int& ahead = ahead_.try_emplace(codeNr, isNow ? hours : 0).first->second;
-    if (isNow && hours >= 0) {
-        ahead = hours;
-    } else if (later - ahead * Zeit::Stunde >= Drift) {
-        ahead = 0; // it would be still to come
+    TClock& clock = clocks_[codeNr];
+    if (std::abs(hours) > MostHours || std::abs(later - hours * Zeit::Stunde) >= Drift) {
+        clock.Since = {};
+        return 0;
     }
-    return ahead;
+    if (!clock.Since.isValid() || hours != clock.Ahead) {
+        clock.Ahead = hours;
+        clock.Since = now;
+    }
+    if (now - clock.Since < Apart) return 0;
+    return std::exchange(clock.Told, hours) == hours ? 0 : hours;
 }

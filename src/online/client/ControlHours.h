@@ -1,23 +1,29 @@
-// Controls whose clocks are whole hours off: somebody forgot summer time, or a device sends UTC.
+// Controls whose clocks are whole hours off: somebody forgot summer time, or a device sends UTC. It
+// may as well be this PC's clock, so they are only named, and times stay as they were punched.
 //
-// What has just come was punched just now, so it shows the clock. What was held up may be of any
-// time: so a clock is slow only if it was so with its first punch, and hasn't been right since. One
-// that is ahead shows it at any time, as nothing comes before it is punched.
+// A single punch tells nothing: what was held up may be of any time. So a clock counts as wrong
+// when all that has come from the control for some minutes is off by the same hours.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
-#include <QTime>
+#include <QDateTime>
 
 #include <map>
 
 class TControlHours {
 public:
-    // How many hours the control is ahead, below zero behind, as far as its punches tell.
-    int AheadOf(int codeNr, int uhrzeit, QTime now);
+    // A punch has just come. How many hours the control is ahead, below zero behind, when that is
+    // news; else 0.
+    int NewsOf(int codeNr, int uhrzeit, const QDateTime& now);
 
-    static inline int Drift = 2 * Zeit::Minute; // of clocks that have been set, with the way here
+    static inline std::chrono::minutes Apart{5}; // the punches that show it
 
 private:
-    std::map<int, int> ahead_; // by code
+    struct TClock {
+        int Ahead = 0;
+        QDateTime Since;
+        int Told = 0;
+    };
+    std::map<int, TClock> clocks_; // by code
 };

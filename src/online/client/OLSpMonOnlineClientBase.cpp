@@ -122,9 +122,6 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     std::ranges::copy_if(punches, std::back_inserter(withTime),
                          [](const auto& punch) { return punch.CodeZeit < Zeit::AlsNull; });
     if (withTime.empty()) return true;
-    for (TOnlineStempelRec& punch : withTime) {
-        if (punch.opTyp == OpTyp::Control && punch.CodeZeit < Zeit::Keine) SetHour(punch);
-    }
     const TOutcome outcome = RunUnattended(LockWait, [&] { log_.Store(withTime); });
     if (!outcome && !isStoreFailing_) {
         WritePunchLogLine(withTime.front(), MLText("Datenbank-Fehler") + ": Punchlog.DAT");
@@ -149,6 +146,11 @@ bool TOLSpMonOnlineClientBaseForm::HasJustBeen(int uhrzeit) {
 void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
     if (punch.CodeZeit < 0 || punch.CodeZeit >= Zeit::Keine) return;
     const QDateTime now = QDateTime::currentDateTime();
+    if (const int hours = hours_.NewsOf(punch.CodeNr, punch.CodeZeit, now)) {
+        WriteMsgLogLine(
+            MLText("Die Uhr dieses Postens oder die dieses PCs geht um ganze Stunden falsch:") +
+            QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
+    }
     const QDate day = now.addMSecs(-qint64(Ago(punch.CodeZeit, now)) * 10).date();
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag)); // Daze units count on
     if (punch.CodeTag == tag) return;
@@ -166,22 +168,6 @@ void TOLSpMonOnlineClientBaseForm::TellWrongDate(int codeNr, const QString& date
     wrongDates_ += codeNr;
     WriteMsgLogLine(MLText("Die Uhr dieses Postens hat ein falsches Datum:") +
                     QString(" %1 (%2)").arg(codeNr).arg(date));
-}
-
-// Else the speaker and the exchange would wait for its runners an hour long, or in vain. People see
-// the PC's clock, so it is mostly right.
-void TOLSpMonOnlineClientBaseForm::SetHour(TOnlineStempelRec& punch) {
-    const int ahead = hours_.AheadOf(punch.CodeNr, punch.CodeZeit, QTime::currentTime());
-    if (std::exchange(toldHours_[punch.CodeNr], ahead) != ahead && ahead != 0) {
-        WriteMsgLogLine(MLText("Die Uhr dieses Postens oder die des PCs geht falsch, die Stunde "
-                               "wird berichtigt:") +
-                        QString::asprintf(" %d (%+d h)", punch.CodeNr, ahead));
-    }
-    if (ahead == 0) return;
-    punch.CodeZeit -= ahead * Zeit::Stunde;
-    const int days = punch.CodeZeit < 0 ? -1 : punch.CodeZeit / Zeit::Tag;
-    punch.CodeZeit -= days * Zeit::Tag;
-    if (punch.CodeTag >= 0) punch.CodeTag = (punch.CodeTag + days + 7) % 7;
 }
 
 void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {

@@ -36,7 +36,6 @@ protected:
 
     // True when they are on the disk, all in one transaction; those with a mark instead of a time
     // are left out. False: none is, the log has said so, and ProcessPunches is called again later.
-    // Where a control's clock is whole hours off the right hour is stored, and the log names it.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
     // A punch that has just come gets the day on which that must have been, whatever the date of
@@ -79,7 +78,6 @@ private:
     void BuildLogMenu();
     TTransferQueue::TSend Sender();
     void ShowSending(TPunchLog& log);
-    void SetHour(TOnlineStempelRec& punch);
     void ReadOpTypen();
     void ServerTested(bool ok, bool isAsked);
     void ResendPunchLog();
@@ -92,7 +90,6 @@ private:
     std::vector<TOpTypRow> opTypen_;
     QSet<int> wrongDates_; // the codes of controls that were named
     TControlHours hours_;
-    std::map<int, int> toldHours_; // by code
     QDeadlineTimer opTypenRead_;   // until then they are recent
     bool isServerMissing_ = false; // at the last test
     bool isStoreFailing_ = false;

@@ -38,27 +38,21 @@ static void ShowFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byCh
     spPunchDB.First();
 }
 
-static std::optional<int> WriteRow(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+// A corrected time is a new row, so that the server sends it on, too.
+static std::optional<int> WriteRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
     const TFilterGuard filter(spPunchDB);
     ShowFormer(spPunchDB, punch, byChip);
-    if (spPunchDB.IsEmpty()) {
-        if (punch.WKZeit == Zeit::Keine) return {};
+    int altZeit = Zeit::Keine;
+    if (!spPunchDB.IsEmpty()) {
+        altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
+        punch.CodeNr = spPunchDB.FieldByName(SpPunch::CodeNr).AsInteger();
+    } else if (punch.WKZeit == Zeit::Keine) {
+        return {};
+    }
+    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // what is typed goes for all of them
+    if (punch.WKZeit != Zeit::Keine) {
         AppendSpPunch(spPunchDB, punch);
         PostNumbered(spPunchDB);
-        return Zeit::Keine;
-    }
-    const int altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
-    const int first = spPunchDB.RecordID();
-    for (spPunchDB.Last(); spPunchDB.RecordID() != first; spPunchDB.Last()) {
-        spPunchDB.Delete(); // what is typed goes for them too
-    }
-    if (punch.WKZeit == Zeit::Keine) {
-        spPunchDB.Delete();
-    } else {
-        spPunchDB.Edit();
-        spPunchDB.FieldByName(SpPunch::WKZeit).SetValue(punch.WKZeit);
-        spPunchDB.FieldByName(SpPunch::ChipNr).SetValue(punch.ChipNr);
-        spPunchDB.Post();
     }
     return altZeit;
 }

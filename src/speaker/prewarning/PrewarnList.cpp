@@ -196,6 +196,10 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
         const int counting = IsFinish() ? team.Stand(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
+        // As long as nothing says that he has started he may only have tried it.
+        const TRaceLeg& leg = team.Known(lNr);
+        const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
+                             !leg.IsUncalculated && first->WKZeit < leg.MassStart;
         const std::size_t before = list.Items.size();
         bool hasPlace = false;
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
@@ -208,13 +212,13 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             if (stand.Gesamt == TRaceZeit()) continue;
             const bool counts =
                 ziel == counting && stand.Gesamt.NCKen == team.Known(lNr).Gesamt.NCKen;
-            const bool bringsPlace = counts && !std::exchange(hasPlace, true);
+            const bool bringsPlace = counts && !mayWait && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
         // The first one may have had a chip that nobody knows.
         const auto ofTeam = std::span(list.Items).subspan(before);
-        if (hasPlace || ofTeam.empty()) continue;
+        if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {
             return item.Zeit.SortWert();
         })->BringsPlace = true;

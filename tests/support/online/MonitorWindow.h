@@ -11,8 +11,6 @@ protected:
     // What is written counts as arrived at once, unless a test wants to lose it.
     MonitorWindowTest() { TRecordSender::HoldTime = std::chrono::milliseconds(0); }
     ~MonitorWindowTest() override { TRecordSender::HoldTime = std::chrono::minutes(2); }
-    // Most punches have a fixed time, which may be an hour ago.
-    const QScopedValueRollback<int> noDrift{TControlHours::Drift, 0};
 
     // The receiver has been tested afterwards; port 0 is none.
     template <class Form>
