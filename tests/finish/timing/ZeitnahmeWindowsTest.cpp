@@ -346,6 +346,11 @@ TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
     Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
     EXPECT_TRUE(hasTimeOf(2));
     EXPECT_EQ(Grid({"StartNr", "FCode"}), "1, 2");
+
+    TypeIn(Window->fld_StartNr, "9", "Space", "3", "Enter");
+    Click(Window->btn_CancelTime); // nor was it 3
+    Press(Window->fld_StartNr, "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, , ");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {

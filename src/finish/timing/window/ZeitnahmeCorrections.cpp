@@ -125,7 +125,7 @@ bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
     if (!isHis && (!isFree || HasFinish(runner))) return false;
     const bool isOther = std::exchange(refused_, {}).StartNr != runner.StartNr;
     if (isHis) return true;
-    if (isOther) corrected_ = {.Zeit = seen.Zeit, .StartNr = runner.StartNr, .LNr = runner.LNr};
+    if (isOther) corrected_ = {.Zeit = seen.Zeit, .StartNr = runner.StartNr};
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
@@ -138,11 +138,12 @@ bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
 // the former time counts, for mostly it was a correction.
 void TQVZielZeitnahmeBaseForm::TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags) {
     constexpr int soon = 2 * Zeit::Minute;
-    if (corrected.StartNr <= 0 || zeit - corrected.Zeit > soon) return TakeTime(zeit, flags);
-    TakeTime(zeit, flags, {corrected.StartNr, corrected.LNr});
     const TLogRow* const row = TakenAt(corrected.Zeit);
-    if (!row || row->StartNr != corrected.StartNr || !waiting_.IsEmpty()) return;
+    const bool isHis = row && row->StartNr == corrected.StartNr && zeit - row->Zeit < soon;
+    if (!isHis || !HasFinish({row->StartNr, row->LNr})) return TakeTime(zeit, flags);
     const TLogRow former = *row;
+    TakeTime(zeit, flags, {former.StartNr, former.LNr});
+    if (!waiting_.IsEmpty()) return;
     if (Correct([&] { return log_.Assign(former, former.StartNr, former.LNr); })) {
         SendZeitExt(former.IdNr);
     }
