@@ -206,6 +206,15 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcForm
     for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
 
+static void ForgetMissingFinishes(TRaceTeam& team, TDataSet& chipDB) {
+    for (TRaceRunner& runner : team.Runners) {
+        if (!LacksOnlyFinish(runner.IdNr, {runner.Ziel, runner.Einzel.NCKen}, chipDB)) continue;
+        runner.Einzel = {};
+        if (runner.Xtra || !team.Kat) continue;
+        team.Legs = team.Legs.WithZiel(*team.Kat, runner.Leg(), Zeit::Keine);
+    }
+}
+
 // Cards before teams: a card is stored together with its finish, so that nobody who comes in
 // meanwhile seems to have a card and no time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
@@ -221,7 +230,10 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     if (scope.WithCards) cards = ReadCards(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
-    for (auto& [idNr, team] : race.Teams) SortRunners(team);
+    for (auto& [idNr, team] : race.Teams) {
+        SortRunners(team);
+        if (scope.IsSoFar) ForgetMissingFinishes(team, *sources.Chip);
+    }
     if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CalcZeitFormat);
     return race;
 }
@@ -248,6 +260,14 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
 }
 
 // --- Single records ---
+
+bool LacksOnlyFinish(int idNr, const TRaceZeit& ziel, TDataSet& chipDB) {
+    return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu &&
+           chipDB.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1}) &&
+           IsReadCard(chipDB.FieldByName(Chip::ChipCnt).AsInteger(),
+                      chipDB.FieldByName(Chip::ChipNr).AsInteger()) &&
+           chipDB.FieldByName(Chip::ChipManzeit).IsNull();
+}
 
 TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();

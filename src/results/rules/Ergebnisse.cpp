@@ -1,8 +1,6 @@
 #include "results/rules/Ergebnisse.h"
 
-#include "chips/card/ChipSatz.h"
 #include "data/race/RaceReader.h"
-#include "data/schema/FieldNames.h"
 
 int TErgStaffel::LegsDone() const {
     int legs = static_cast<int>(Strecken.size());
@@ -12,27 +10,12 @@ int TErgStaffel::LegsDone() const {
 
 // --- Reading ---
 
-// A complete card without a finish gives "Disqu" as well, and where people have decided it the card
-// has a mark.
-static void ForgetMissingFinishes(TRaceTeam& team, TDataSet& chipDB) {
-    for (int lNr = 1; lNr <= team.Kat->AnzL; ++lNr) {
-        const TRaceLeg& leg = team.Leg(lNr);
-        const TRaceRunner* const runner = team.Runner(lNr);
-        const bool isOfCard =
-            runner && leg.Ziel >= Zeit::Keine && leg.Einzel.NCKen == Wertung::Disqu &&
-            IsChipRead(runner->IdNr, chipDB) && chipDB.FieldByName(Chip::ChipManzeit).IsNull();
-        if (isOfCard) team.Legs = team.Legs.WithZiel(*team.Kat, lNr, Zeit::Keine);
-    }
-}
-
-TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options, TDataSet* chipDB)
+TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     : options_(options),
-      race_(ReadRace({dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
-                     {.NameLayout = options.NameLayout, .Details = true})) {
-    for (auto& [idNr, team] : race_.Teams) {
-        if (chipDB) ForgetMissingFinishes(team, *chipDB);
-        AddStaffel(std::move(team));
-    }
+      race_(ReadRace(
+          {dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB, dbs.ChipDB},
+          {.IsSoFar = dbs.ChipDB != nullptr, .NameLayout = options.NameLayout, .Details = true})) {
+    for (auto& [idNr, team] : race_.Teams) AddStaffel(std::move(team));
     race_.Teams.clear();
     RechneErgebnisse();
     for (TErgStaffel& staffel : staffeln_) {

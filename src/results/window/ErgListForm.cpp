@@ -78,6 +78,7 @@ TErgOptions TErgListForm::Options() const {
 
 void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
+    IsSoFar = Liste.IsVorlaeufig || IsAutoReport;
     builtOptions_ = Options();
     // There won't be more of them, and on a share all cards take a while.
     if (!formerCards_ || !formerCards_->isEmpty()) {
@@ -87,10 +88,7 @@ void TErgListForm::BeforeWrite() {
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) {
-        ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options(),
-                            Liste.IsVorlaeufig ? &ChipDB : nullptr);
-    }
+    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
     return *ergebnisse_;
 }
 

@@ -43,13 +43,15 @@ protected:
     TKarteiTable& ClubDB = Table(Club::Table);
     TKarteiTable& BahnenDB = Table(Bahnen::Table);
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& ChipDB = Table(Chip::Table);
     TQVExportDBs ExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 
     // --- Of the last build ---
 
-    QString ZeitStr;   // when it began
-    int AnzRptKat = 0; // groups that were written
+    QString ZeitStr;      // when it began
+    int AnzRptKat = 0;    // groups that were written
+    bool IsSoFar = false; // while the race goes on: LacksOnlyFinish
 
     TChipSatz ChipTeilnRpt; // for exports that write split times as a card's
 
