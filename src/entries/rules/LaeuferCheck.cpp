@@ -98,9 +98,9 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Only a name was typed, and whoever it is has a card in another team of his club. He has it in
-// both then, until somebody is typed over him there.
-bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+// Only a name was typed, and whoever it is has a card in another team of his club, or had it here.
+// He has it in both then, until somebody is typed over him there.
+bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                     const TKarteiTable& chipDB) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const TRunnerSigns now(teilnStDB);
@@ -109,7 +109,8 @@ bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
     if (!isNew || chipNr.Value() != chipNr.OldValue() || LocateKarte(cards, teilnStDB))
         return false;
     const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
-    if (own.empty() || own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
+    if (own.empty()) return GetsChipBack(teilnStDB);
+    if (own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
     const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
                              .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
     if (!check.Frage({}, text, false)) return false;
@@ -123,7 +124,7 @@ bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                  const TChipLesung& lesung) {
-    const bool isOwn = TakesChipAlong(check, teilnStDB, chipDB);
+    const bool isOwn = GetsOwnChip(check, teilnStDB, chipDB);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
