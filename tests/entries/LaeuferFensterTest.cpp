@@ -500,6 +500,23 @@ TEST_F(LaeuferFenster, WhoChangesTheTeamAgainHasHisCardToo) {
     type(0, kern, "Ja");
     type(1, quast, "Ja");
     EXPECT_EQ(now(), "Kern 1980 701, Quast 1990 700");
+
+    type(0, {"N.N.", ""}); // his card stays in the row
+    type(1, kern, "Ja");
+    EXPECT_EQ(now(), "N.N. 1980 701, Kern 1980 701");
+}
+
+TEST_F(LaeuferFenster, ASonHasNotHisFathersIds) {
+    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
+    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"Jgg", 1970}, {"ChipNr", 700}, {"DBIdNr", "F1"}});
+    Open();
+    View().FocusRow(1);
+    Settle();
+    const std::pair<const char*, const char*> son[] = {
+        {"Name", "Quast"}, {"Jgg", "2012"}, {"ChipNr", "701"}};
+    for (const auto& [column, text] : son) Type(*window->tvTeilnSt, column, text);
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").split(", ")[3], "Quast 2012 701 ");
 }
 
 TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {

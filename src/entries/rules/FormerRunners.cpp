@@ -124,6 +124,16 @@ static std::vector<TFormer> FindInClub(const TKarteiTable& teilnStDB) {
     return places;
 }
 
+// Father and son: another year of birth and another card were typed with the name.
+static bool IsNamesake(const TKarteiTable& runner, const TFormer& his) {
+    const auto differs = [&](const char* name) {
+        const TField& field = runner.FieldByName(name);
+        return !field.IsNull() && field.Value() != field.OldValue() && !his.Had(name).isEmpty() &&
+               field.Value().toString() != his.Had(name);
+    };
+    return differs(TeilnSt::Jgg) && differs(TeilnSt::ChipNr);
+}
+
 // All that he has; he may have got more since.
 static bool HasIdsOf(const TOwn& one, const TOwn& former) {
     const auto has = [](const QVariant& id, const QVariant& its) {
@@ -186,7 +196,8 @@ static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const bool isHere = runners.FieldByName(TeilnSt::IdNr).Value() == place;
-        if (!isHere && TRunnerSigns(runners).Key != TRunnerSigns(runner).Key) return true;
+        const TRunnerSigns holder(runners); // nobody, where he has left and no one follows him yet
+        if (!isHere && !holder.IsNobody() && holder.Key != TRunnerSigns(runner).Key) return true;
     }
     return false;
 }
@@ -242,7 +253,8 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArc
     const TFormer* const wasHere = FindHere(places, teilnStDB);
     std::optional<TOwn> own;
     for (const TFormer& his : places) {
-        if (!wasHere || HasIdsOf(his.Own, wasHere->Own)) own = his.Own;
+        const bool isHe = wasHere ? HasIdsOf(his.Own, wasHere->Own) : !IsNamesake(teilnStDB, his);
+        if (isHe) own = his.Own;
     }
 
     const TRunnerSigns former(TLaeufer::Edited(teilnStDB));
