@@ -504,6 +504,9 @@ TEST_F(LaeuferFenster, WhoChangesTheTeamAgainHasHisCardToo) {
     type(0, {"N.N.", ""}); // his card stays in the row
     type(1, kern, "Ja");
     EXPECT_EQ(now(), "N.N. 1980 701, Kern 1980 701");
+    type(0, {"Neu", "Ida"}, "Nein"); // she hasn't Kern's card
+    Type(*window->tvTeilnSt, "ChipNr", "702", "Enter");
+    EXPECT_EQ(now(), "Neu 1980 702, Kern 1980 701");
 }
 
 TEST_F(LaeuferFenster, ASonHasNotHisFathersIds) {

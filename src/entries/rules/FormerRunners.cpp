@@ -20,7 +20,7 @@ struct TFormer {
     int Place;   // the IdNr of his record
     TOwn Own;
     std::map<QString, QString> Beside = {}; // "700/701" where 701 was typed over it
-    int Turn = 0; // the later ones of the competition have higher ones
+    int Turn = 0;                           // the later ones of the competition have higher ones
     int Team = 0;
     bool IsTypedOver = true;
 
@@ -49,8 +49,12 @@ TFormer FormerOf(const TImportLine& line) {
 }
 
 QString LineOf(const TFormer& former) {
-    QStringList fields{former.Key, QString::number(former.Place), former.Own.DBIdNr.toString(),
-                       former.Own.IOFIdNr.toString(), TurnName, QString::number(former.Turn)};
+    QStringList fields{former.Key,
+                       QString::number(former.Place),
+                       former.Own.DBIdNr.toString(),
+                       former.Own.IOFIdNr.toString(),
+                       TurnName,
+                       QString::number(former.Turn)};
     for (const auto* texts : {&former.Own.Adresse, &former.Beside}) {
         for (const auto& [field, text] : *texts) fields << field << text.simplified();
     }
@@ -218,7 +222,8 @@ std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB) {
 // Who was typed over in the same place gets back what stood there beside his name. Unless the card
 // that stands there now was read, and so tells who has run, or his own has gone to somebody else.
 static std::map<QString, QString> ComesBack(const TKarteiTable& runner, const TFormer& former) {
-    const bool isNew = TRunnerSigns(TLaeufer::Edited(runner)).IsNobody() || IsReplaced(runner, true);
+    const bool isNew =
+        TRunnerSigns(TLaeufer::Edited(runner)).IsNobody() || IsReplaced(runner, true);
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
     if (!isNew || cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return {};
     const int own = former.Had(TeilnSt::ChipNr).toInt();

@@ -30,7 +30,8 @@ int LegOf(const TDataSet& runner) {
 
 // Who has the chip already. The first runner with the number decides, in the order of teams and
 // legs: in one team several may share a chip. But of two who run one after the other the second has
-// mostly got it because his mate has put it in twice.
+// mostly got it because his mate has put it in twice. Whoever is typed over here is none of them,
+// and may have taken it along to another team.
 std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
@@ -38,7 +39,10 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, in
     runners.SetFiltered(true);
     for (; !runners.Eof(); runners.Next()) {
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
-        if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
+        const bool isFormer = runners.FieldByName(TeilnSt::IdNr).Value() ==
+                                  teilnStDB.FieldByName(TeilnSt::IdNr).Value() &&
+                              TRunnerSigns(runners).Key != TRunnerSigns(teilnStDB).Key;
+        if (isFormer || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
         const bool isTwice =
             chipNr == letzteChipNr && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
@@ -100,8 +104,7 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
 
 // Only a name was typed, and whoever it is has a card in another team of his club, or had it here.
 // He has it in both then, until somebody is typed over him there.
-bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB,
-                    const TKarteiTable& chipDB) {
+bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const TRunnerSigns now(teilnStDB);
     const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
