@@ -507,6 +507,14 @@ TEST_F(LaeuferFenster, WhoChangesTheTeamAgainHasHisCardToo) {
     type(0, {"Neu", "Ida"}, "Nein"); // she hasn't Kern's card
     Type(*window->tvTeilnSt, "ChipNr", "702", "Enter");
     EXPECT_EQ(now(), "Neu 1980 702, Kern 1980 701");
+
+    window->tvTeilnSt->FocusRow(0);
+    Type(*window->tvTeilnSt, "Jgg", "2001", "Enter");
+    Type(*window->tvTeilnSt, "Name", "Kern");
+    Type(*window->tvTeilnSt, "Vorname", "Pia");
+    AnswerNextBox("Ja");
+    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter"); // her own, so the year is hers too
+    EXPECT_EQ(now(), "Kern 1980 701, Kern 1980 701");
 }
 
 TEST_F(LaeuferFenster, ASonHasNotHisFathersIds) {

@@ -102,27 +102,27 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Only a name was typed, and whoever it is has a card in another team of his club, or had it here.
-// He has it in both then, until somebody is typed over him there.
+// Whoever was typed has a card in another team of his club, or had it here: he is asked about it,
+// unless a card came with his name. He has it in both then, until somebody is typed over him there.
 bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const TRunnerSigns now(teilnStDB);
     const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
     TOwnTable cards(chipDB);
-    if (!isNew || chipNr.Value() != chipNr.OldValue() || LocateKarte(cards, teilnStDB))
-        return false;
+    if (!isNew || LocateKarte(cards, teilnStDB)) return false;
+    const bool hasNew = chipNr.Value() != chipNr.OldValue();
     const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
-    if (own.empty()) return GetsChipBack(teilnStDB);
-    if (own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
+    if (own.empty()) return !hasNew && GetsChipBack(teilnStDB);
+    const bool isHis = own.at(TeilnSt::ChipNr) == chipNr.AsString();
     const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
                              .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
-    if (!check.Frage({}, text, false)) return false;
+    if (!isHis && (hasNew || !check.Frage({}, text, false))) return false;
     for (const auto& [name, text] : own) {
         TField& field = teilnStDB.FieldByName(name);
         const bool isTyped = field.Value() != field.OldValue();
         if (!isTyped || name == TeilnSt::MietChip) field.SetValue(text); // which goes with the card
     }
-    return true;
+    return !hasNew; // else the question about the number names his other team
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
