@@ -136,20 +136,23 @@ void TImportTables::Batch(const std::function<void()>& work, bool isTrial) {
     if (!database || database->InTransaction()) return work();
 
     database->StartTransaction(names);
-    if (isTrial) BeginAfterCommit(*database);
+    BeginAfterCommit(*database);
     std::exception_ptr error;
     try {
         work();
     } catch (...) {
         error = std::current_exception();
     }
-    if (isTrial) EndAfterCommit(*database);
+    const auto afterwards = EndAfterCommit(*database);
     try {
         Cancel();
         isTrial ? database->Rollback() : database->Commit();
     } catch (...) {
         database->Rollback();
         throw;
+    }
+    for (const auto& each : afterwards) {
+        if (!isTrial) each();
     }
     if (error) std::rethrow_exception(error);
 }

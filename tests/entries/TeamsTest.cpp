@@ -33,6 +33,21 @@ const TPeerAction endAction("end import", [](const TPeerArguments&) {
     return "";
 });
 
+const TPeerAction typeAction("type", [](const TPeerArguments& a) {
+    peerEngine = std::make_unique<TKarteiEngine>();
+    InitDBEngine();
+    peerTeams = std::make_unique<TKarteiTable>(QString::fromStdString(a[0]), "TeilnSt");
+    peerTeams->Open();
+    peerTeams->Locate("IdNr", std::stoi(a[1]));
+    peerTeams->Edit();
+    return "";
+});
+const TPeerAction leaveAction("leave", [](const TPeerArguments&) {
+    peerTeams.reset();
+    peerEngine.reset();
+    return "";
+});
+
 class Teams : public EntryTest {
 protected:
     Teams() {
@@ -175,6 +190,8 @@ TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
     };
     duringImport("TeilnSt", "H", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier");
+    duringImport("TeilnSt", "Ins", "Tab", "Tab", "H", "Tab", "A", "Tab", "Alt", "Enter", "Esc");
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr;LNr").section(", ", 3), "2 1, 2 2, 2 3");
 
     AnswerNextBox("Ja");
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "B", "Tab", "Olten, OLV", "Tab");
@@ -182,6 +199,32 @@ TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
     duringImport("Club", "Enter");
     EXPECT_EQ(Stored("Club", "Ort;Abk").section(", ", -1), "Olten OLV");
     EXPECT_EQ(Stored("Teiln", "StBez").section(", ", -1), "B");
+}
+
+TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoWouldGo) {
+    AddStaffel(1);
+    AddKat("D14", 2);
+    Open();
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("type", {wk.Verz().toStdString(), "3"}), "");
+    const auto save = [&](const QStringList& answers, const char* key) {
+        for (const QString& answer : answers) AnswerNextBox(answer);
+        Press(window, key);
+    };
+    View().FocusColumn(&View().Column("KatNr"));
+    Press(window, "D14");
+    save({"Ja", "Enter"}, "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Zugriffskonflikt"));
+    EXPECT_TRUE(window->Geaendert());
+    EXPECT_EQ(Stored("Teiln", "KatNr"), "1");
+    Press(window, "Esc");
+    EXPECT_EQ(View().FocusedValue("KatNr"), 1);
+    Press(window, "D14");
+    save({"Ja", "Enter"}, "Enter");
+    EXPECT_EQ(peer.Call("leave"), "");
+    save({"Ja"}, "Enter");
+    EXPECT_EQ(Stored("Teiln", "KatNr;StartNr"), "3 1");
+    EXPECT_EQ(Stored("TeilnSt", "LNr"), "1, 2");
 }
 
 TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {

@@ -5,10 +5,12 @@
 #include "data/export/QVExportCSV.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/NamedRecords.h"
+#include "data/rules/names/StaffelTexte.h"
 #include "data/rules/names/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
+#include "entries/rules/KatLaeufer.h"
 #include "entries/rules/Meldungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -17,6 +19,7 @@
 #include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
+#include "tables/dataset/RecordReader.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
@@ -58,7 +61,7 @@ void TQVRptMldImportForm::OpenTables() {
 }
 
 void TQVRptMldImportForm::CloseTables() {
-    Folgen.reset();
+    kombis_.reset();
     Staffeln.reset();
     TOLRptImportBaseForm::CloseTables();
     archivTables_.Close();
@@ -189,12 +192,15 @@ void TQVRptMldImportForm::BeforeImport() {
     Bezahlt.Begin(*AktWK());
     deletedTeams_.clear();
     movedLines_.reset();
+    former_ = ReadWettkampfStand(*AktWK());
+    folgen_.emplace(TeilnDB, DeletesFirst() ? std::set<int>() : TeamsWithRun());
     if (DeletesFirst()) {
         deletedTeams_ = TeamsOfLines();
         if (IsOwnList()) movedLines_.emplace(Daten().aktWKVerz, Command);
         DeleteOldData();
+        folgen_->ForgetVakant();
     }
-    Folgen.emplace(*Staffeln, KatDB, *AktWK());
+    kombis_.emplace(*Staffeln);
     ReadLastLines();
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
     finder_.Begin(FileSigns(), FormerSigns());
@@ -202,6 +208,20 @@ void TQVRptMldImportForm::BeforeImport() {
 }
 
 // --- What is known of the teams ---
+
+// Their results may be others in another class, or be there only then.
+std::set<int> TQVRptMldImportForm::TeamsWithRun() {
+    std::set<int> readers, teams;
+    for (TRecordReader card(ChipDB, QStringList{Chip::IdNr}); card.Next();) {
+        readers.insert(card.Value(0).toInt());
+    }
+    for (const auto& [idNr, team] : former_.Race.Teams) {
+        const bool isRead = std::ranges::any_of(
+            team.Runners, [&](const auto& runner) { return readers.contains(runner.IdNr); });
+        if (isRead || team.Legs.HasZiel()) teams.insert(idNr);
+    }
+    return teams;
+}
 
 void TQVRptMldImportForm::ReadLastLines() {
     lastLines_.reset();
@@ -582,16 +602,33 @@ void TQVRptMldImportForm::TellMissing() {
     }
 }
 
+void TQVRptMldImportForm::ListKatWechsel() {
+    for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
+        const int katNr = TeilnDB.FieldByName(Teiln::KatNr).AsInteger();
+        const auto* const former = former_.Race.Team(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
+        if (!former || katNr == former->KatNr) continue;
+        const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
+        if (former->Legs.HasZiel()) {
+            KatWechselList +=
+                team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
+        }
+        if (HasAndereBahn(former_, *former, katNr)) {
+            AndereBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);
+        }
+    }
+}
+
 void TQVRptMldImportForm::AfterImport() {
     TellMissing();
     ImportUpdates -= unchanged_;
     if (lastLines_) SaveLastLines(lastLines_->Finish(finder_));
     if (movedLines_) SaveLastLines(*movedLines_);
-    RunSteps(1, [this](int) { Folgen->Follow(); });
-    Folgen->CheckCards();
-    KatWechselList = Folgen->KatWechsel(ClubDB);
-    AndereBahnList = Folgen->AndereBahnen(ClubDB);
+    RunSteps(1, [this](int) {
+        kombis_->Follow();
+        folgen_->Follow(TeilnDB, KatDB);
+    });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
+    ListKatWechsel();
     RunSteps(1, [this](int) {
         Adressen.Follow(TeilnStDB, *Staffeln, *this);
         Bezahlt.Book(*AktWK(), TeilnDB, *this);

@@ -7,14 +7,16 @@
 #pragma once
 
 #include "data/rules/StaffelTables.h"
+#include "data/rules/Unstimmigkeiten.h"
+#include "data/rules/courses/StartNrKombis.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
-#include "entries/import/TeamFolgen.h"
 #include "entries/import/clubs/ClubLineImport.h"
 #include "entries/import/runners/RunnerWriter.h"
+#include "entries/rules/TeamFolgen.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>
@@ -96,7 +98,6 @@ protected:
     // Of the present run.
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
-    std::optional<TTeamFolgen> Folgen;
     TAdressWechsel Adressen;
     TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
@@ -121,6 +122,8 @@ private:
     void CheckStartNr(const TImportLine& line);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
+    std::set<int> TeamsWithRun();
+    void ListKatWechsel();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     // The hashes of a team's record, at 0, and of its runners', by their numbers.
     using TTeamRecords = std::map<int, QString>;
@@ -132,6 +135,9 @@ private:
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
+    TWettkampfStand former_; // as the import has found it
+    std::optional<TTeamFolgen> folgen_;
+    std::optional<TStartNrKombis> kombis_;
     std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
     std::vector<int> deletedTeams_;         // by line: which ones they were until now
     std::optional<TLastLines> movedLines_;  // while our own list enters them anew

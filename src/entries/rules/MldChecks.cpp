@@ -266,8 +266,10 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
 
 bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                      const TUrWKDaten& wk) {
-    const int katNr = NrOf(katDB, Kat::KatNr), anzL = NrOf(katDB, Kat::AnzL);
-    bool isLess = anzL<FormerNr(katDB, Kat::AnzL), isMore = anzL> FormerNr(katDB, Kat::AnzL);
+    const int katNr = NrOf(katDB, Kat::KatNr);
+    const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
+    bool isLess = added < 0;
+    bool isMore = added > 0;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         isLess |= xtra.OldValue().toBool() && !xtra.AsBoolean();

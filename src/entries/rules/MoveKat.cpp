@@ -7,11 +7,9 @@ int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
     const QVariant katNrNach = katDB.FieldByName(Kat::KatNr).Value();
     TOwnTable& teams = staffeln.Teiln;
     const std::set<int> moved = IdNrsOf(teams, katNrVon);
-    TStartWechsel starts(staffeln, katDB);
     for (const int team : moved) {
-        if (!teams.Locate(Teiln::IdNr, team)) continue;
+        teams.Locate(Teiln::IdNr, team);
         teams.SetValues(teams.FieldList(Teiln::KatNr), {katNrNach});
-        starts.TakeOver(katNrVon);
     }
     if (!moved.empty()) staffeln.AdjustKategorie(katDB);
     return static_cast<int>(moved.size());

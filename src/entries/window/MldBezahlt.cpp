@@ -37,7 +37,7 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
 
 void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
                                        const std::function<void(TStaffelTables&)>& remove) {
-    ChangePlaetze([&](TStaffelTables& staffeln) {
+    ChangeTeams([&](TStaffelTables& staffeln) {
         if (staffeln.LocateSeen(team, seen)) remove(staffeln);
     });
 }

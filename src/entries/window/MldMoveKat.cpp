@@ -1,4 +1,3 @@
-#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/MoveKat.h"
@@ -35,15 +34,13 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     }
     int moved = 0;
     const TStaffelSummen before = ReadBezahlt();
-    const std::set<int> teams = IdNrsOf(WorkDB, dialog->KatNrVon);
-    const TKatStartChange cards(WorkDB, teams);
-    ChangePlaetze([&](TStaffelTables& staffeln) {
+    const auto move = [&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
-    });
+    };
+    ChangeTeams(move, IdNrsOf(WorkDB, dialog->KatNrVon));
     const TStaffelSummen unpaid = NewlyOpen(*AktWK(), before);
-    CheckKatWechsel(cards, KatDB, teams);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",

@@ -11,8 +11,8 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
-#include "entries/rules/KatLaeufer.h"
 #include "entries/rules/Startgeld.h"
+#include "entries/rules/TeamFolgen.h"
 #include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
@@ -38,7 +38,6 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.AfterEdit = [this](TDataSet&) {
         edited_ = {.KatNr = FormerNr(WorkDB, Teiln::KatNr),
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
-                   .Bezahlt = WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean(),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) {
@@ -114,32 +113,44 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, KatDB, *AktWK());
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, *AktWK());
-    edited_.KatWechsel.reset();
-    if (edited_.KatNr == -1 || WorkDB.FieldByName(Teiln::KatNr).Value() == edited_.KatNr) return;
-    edited_.KatWechsel = std::make_shared<TKatStartChange>(
-        WorkDB, std::set{WorkDB.FieldByName(Teiln::IdNr).AsInteger()});
 }
 
-// Of two PCs that were proposed the same number the second one gets another, also when both save
-// at the same moment.
+// With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
+// number the second one gets another, also when both save at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
-    if (WorkDB.State() != dsInsert) {
-        const TField& number = WorkDB.FieldByName(Teiln::StartNr);
-        const int former = number.OldValue().toInt();
-        const bool isOther = former > 0 && number.AsInteger() != former;
+    const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
+                 &startNr = WorkDB.FieldByName(Teiln::StartNr);
+    const int formerNr = startNr.OldValue().toInt(), typedNr = startNr.AsInteger();
+    const bool isNew = WorkDB.State() == dsInsert;
+    const bool isOtherKat = !isNew && katNr.Value() != edited_.KatNr;
+    const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+    const bool isMoved = isOtherKat || isVakant != (edited_.ClubNr == VakantClubNr);
+    // A crash may have left a team without runners.
+    const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
+    std::optional<TTeamFolgen> folgen;
+    if (isMoved) folgen.emplace(WorkDB, isOtherKat ? std::set{idNr.AsInteger()} : std::set<int>());
+    if (needsLaeufer) {
+        TOwnTable kat(KatDB);
+        TStaffelTables staffeln(*AktWK());
+        RunBesideCommands(staffeln.TeilnSt, [&] {
+            TTableTransaction transaction = staffeln.Begin();
+            if (isNew) WorkDB.Fields(0).SetValue(GetNewIdNr(staffeln.Teiln));
+            if (isNew && edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
+            if (isNew) store();
+            if (kat.Locate(Kat::KatNr, katNr.Value()) &&
+                staffeln.Teiln.Locate(Teiln::IdNr, idNr.Value())) {
+                staffeln.AdjustLaeufer(kat);
+            }
+            if (!isNew) store(); // now that nobody else has a runner: it can't be repeated
+            if (folgen) folgen->Follow(staffeln.Teiln, kat);
+            transaction.Commit();
+        });
+    } else {
         store();
-        if (isOther) MoveTimes(WorkDB, former);
-        return;
+        if (folgen) Guarded([&] { folgen->Follow(WorkDB, KatDB); });
     }
-    TOwnTable teams(WorkDB);
-    TTableTransaction transaction({&teams});
-    WorkDB.Fields(0).SetValue(GetNewIdNr(teams));
-    const TField& startNr = WorkDB.FieldByName(Teiln::StartNr);
-    const int proposed = startNr.AsInteger();
-    if (edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
-    store();
-    transaction.Commit();
-    if (startNr.AsInteger() != proposed) edited_.VergebeneStartNr = proposed;
+    if (isNew && startNr.AsInteger() != typedNr) edited_.VergebeneStartNr = typedNr;
+    if (!isNew && formerNr > 0 && typedNr != formerNr) MoveTimes(WorkDB, formerNr);
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -166,14 +177,13 @@ void TQVMldTeilnehmerForm::CheckKat() {
 }
 
 // All of it is stored, or none, and then the user is told.
-void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change,
-                                          const std::vector<TOwnTable*>& others) {
+void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
     WatchChange(this, [&] {
         const TWaitCursor wait;
         try {
             RunBesideCommands(WorkDB, [&] {
                 TStaffelTables staffeln(*AktWK());
-                TTableTransaction transaction = staffeln.Begin(others);
+                TTableTransaction transaction = staffeln.Begin();
                 change(staffeln);
                 transaction.Commit();
             });
@@ -184,15 +194,17 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     });
 }
 
-void TQVMldTeilnehmerForm::ChangePlaetze(const std::function<void(TStaffelTables&)>& change,
-                                         const std::vector<TOwnTable*>& others) {
-    const QHash<int, TPlaetze> before = PlaetzeOf(WorkDB);
-    ChangeStaffeln(change, others);
-    FolgeVakant(KatDB, WorkDB, before);
+void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)>& change,
+                                       const std::set<int>& teams) {
+    const TTeamFolgen folgen(WorkDB, teams);
+    ChangeStaffeln([&](TStaffelTables& staffeln) {
+        change(staffeln);
+        folgen.Follow(staffeln.Teiln, KatDB);
+    });
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
-    if (&table == &WorkDB) AdjustSavedTeiln();
+    if (&table == &WorkDB) ShowSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
@@ -203,46 +215,10 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), before));
 }
 
-// A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
-// couldn't be made when it was new.
-void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
+// It may have other runners now.
+void TQVMldTeilnehmerForm::ShowSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
-    const bool wasVakant = edited_.ClubNr == VakantClubNr;
-    const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
-    if (wasVakant || isVakant || (edited_.KatNr != -1 && edited_.KatNr != katNr)) {
-        QHash<int, TPlaetze> before = PlaetzeOf(WorkDB);
-        for (const auto& [kat, isIn, vakant] :
-             {std::tuple(katNr, -1, isVakant), {edited_.KatNr, 1, wasVakant}}) {
-            before[kat].Alle += isIn;
-            before[kat].Vakant += isIn * vakant;
-        }
-        FolgeVakant(KatDB, WorkDB, before);
-    }
-    const int former = std::exchange(edited_.KatNr, katNr);
-    if (former == katNr && !TeilnStDB.IsEmpty()) return;
-    const auto adjust = [&] {
-        ChangeStaffeln([&](TStaffelTables& staffeln) {
-            TOwnTable kat(KatDB);
-            const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
-                                 staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
-            if (!isThere) return;
-            staffeln.AdjustLaeufer(kat);
-            if (former != katNr) TStartWechsel(staffeln, KatDB).TakeOver(former);
-        });
-    };
-    try {
-        edited_.Bezahlt ? StoreBezahlt(adjust) : adjust();
-        // A mark that this save has set pays for the runners of the new class, too.
-        const bool isMarked = !edited_.Bezahlt && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean();
-        if (isMarked && former != -1) {
-            BezahleRest(*AktWK(), ReadKonten(*AktWK(), WorkDB.Fields(0).AsInteger()));
-        }
-    } catch (const EAbort&) {
-        // The team itself is stored.
-    }
-    if (const auto wechsel = edited_.KatWechsel) {
-        CheckKatWechsel(*wechsel, KatDB, {WorkDB.Fields(0).AsInteger()});
-    }
+    if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
     if (const int startNr = edited_.VergebeneStartNr) {

@@ -25,7 +25,6 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/times/LegResult.h"
 #include "entries/panels/AdressPanel.h"
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/ClubPanel.h"
@@ -196,16 +195,14 @@ protected:
     bool isTeilnChecked_ = false;
     bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
-    // Runs a change of teams and runners in one transaction, with the other tables that it writes.
-    // What fails is told and aborts.
-    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change,
-                        const std::vector<TOwnTable*>& others = {});
-    // The same, where teams and with them vacant places come or go.
-    void ChangePlaetze(const std::function<void(TStaffelTables& staffeln)>& change,
-                       const std::vector<TOwnTable*>& others = {});
+    // Runs a change of teams and runners in one transaction. What fails is told and aborts.
+    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
+    // The same, where teams go, or these get another class (TeamFolgen.h).
+    void ChangeTeams(const std::function<void(TStaffelTables& staffeln)>& change,
+                     const std::set<int>& teams = {});
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
-    void AdjustSavedTeiln();
+    void ShowSavedTeiln();
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();
@@ -216,12 +213,10 @@ protected:
     struct {
         // Before it was edited: the class, or the team with these. -1 in a new one.
         int KatNr = -1, ClubNr = -1;
-        bool Bezahlt = false;
         bool IstNrVorgeschlagen = false; // of a new team or club: nobody has typed it
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
-        std::shared_ptr<TKatStartChange> KatWechsel; // of a team that gets another class
         TStaffelSummen SummenVorher = {}; // what teams owed before their class was changed
     } edited_;
     // What the next new record starts with.

@@ -17,11 +17,10 @@
 // Lets tests at what only the window itself uses.
 class TEntryWindow : public TQVMldTeilnehmerForm {
 public:
-    using TQVMldTeilnehmerForm::AdjustSavedTeiln, TQVMldTeilnehmerForm::CalcStartgeld,
-        TQVMldTeilnehmerForm::GetClubBezahlt, TQVMldTeilnehmerForm::miAdresse,
-        TQVMldTeilnehmerForm::ShowTeilnSt, TQVMldTeilnehmerForm::SetColumnLayout,
-        TQVMldTeilnehmerForm::TeilnStGrid, TQVMldTeilnehmerForm::TQVMldTeilnehmerForm,
-        TQVMldTeilnehmerForm::tvTeilnSt;
+    using TQVMldTeilnehmerForm::CalcStartgeld, TQVMldTeilnehmerForm::GetClubBezahlt,
+        TQVMldTeilnehmerForm::miAdresse, TQVMldTeilnehmerForm::ShowTeilnSt,
+        TQVMldTeilnehmerForm::SetColumnLayout, TQVMldTeilnehmerForm::TeilnStGrid,
+        TQVMldTeilnehmerForm::TQVMldTeilnehmerForm, TQVMldTeilnehmerForm::tvTeilnSt;
 };
 
 class EntryTest : public WorkWindowTest<TEntryWindow> {
