@@ -134,10 +134,10 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
 
 void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
                  const TRaceScope& scope) {
-    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr, TeilnSt::LNr,     TeilnSt::Xtra,
-                       TeilnSt::ChipNr,    TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg,
-                       TeilnSt::Maennlich, TeilnSt::Var,  TeilnSt::TbNr,    TeilnSt::Ziel,
-                       TeilnSt::NCKen};
+    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr,  TeilnSt::LNr,     TeilnSt::Xtra,
+                       TeilnSt::ChipNr,    TeilnSt::Name,  TeilnSt::Vorname, TeilnSt::Jgg,
+                       TeilnSt::Maennlich, TeilnSt::Var,   TeilnSt::TbNr,    TeilnSt::Ziel,
+                       TeilnSt::NCKen,     TeilnSt::Gesagt};
     const int details = int(fields.size());
     if (scope.Details) {
         fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip
@@ -165,6 +165,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         const TRaceZeit ziel = ZielOf(runner.LNr, leg, record.Value(11), record.Value(12));
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
+        runner.IsDecided = !record.Value(13).toString().isEmpty();
         if (!scope.Details) continue;
         runner.DBIdNr = record.Value(details).toString();
         runner.IOFIdNr = record.Value(details + 1).toString();

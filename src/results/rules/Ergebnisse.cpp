@@ -1,6 +1,5 @@
 #include "results/rules/Ergebnisse.h"
 
-#include "chips/card/ChipSatz.h"
 #include "data/race/RaceReader.h"
 #include "data/schema/FieldNames.h"
 
@@ -12,25 +11,23 @@ int TErgStaffel::LegsDone() const {
 
 // --- Reading ---
 
-// A complete card without a finish gives "Disqu" as well, and where people have decided it the card
-// has a mark.
-static void ForgetMissingFinishes(TRaceTeam& team, TDataSet& chipDB) {
+// A complete card without a finish gives "Disqu" as well.
+static void ForgetMissingFinishes(TRaceTeam& team) {
     for (int lNr = 1; lNr <= team.Kat->AnzL; ++lNr) {
         const TRaceLeg& leg = team.Leg(lNr);
         const TRaceRunner* const runner = team.Runner(lNr);
-        const bool isOfCard =
-            runner && leg.Ziel >= Zeit::Keine && leg.Einzel.NCKen == Wertung::Disqu &&
-            IsChipRead(runner->IdNr, chipDB) && chipDB.FieldByName(Chip::ChipManzeit).IsNull();
+        const bool isOfCard = runner && !runner->IsDecided && leg.Ziel >= Zeit::Keine &&
+                              leg.Einzel.NCKen == Wertung::Disqu;
         if (isOfCard) team.Legs = team.Legs.WithZiel(*team.Kat, lNr, Zeit::Keine);
     }
 }
 
-TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options, TDataSet* chipDB)
+TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     : options_(options),
       race_(ReadRace({dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
                      {.NameLayout = options.NameLayout, .Details = true})) {
     for (auto& [idNr, team] : race_.Teams) {
-        if (chipDB) ForgetMissingFinishes(team, *chipDB);
+        if (options.IsVorlaeufig) ForgetMissingFinishes(team);
         AddStaffel(std::move(team));
     }
     race_.Teams.clear();

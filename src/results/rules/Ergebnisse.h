@@ -56,13 +56,14 @@ struct TErgOptions {
     bool NachBahnen = false;
     int NameLayout = 0;
     bool MitVakanten = false; // also the vacant places that have no result
+    // Who only lacks a finish time hasn't got it yet, and isn't disqualified.
+    bool IsVorlaeufig = false;
 };
 
 class TErgebnisse {
 public:
-    // The tables are open, without filters, and are left so. With the cards, the results are those
-    // of now: who only lacks a finish time hasn't got it yet, and isn't disqualified.
-    TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options, TDataSet* chipDB = nullptr);
+    // The tables are open, without filters, and are left so.
+    TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options);
     TErgebnisse(const TErgebnisse&) = delete;
 
     const TRaceKats& Kategorien() const { return race_.Kats; }

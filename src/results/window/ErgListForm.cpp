@@ -73,7 +73,10 @@ void TErgListForm::SetErgListTitel() {
 // --- The results ---
 
 TErgOptions TErgListForm::Options() const {
-    return {fld_NotstartAmEnde->isChecked(), NachBahnen, fld_NameLayout->NameLayout()};
+    return {.NotstartAmEnde = fld_NotstartAmEnde->isChecked(),
+            .NachBahnen = NachBahnen,
+            .NameLayout = fld_NameLayout->NameLayout(),
+            .IsVorlaeufig = Liste.IsVorlaeufig};
 }
 
 void TErgListForm::BeforeWrite() {
@@ -88,8 +91,7 @@ void TErgListForm::BeforeWrite() {
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
     if (!ergebnisse_) {
-        ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options(),
-                            Liste.IsVorlaeufig ? &ChipDB : nullptr);
+        ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
     }
     return *ergebnisse_;
 }
