@@ -18,7 +18,8 @@ namespace {
 // What follows from the change, of the runner whom the tables stand on.
 TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     const TWKZeit stored = db.Ziel();
-    const bool isCorrected = card.ManuellZeit.isValid(); // so it does count
+    // So it does count.
+    const bool isCorrected = card.ManuellZeit.isValid() || SaidNCKen(db.TeilnSt);
     const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
     const bool isTrial = WasOnlyTried(db, card);
     if (isTrial && (isCorrected || wasTrial)) return {};
