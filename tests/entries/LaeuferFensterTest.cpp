@@ -468,6 +468,68 @@ TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeCardsAndIdsAlong) {
     Close();
 }
 
+TEST_F(LaeuferFenster, WhoChangesTheTeamAgainHasHisCardToo) {
+    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
+    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"Vorname", "Ada"}, {"Jgg", 1990}, {"ChipNr", 700}});
+    wk.Set("TeilnSt", 4, {{"Name", "Kern"}, {"Vorname", "Pia"}, {"Jgg", 1980}, {"ChipNr", 701}});
+    Open();
+    const auto type = [this](int row, const QStringList& names, const char* answer = nullptr) {
+        View().FocusRow(row);
+        Settle();
+        if (answer) AnswerNextBox(answer);
+        Type(*window->tvTeilnSt, "Name", names[0]);
+        Type(*window->tvTeilnSt, "Vorname", names[1], "Enter");
+    };
+    const auto now = [this] {
+        const QStringList runners = Stored("TeilnSt", "Name;Jgg;ChipNr").split(", ");
+        return runners[0] + ", " + runners[3];
+    };
+    const QStringList quast{"Quast", "Ada"}, kern{"Kern", "Pia"};
+    type(1, quast, "Ja"); // the wrong team
+    type(1, kern);
+    EXPECT_EQ(now(), "Quast 1990 700, Kern 1980 701");
+    for (const auto& [one, two] : {std::pair(kern, quast), {quast, kern}}) {
+        type(0, one, "Ja");
+        type(1, two, "Ja");
+    }
+    EXPECT_EQ(now(), "Quast 1990 700, Kern 1980 701");
+
+    // One name after the other.
+    View().FocusRow(0);
+    Type(*window->tvTeilnSt, "Name", "Kern", "Enter");
+    type(0, kern, "Ja");
+    type(1, quast, "Ja");
+    EXPECT_EQ(now(), "Kern 1980 701, Quast 1990 700");
+
+    type(0, {"N.N.", ""}); // his card stays in the row
+    type(1, kern, "Ja");
+    EXPECT_EQ(now(), "N.N. 1980 701, Kern 1980 701");
+    type(0, {"Neu", "Ida"}, "Nein"); // she hasn't Kern's card
+    Type(*window->tvTeilnSt, "ChipNr", "702", "Enter");
+    EXPECT_EQ(now(), "Neu 1980 702, Kern 1980 701");
+
+    window->tvTeilnSt->FocusRow(0);
+    Type(*window->tvTeilnSt, "Jgg", "2001", "Enter");
+    Type(*window->tvTeilnSt, "Name", "Kern");
+    Type(*window->tvTeilnSt, "Vorname", "Pia");
+    AnswerNextBox("Ja");
+    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter"); // her own, so the year is hers too
+    EXPECT_EQ(now(), "Kern 1980 701, Kern 1980 701");
+}
+
+TEST_F(LaeuferFenster, ASonHasNotHisFathersIds) {
+    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
+    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"Jgg", 1970}, {"ChipNr", 700}, {"DBIdNr", "F1"}});
+    Open();
+    View().FocusRow(1);
+    Settle();
+    const std::pair<const char*, const char*> son[] = {
+        {"Name", "Quast"}, {"Jgg", "2012"}, {"ChipNr", "701"}};
+    for (const auto& [column, text] : son) Type(*window->tvTeilnSt, column, text);
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").split(", ")[3], "Quast 2012 701 ");
+}
+
 TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
     for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
     wk.Set("TeilnSt", 1, {{"ChipNr", 700}});

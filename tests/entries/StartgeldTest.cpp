@@ -15,7 +15,8 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
         {12.6, {2.5}, 12.92}, {20, {-30, true}, -10}, {20, {-100}, 0},     {20, {-150}, -10},
     };
     for (const auto& [fee, zuschlag, sum] : cases) {
-        EXPECT_EQ(AddZuschlag(fee, zuschlag), sum) << fee << " and " << zuschlag.Amount;
+        const TKatStartgelder kat{fee, 0, zuschlag};
+        EXPECT_EQ(kat.Of({.MitZuschlag = true}), sum) << fee << " and " << zuschlag.Amount;
     }
 }
 
@@ -34,19 +35,28 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
         {36, 2, 40}, {20, 2, 24}, {54, 2, 60}, {30, 2, 36}, {25, 2, 29},
         {36, 3, 18}, {54, 3, 27}, {20, 3, 18}, {12, 3, -6}, // no second fee there
     };
+    const auto feesOf = [&](int katNr) { return KatStartgelder(katNr, katDB, {50}); };
     for (const auto& [fee, nach, sum] : cases) {
-        EXPECT_EQ(StartgeldNachWechsel(fee, 1, nach, katDB, {50}), sum) << fee << " to " << nach;
+        EXPECT_EQ(StartgeldNachWechsel(fee, feesOf(1), feesOf(nach)), sum) << fee << " to " << nach;
     }
+    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1)), 20) << "who pays nothing";
+    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(3)), 0) << "who pays nothing";
 }
 
 TEST(Startgeld, IsThatOfTheClass) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 20.0}, {"Startgeld2", 12.5}});
+    wk.Set("Kat", 2, {{"Startgeld", 18.0}});
     TKarteiTable katDB = wk.Table("Kat");
     katDB.Open();
-    EXPECT_EQ(KatStartgeld(1, katDB, false), 20);
-    EXPECT_EQ(KatStartgeld(1, katDB, true), 12.5);
-    EXPECT_EQ(KatStartgeld(2, katDB, true), 0);
-    EXPECT_EQ(KatStartgeld(3, katDB, false), std::nullopt);
-    EXPECT_EQ(KatStartgeld({}, katDB, false), std::nullopt);
+    const struct {
+        QVariant KatNr;
+        double Erstes, Zweites, Spaet;
+    } cases[] = {{1, 20, 12.5, 25}, {2, 18, 18, 23}, {3, 0, 0, 0}, {{}, 0, 0, 0}};
+    for (const auto& [katNr, erstes, zweites, spaet] : cases) {
+        const TKatStartgelder kat = KatStartgelder(katNr, katDB, {5, true});
+        EXPECT_EQ(kat.Of({}), erstes) << katNr.toInt();
+        EXPECT_EQ(kat.Of({.IstZweites = true}), zweites) << katNr.toInt();
+        EXPECT_EQ(kat.Of({.MitZuschlag = true}), spaet) << katNr.toInt();
+    }
 }

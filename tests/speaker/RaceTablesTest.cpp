@@ -88,6 +88,18 @@ TEST_F(RaceTables, ACardThatWasOnlyTriedIsNotRead) {
     EXPECT_TRUE(isRead(QTime(10, 32)));
 }
 
+TEST_F(RaceTables, WhoOnlyLacksAFinishIsDisqualifiedByNobody) {
+    SetRaceTeam(wk, "A", "Ziel1=-");
+    wk.Set("Teiln", RaceTeam(wk, "A"), {{"NCKen1", Wertung::Disqu}});
+    const auto code = [&] {
+        tables.Update(race, {.IsSoFar = true});
+        return race.Teams.at(RaceTeam(wk, "A")).Leg(1).Gesamt.NCKen;
+    };
+    EXPECT_EQ(code(), Wertung::OK); // it is from his card
+    wk.Set("TeilnSt", wk.Find("TeilnSt", "Name", "A1"), {{"Gesagt", "4"}});
+    EXPECT_EQ(code(), Wertung::Disqu);
+}
+
 // Both tables were changed as often, and so have the same mark.
 TEST_F(RaceTables, ARestoredTableIsReadAgain) {
     namespace fs = std::filesystem;

@@ -207,6 +207,16 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcForm
     for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
 
+static void ForgetMissingFinishes(TRaceTeam& team) {
+    for (TRaceRunner& runner : team.Runners) {
+        const TRaceZeit ziel{runner.Ziel, runner.Einzel.NCKen};
+        if (!LacksOnlyFinish(ziel, runner.IsDecided)) continue;
+        runner.Einzel = {};
+        if (runner.Xtra || !team.Kat) continue;
+        team.Legs = team.Legs.WithZiel(*team.Kat, runner.Leg(), Zeit::Keine);
+    }
+}
+
 // Cards before teams: a card is stored together with its finish, so that nobody who comes in
 // meanwhile seems to have a card and no time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
@@ -222,7 +232,10 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     if (scope.WithCards) cards = ReadCards(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
-    for (auto& [idNr, team] : race.Teams) SortRunners(team);
+    for (auto& [idNr, team] : race.Teams) {
+        SortRunners(team);
+        if (scope.IsSoFar) ForgetMissingFinishes(team);
+    }
     if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CalcZeitFormat);
     return race;
 }
@@ -249,6 +262,10 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
 }
 
 // --- Single records ---
+
+bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided) {
+    return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu && !isDecided;
+}
 
 TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();

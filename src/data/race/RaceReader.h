@@ -21,6 +21,7 @@ struct TRaceSources { // open, and without filters
 struct TRaceScope {
     std::optional<int> KatNr; // the teams of one class only
     bool WithCards = false;
+    bool IsSoFar = false; // who lacks only his finish has no result yet: LacksOnlyFinish
     int NameLayout = 0;
     bool AllTeams = false; // also those of the reserve class, and of a class that is gone
     bool Details = false;  // of runners: their ids and further chips; of cards: their times
@@ -37,6 +38,10 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
 extern const QStringList PunchFields;
 // value gives those of PunchFields.
 TRacePunch PunchOf(const std::function<QVariant(int field)>& value);
+
+// A complete card without a finish is stored as "Disqu". As long as people are about to type his
+// time, nobody has disqualified that runner, unless they have said so.
+bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Of the team that teilnDB stands on. katDB goes to its class when it stands on another one ---
 

@@ -174,7 +174,7 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
     if (isNew) {
         stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
-        isLeft = !SetStartgeld(line, false);
+        isLeft = SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
     SayPaid(line, isLeft);

@@ -10,17 +10,13 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/Meldungen.h"
-#include "entries/rules/Startgeld.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
-
-#include <QScopeGuard>
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
@@ -330,7 +326,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            const bool isLeft = !SetStartgeld(line, former && IsFeeNews(news, *former));
+            const bool isLeft = SetStartgeld(line, former && IsFeeNews(news, *former));
             PostTeam(TeilnDB);
             SayPaid(line, isLeft);
         }
@@ -494,60 +490,6 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
 }
 
-// That of the class itself is none, when the list names it only now.
-bool TQVRptMldImportForm::IsFeeNews(const TImportLine& news, const TImportLine& former) {
-    const QString fee = news.Text(TeamFeld::Startgeld);
-    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
-    return !fee.isEmpty() &&
-           (!former.Text(TeamFeld::Startgeld).isEmpty() || !IsStartgeldOfKat(katNr, AmountOf(fee)));
-}
-
-bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
-    TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
-    QString amount = line.Text(TeamFeld::Startgeld);
-    const QVariant own = fee.Value(), katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
-    const QVariant formerKat = TeilnDB.FieldByName(Teiln::KatNr).OldValue();
-    const bool isNew = TeilnDB.State() == dsInsert;
-    // A place that was vacant has none yet. Into another class a team takes only what was decided.
-    const bool isOpen = isNew || TeilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() <= 0;
-    const bool isOfFormerKat =
-        !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
-    // Where neither the list nor the class has a fee, it is what was paid.
-    const bool isFree = KatStartgeld(katNr, KatDB, false).value_or(0) <= 0;
-    const QString paid = line.IsOwn() ? QString() : line.Text(TeamFeld::Bezahlt);
-    if (amount.isEmpty() && isFree && AmountOf(paid) > own.toDouble()) {
-        amount = paid;
-        isNews = true;
-    }
-    SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
-    const double stated = fee.AsFloat();
-    // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor
-    // does another list know of a class that the desk has changed.
-    const int lineKatNr =
-        line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
-    const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
-    if (amount.isEmpty() || isLeft) {
-        const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
-        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
-        fee.SetValue(isVacant ? QVariant() : std::max(CalcStartgeld(katNr, entryTime), 0.0));
-    }
-    const bool isSaid = isNews || (line.IsOwn() && !amount.isEmpty() && !isLeft &&
-                                   !IsStartgeldOfKat(katNr, stated));
-    KatDB.Locate(Kat::KatNr, katNr);
-    const bool isTaken = isSaid || isNew || isOfFormerKat || (isOpen && own.isNull());
-    if (isTaken) {
-        if (!own.isNull() && fee.AsFloat() != own.toDouble()) {
-            StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
-        }
-        return !isLeft;
-    }
-    fee.SetValue(own);
-    if (!amount.isEmpty() && !isLeft && stated != own.toDouble()) {
-        StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
-    }
-    return !isLeft;
-}
-
 void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
     const int former = deletedTeams_.empty() ? team : std::max(deletedTeams_.at(ImportAnz - 1), 0);
@@ -558,16 +500,6 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
     if (paid.isEmpty()) return;
     if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
     Bezahlt.SayAmount(team, AmountOf(paid));
-}
-
-// One of its two fees, with or without the surcharge of late entries.
-bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount) {
-    const TZuschlag zuschlag{AktWK()->StgAdd, AktWK()->StgAddUnit == 1};
-    return std::ranges::any_of(std::array{false, true}, [&](bool useStartgeld2) {
-        const double fee = KatStartgeld(katNr, KatDB, useStartgeld2).value_or(0);
-        return fee > 0 && (ToCents(amount) == ToCents(fee) ||
-                           ToCents(amount) == ToCents(AddZuschlag(fee, zuschlag)));
-    });
 }
 
 // --- Its runners ---
@@ -637,15 +569,6 @@ void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner
                                       bool isNew) {
     const bool isWritten = writer.Write(runner).has_value();
     if (isWritten && !isNew) UpdateChipNr(ChipDB, TeilnStDB);
-}
-
-double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& entryTime) {
-    const TQVWKDaten& wk = *AktWK();
-    const double fee = KatStartgeld(katNr, KatDB, false).value_or(0);
-    const QDate entered = XMLStrToDateTime(entryTime).date();
-    const bool isEarly =
-        entered.isValid() && wk.MldLateDatum.isValid() && entered < wk.MldLateDatum.date();
-    return !UseStgAdd || isEarly ? fee : AddZuschlag(fee, {wk.StgAdd, wk.StgAddUnit == 1});
 }
 
 // --- Afterwards ---

@@ -70,10 +70,10 @@ protected:
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
     // With a former line only what is another one since; KatDB stands on its class afterwards.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
-    // The fee of the file, else that of the class. A team that is there keeps its own, which may
-    // have been corrected by hand, unless the file has put it into another class, or somebody has
-    // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
-    // the class asks for. False when the line's fee is that of another class.
+    // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
+    // its own, which may have been corrected by hand, unless the file has put it into another
+    // class, or somebody has corrected it there: it is new in a list from elsewhere, or in one of
+    // ours another one than the class asks for. True when the line's fee is that of another class.
     bool SetStartgeld(const TImportLine& line, bool isNews);
     bool IsFeeNews(const TImportLine& news, const TImportLine& former);
     void SayPaid(const TImportLine& line, bool isLeft); // once the team is stored
@@ -127,6 +127,7 @@ private:
     TTeamRecords RecordsOf(int team);
     void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    TKatStartgelder StartgelderOf(const QVariant& katNr);
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 

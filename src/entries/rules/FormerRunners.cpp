@@ -20,6 +20,7 @@ struct TFormer {
     int Place;   // the IdNr of his record
     TOwn Own;
     std::map<QString, QString> Beside = {}; // "700/701" where 701 was typed over it
+    int Turn = 0;                           // the later ones of the competition have higher ones
     int Team = 0;
     bool IsTypedOver = true;
 
@@ -29,6 +30,8 @@ struct TFormer {
     }
 };
 
+constexpr auto TurnName = "Nr";
+
 TFormer FormerOf(const TImportLine& line) {
     const auto idOf = [&](int field) {
         return line.Text(field).isEmpty() ? QVariant() : QVariant(line.Text(field));
@@ -36,14 +39,22 @@ TFormer FormerOf(const TImportLine& line) {
     TFormer former{line.Text(1), line.Int(2), {idOf(3), idOf(4), {}}};
     for (int i = 5; i < line.Count(); i += 2) {
         const QString name = line.Text(i);
+        if (name == TurnName) {
+            former.Turn = line.Int(i + 1);
+            continue;
+        }
         (BesideName.contains(name) ? former.Beside : former.Own.Adresse)[name] = line.Text(i + 1);
     }
     return former;
 }
 
 QString LineOf(const TFormer& former) {
-    QStringList fields{former.Key, QString::number(former.Place), former.Own.DBIdNr.toString(),
-                       former.Own.IOFIdNr.toString()};
+    QStringList fields{former.Key,
+                       QString::number(former.Place),
+                       former.Own.DBIdNr.toString(),
+                       former.Own.IOFIdNr.toString(),
+                       TurnName,
+                       QString::number(former.Turn)};
     for (const auto* texts : {&former.Own.Adresse, &former.Beside}) {
         for (const auto& [field, text] : *texts) fields << field << text.simplified();
     }
@@ -80,8 +91,8 @@ static std::vector<int> TeamsOfClub(const TKarteiTable& teilnStDB) {
     return its;
 }
 
-// Where the one who is being edited was typed over in his club, and behind that where he stands
-// now.
+// Where the one who is being edited was typed over in his club, the last time last, and behind that
+// where he stands now.
 static std::vector<TFormer> FindInClub(const TKarteiTable& teilnStDB) {
     std::vector<TFormer> places;
     const QString key = TRunnerSigns(teilnStDB).Key;
@@ -97,6 +108,7 @@ static std::vector<TFormer> FindInClub(const TKarteiTable& teilnStDB) {
             if (former.Key == key) places.push_back(former);
         }
     }
+    std::ranges::stable_sort(places, {}, &TFormer::Turn);
     TOwnTable runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     for (const int team : teams) {
@@ -116,6 +128,16 @@ static std::vector<TFormer> FindInClub(const TKarteiTable& teilnStDB) {
     return places;
 }
 
+// Father and son: another year of birth and another card were typed with the name.
+static bool IsNamesake(const TKarteiTable& runner, const TFormer& his) {
+    const auto differs = [&](const char* name) {
+        const TField& field = runner.FieldByName(name);
+        return !field.IsNull() && field.Value() != field.OldValue() && !his.Had(name).isEmpty() &&
+               field.Value().toString() != his.Had(name);
+    };
+    return differs(TeilnSt::Jgg) && differs(TeilnSt::ChipNr);
+}
+
 // All that he has; he may have got more since.
 static bool HasIdsOf(const TOwn& one, const TOwn& former) {
     const auto has = [](const QVariant& id, const QVariant& its) {
@@ -125,15 +147,20 @@ static bool HasIdsOf(const TOwn& one, const TOwn& former) {
 }
 
 // He is stored in any case.
-static void Keep(int team, const TFormer& former) {
+static void Keep(int team, TFormer former) {
     const auto isHe = [&](const QString& line) {
         const TFormer one = FormerOf(TImportLine(line));
         return one.Key == former.Key && one.Place == former.Place;
     };
     try {
         TLastLines::Change(AktWK()->aktWKVerz, TLastLines::EntryWindow, [&](TLastLines& lines) {
-            const auto known = lines.All().find(team);
-            QStringList its = known == lines.All().end() ? QStringList() : known->second;
+            QStringList its;
+            for (const auto& [other, known] : lines.All()) {
+                if (other == team) its = known;
+                for (const QString& line : known) {
+                    former.Turn = std::max(former.Turn, FormerOf(TImportLine(line)).Turn + 1);
+                }
+            }
             its.removeIf(isHe);
             lines.Keep(team, its << LineOf(former));
         });
@@ -155,11 +182,13 @@ static bool IsReplaced(const TDataSet& runner, bool isKnown) {
     return now.IsNobody() || isKnown || !isMarried;
 }
 
-static std::map<QString, QString> TypedOver(const TDataSet& runner) {
+// Who isn't replaced has only got another name, and keeps what stands beside it now.
+static std::map<QString, QString> TypedOver(const TDataSet& runner, bool isReplaced) {
     std::map<QString, QString> beside;
     for (const QString& name : BesideName) {
         const TField& field = runner.FieldByName(name);
-        beside[name] = field.OldValue().toString() + '/' + field.Value().toString();
+        const QVariant his = isReplaced ? field.OldValue() : field.Value();
+        beside[name] = his.toString() + '/' + field.Value().toString();
     }
     return beside;
 }
@@ -171,7 +200,8 @@ static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const bool isHere = runners.FieldByName(TeilnSt::IdNr).Value() == place;
-        if (!isHere && TRunnerSigns(runners).Key != TRunnerSigns(runner).Key) return true;
+        const TRunnerSigns holder(runners); // nobody, where he has left and no one follows him yet
+        if (!isHere && !holder.IsNobody() && holder.Key != TRunnerSigns(runner).Key) return true;
     }
     return false;
 }
@@ -189,18 +219,35 @@ std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB) {
     return beside;
 }
 
-// Unless the card that stands there was read, and so tells who has run, or his own has gone to
-// somebody else.
-static void TakeBack(const TKarteiTable& runner, const TFormer& former) {
+// Who was typed over in the same place gets back what stood there beside his name. Unless the card
+// that stands there now was read, and so tells who has run, or his own has gone to somebody else.
+static std::map<QString, QString> ComesBack(const TKarteiTable& runner, const TFormer& former) {
+    const bool isNew =
+        TRunnerSigns(TLaeufer::Edited(runner)).IsNobody() || IsReplaced(runner, true);
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
-    if (cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return;
+    if (!isNew || cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return {};
     const int own = former.Had(TeilnSt::ChipNr).toInt();
     const bool isHis = own == runner.FieldByName(TeilnSt::ChipNr).AsInteger();
-    if (!isHis && HasAnybodyElse(runner, own)) return;
+    if (!isHis && HasAnybodyElse(runner, own)) return {};
+    std::map<QString, QString> his;
     for (const auto& [name, texts] : former.Beside) {
-        TField& field = runner.FieldByName(name);
-        if (field.Value().toString() == texts.section('/', 1)) field.SetValue(former.Had(name));
+        const bool isSame = runner.FieldByName(name).Value().toString() == texts.section('/', 1);
+        if (isSame) his[name] = former.Had(name);
     }
+    return his;
+}
+
+static const TFormer* FindHere(const std::vector<TFormer>& places, const TKarteiTable& runner) {
+    const int place = runner.FieldByName(TeilnSt::IdNr).AsInteger();
+    const auto his = std::ranges::find_if(
+        places, [&](const TFormer& one) { return one.IsTypedOver && one.Place == place; });
+    return his == places.end() ? nullptr : &*his;
+}
+
+bool GetsChipBack(const TKarteiTable& teilnStDB) {
+    const std::vector<TFormer> places = FindInClub(teilnStDB);
+    const TFormer* const his = FindHere(places, teilnStDB);
+    return his && ComesBack(teilnStDB, *his).contains(TeilnSt::ChipNr);
 }
 
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArchiv) {
@@ -208,27 +255,29 @@ std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArc
     const std::vector<TFormer> places = FindInClub(teilnStDB);
 
     // Of two with the same name he is the one who was here, and has what is known of him last.
-    const auto wasHere = std::ranges::find_if(
-        places, [&](const TFormer& his) { return his.IsTypedOver && his.Place == place; });
-    const bool isBack = wasHere != places.end();
+    const TFormer* const wasHere = FindHere(places, teilnStDB);
     std::optional<TOwn> own;
     for (const TFormer& his : places) {
-        if (!isBack || HasIdsOf(his.Own, wasHere->Own)) own = his.Own;
+        const bool isHe = wasHere ? HasIdsOf(his.Own, wasHere->Own) : !IsNamesake(teilnStDB, his);
+        if (isHe) own = his.Own;
     }
 
     const TRunnerSigns former(TLaeufer::Edited(teilnStDB));
     const bool isReplaced = IsReplaced(teilnStDB, own.has_value());
-    if (isBack && (isReplaced || former.IsNobody())) TakeBack(teilnStDB, *wasHere);
+    if (wasHere) {
+        for (const auto& [name, text] : ComesBack(teilnStDB, *wasHere)) {
+            teilnStDB.FieldByName(name).SetValue(text);
+        }
+    }
     std::optional<TFormer> here;
     TOwnTable runners(teilnStDB);
     if (!former.IsNobody() && runners.Locate(TeilnSt::IdNr, place)) {
-        here = {former.Key, place, OwnOf(runners)};
-        if (isReplaced) here->Beside = TypedOver(teilnStDB);
+        here = {former.Key, place, OwnOf(runners), TypedOver(teilnStDB, isReplaced)};
         Keep(teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger(), *here);
     }
     if (isFromArchiv) return own;
     if (isReplaced) return own.value_or(TOwn());
     // Only spelt as before: he has what is his.
-    if (here && isBack && HasIdsOf(here->Own, wasHere->Own)) return {};
+    if (here && wasHere && HasIdsOf(here->Own, wasHere->Own)) return {};
     return own;
 }

@@ -24,6 +24,8 @@ inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::C
 // name there, or stood until he was typed over: empty without a card, or when somebody else has it
 // now.
 std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB);
+// He was typed over just here, and has his card again as soon as he is stored.
+bool GetsChipBack(const TKarteiTable& teilnStDB);
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
 // there, and finds the new one in his club: as he stands in a team, or as he was when he was typed

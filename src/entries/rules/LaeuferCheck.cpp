@@ -30,7 +30,8 @@ int LegOf(const TDataSet& runner) {
 
 // Who has the chip already. The first runner with the number decides, in the order of teams and
 // legs: in one team several may share a chip. But of two who run one after the other the second has
-// mostly got it because his mate has put it in twice.
+// mostly got it because his mate has put it in twice. Whoever is typed over here is none of them,
+// and may have taken it along to another team.
 std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
@@ -38,7 +39,10 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, in
     runners.SetFiltered(true);
     for (; !runners.Eof(); runners.Next()) {
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
-        if (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams)) continue;
+        const bool isFormer = runners.FieldByName(TeilnSt::IdNr).Value() ==
+                                  teilnStDB.FieldByName(TeilnSt::IdNr).Value() &&
+                              TRunnerSigns(runners).Key != TRunnerSigns(teilnStDB).Key;
+        if (isFormer || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
         const bool isTwice =
             chipNr == letzteChipNr && std::abs(LegOf(runners) - LegOf(teilnStDB)) == 1;
@@ -98,32 +102,32 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Only a name was typed, and whoever it is has a card in another team of his club. He has it in
-// both then, until somebody is typed over him there.
-bool TakesChipAlong(IEingabeCheck& check, const TKarteiTable& teilnStDB,
-                    const TKarteiTable& chipDB) {
+// Whoever was typed has a card in another team of his club, or had it here: he is asked about it,
+// unless a card came with his name. He has it in both then, until somebody is typed over him there.
+bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const TRunnerSigns now(teilnStDB);
     const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
     TOwnTable cards(chipDB);
-    if (!isNew || chipNr.Value() != chipNr.OldValue() || LocateKarte(cards, teilnStDB))
-        return false;
+    if (!isNew || LocateKarte(cards, teilnStDB)) return false;
+    const bool hasNew = chipNr.Value() != chipNr.OldValue();
     const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
-    if (own.empty() || own.at(TeilnSt::ChipNr) == chipNr.AsString()) return false;
+    if (own.empty()) return !hasNew && GetsChipBack(teilnStDB);
+    const bool isHis = own.at(TeilnSt::ChipNr) == chipNr.AsString();
     const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
                              .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
-    if (!check.Frage({}, text, false)) return false;
+    if (!isHis && (hasNew || !check.Frage({}, text, false))) return false;
     for (const auto& [name, text] : own) {
         TField& field = teilnStDB.FieldByName(name);
         const bool isTyped = field.Value() != field.OldValue();
         if (!isTyped || name == TeilnSt::MietChip) field.SetValue(text); // which goes with the card
     }
-    return true;
+    return !hasNew; // else the question about the number names his other team
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                  const TChipLesung& lesung) {
-    const bool isOwn = TakesChipAlong(check, teilnStDB, chipDB);
+    const bool isOwn = GetsOwnChip(check, teilnStDB, chipDB);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();

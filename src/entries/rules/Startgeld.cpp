@@ -1,5 +1,6 @@
 #include "entries/rules/Startgeld.h"
 
+#include "data/competition/OLWKDaten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
@@ -10,58 +11,54 @@ TCents ToCents(double amount) {
     return std::llround(amount * 100);
 }
 
-std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2) {
-    if (katNr.isNull()) return {};
-    const QVariantList fees =
-        katDB.Lookup(Kat::KatNr, katNr, Keys(Kat::Startgeld, Kat::Startgeld2)).toList();
-    if (fees.isEmpty()) return {};
-    return fees[useStartgeld2 ? 1 : 0].toDouble();
+TZuschlag ZuschlagOf(const TOLWKDaten& wk) {
+    return {wk.StgAdd, wk.StgAddUnit == 1, wk.StgAddAktiv};
 }
 
-double AddZuschlag(double fee, const TZuschlag& zuschlag) {
-    const qint64 cents = ToCents(fee);
-    const qint64 amount = ToCents(zuschlag.Amount);
-    if (zuschlag.IsAmount) return static_cast<double>(cents + amount) / 100;
-    const double share = std::nearbyint(static_cast<double>(cents * amount) / 10000);
-    return (static_cast<double>(cents) + share) / 100;
+double TKatStartgelder::Of(TStartgeldArt art) const {
+    const double fee = art.IstZweites && Zweites != 0 ? Zweites : Erstes; // many have no second one
+    if (!art.MitZuschlag) return fee;
+    const TCents cents = ToCents(fee), amount = ToCents(Zuschlag.Amount);
+    if (Zuschlag.IsAmount) return FromCents(cents + amount);
+    return FromCents(cents + std::llrint(static_cast<double>(cents * amount) / 10000));
 }
 
-std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
-                                           const TKatStartgelder& nach, const TZuschlag& zuschlag) {
-    const auto feeOf = [&](const TKatStartgelder& kat, bool useStartgeld2, bool isLate) {
-        const double ofKat = useStartgeld2 ? kat.Zweites : kat.Erstes;
-        return isLate ? AddZuschlag(ofKat, zuschlag) : ofKat;
-    };
-    // Many classes have no second fee.
-    const bool hasSecond = fee == 0 || von.Zweites != 0,
-               keepsSecond = fee == 0 || nach.Zweites != 0;
-    for (const bool isLate : {false, true}) {
-        for (const bool useStartgeld2 : {false, true}) {
-            if (useStartgeld2 && !hasSecond) continue;
-            if (ToCents(feeOf(von, useStartgeld2, isLate)) != ToCents(fee)) continue;
-            return feeOf(nach, useStartgeld2 && keepsSecond, isLate);
-        }
+std::optional<TStartgeldArt> TKatStartgelder::ArtOf(double fee) const {
+    for (const TStartgeldArt art :
+         {TStartgeldArt{false, false}, {true, false}, {false, true}, {true, true}}) {
+        if (ToCents(Of(art)) == ToCents(fee)) return art;
     }
     return {};
 }
 
-double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
-                            TDataSet& katDB, const TZuschlag& zuschlag) {
-    const auto feesOf = [&](const QVariant& katNr) {
-        return TKatStartgelder{KatStartgeld(katNr, katDB, false).value_or(0),
-                               KatStartgeld(katNr, katDB, true).value_or(0)};
-    };
-    const TKatStartgelder von = feesOf(vonKatNr), nach = feesOf(nachKatNr);
+TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag) {
+    const QVariantList fees =
+        katDB.Lookup(Kat::KatNr, katNr, Keys(Kat::Startgeld, Kat::Startgeld2)).toList();
+    if (fees.isEmpty()) return {};
+    return {fees[0].toDouble(), fees[1].toDouble(), zuschlag};
+}
+
+// None for one that was agreed. A free team of a class without a second fee pays that of the other
+// class, if there is one.
+static std::optional<double> GleicheArt(double fee, const TKatStartgelder& von,
+                                        const TKatStartgelder& nach) {
+    if (fee == 0 && von.Erstes != 0 && von.Zweites == 0) return nach.Zweites;
+    const std::optional<TStartgeldArt> art = von.ArtOf(fee);
+    return art ? std::optional(nach.Of(*art)) : std::nullopt;
+}
+
+double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach) {
     const TCents agreed = ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes);
-    return StartgeldGleicherArt(fee, von, nach, zuschlag).value_or(FromCents(agreed));
+    return GleicheArt(fee, von, nach).value_or(FromCents(agreed));
 }
 
 TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
                                  const TZuschlag& zuschlag) {
     const TField &erstes = katDB.FieldByName(Kat::Startgeld),
                  &zweites = katDB.FieldByName(Kat::Startgeld2);
-    const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble()},
-        nach{erstes.AsFloat(), zweites.AsFloat()};
+    const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble(),
+                              zuschlag},
+        nach{erstes.AsFloat(), zweites.AsFloat(), zuschlag};
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
     TNeueStartgelder fees;
     if (katDB.State() == dsInsert || von == nach) return fees;
@@ -69,7 +66,7 @@ TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
     for (TRecordReader team(teilnDB, fields); team.Next();) {
         if (team.Value(1) != katNr || team.Value(2).isNull()) continue; // a vacant place has none
         const double own = team.Value(2).toDouble();
-        const double fee = StartgeldGleicherArt(own, von, nach, zuschlag).value_or(own);
+        const double fee = GleicheArt(own, von, nach).value_or(own);
         if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }
     return fees;

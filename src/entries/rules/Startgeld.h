@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+class TOLWKDaten;
 class TOwnTable;
 
 // Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
@@ -19,24 +20,33 @@ inline double FromCents(TCents cents) {
 struct TZuschlag {
     double Amount = 0;
     bool IsAmount = false; // else percent of the fee
+    bool Aktiv = false;    // the entry desks add it now
+    bool operator==(const TZuschlag&) const = default;
+};
+TZuschlag ZuschlagOf(const TOLWKDaten& wk);
+
+// Which of its class's fees a team pays, unless another one was agreed.
+struct TStartgeldArt {
+    bool IstZweites = false;
+    bool MitZuschlag = false;
 };
 
-// The fee that the class asks for; none without a class.
-std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2);
-// Rounded to whole cents, half a cent to the even one. A reduction may give less than nothing.
-double AddZuschlag(double fee, const TZuschlag& zuschlag);
-
+// What a class asks for: nothing where there is no class.
 struct TKatStartgelder {
     double Erstes = 0, Zweites = 0;
+    TZuschlag Zuschlag;
     bool operator==(const TKatStartgelder&) const = default;
+
+    // With the surcharge in whole cents, half a cent to the even one. A reduction may give less
+    // than nothing.
+    double Of(TStartgeldArt art) const;
+    std::optional<TStartgeldArt> ArtOf(double fee) const; // none for one that was agreed
 };
-// What a team with that fee pays when its class asks for others. It stays of its kind: the first or
-// second fee, with or without the surcharge. None for any other, which was agreed.
-std::optional<double> StartgeldGleicherArt(double fee, const TKatStartgelder& von,
-                                           const TKatStartgelder& nach, const TZuschlag& zuschlag);
-// The same in another class. One that was agreed changes by as much as the first fees differ.
-double StartgeldNachWechsel(double fee, const QVariant& vonKatNr, const QVariant& nachKatNr,
-                            TDataSet& katDB, const TZuschlag& zuschlag);
+TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
+
+// What a team with that fee pays in another class. It stays of its kind; one that was agreed
+// changes by as much as the first fees differ.
+double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach);
 
 // When a class gets other fees, its teams keep theirs. But who types them too late means these too:
 // those that would pay another one now, by their IdNr. katDB has the class being edited.

@@ -148,9 +148,8 @@ void TQVMldTeilnehmerForm::CheckKat() {
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, WorkDB, *AktWK());
-    const TStgAdd zuschlag = TypedStgAdd();
     TOwnTable teams(WorkDB);
-    TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, {zuschlag.Amount, zuschlag.Unit == 1});
+    TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, TypedStgAdd());
     if (!FrageStartgelder(this, fees)) fees.clear();
 
     spKatTyp->Save();

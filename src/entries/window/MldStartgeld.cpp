@@ -1,16 +1,12 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "entries/rules/Startgeld.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
-    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
-    std::optional<double> fee = KatStartgeld(katNr, katDB, useStartgeld2);
-    if (fee == 0) fee = KatStartgeld(katNr, katDB, false); // many classes have no second one
-    const TStgAdd zuschlag = TypedStgAdd();
-    if (!fee || !zuschlag.Aktiv) return fee.value_or(0);
-    return AddZuschlag(*fee, {zuschlag.Amount, zuschlag.Unit == 1});
+    const TZuschlag zuschlag = TypedStgAdd();
+    return KatStartgelder(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, zuschlag)
+        .Of({useStartgeld2, zuschlag.Aktiv});
 }
 
 // Another PC may just have changed the class's fee or the surcharge.
@@ -32,10 +28,11 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
     if (fee.IsNull() || !VarEqual(fee.Value(), edited_.KatStartgeld)) return;
     const auto done = qScopeGuard([&] { edited_.KatStartgeld = fee.Value(); });
     if (edited_.ClubNr == VakantClubNr) return SetStartgeld();
-    const TStgAdd zuschlag = TypedStgAdd();
-    const double neu = StartgeldNachWechsel(fee.OldValue().toDouble(), edited_.KatNr,
-                                            WorkDB.FieldByName(Teiln::KatNr).Value(), KatDB,
-                                            {zuschlag.Amount, zuschlag.Unit == 1});
+    const auto feesOf = [&](const QVariant& katNr) {
+        return KatStartgelder(katNr, KatDB, TypedStgAdd());
+    };
+    const double neu = StartgeldNachWechsel(fee.OldValue().toDouble(), feesOf(edited_.KatNr),
+                                            feesOf(WorkDB.FieldByName(Teiln::KatNr).Value()));
     if (neu >= 0) fee.SetValue(neu);
 }
 

@@ -79,23 +79,23 @@ void TQVMldTeilnehmerForm::AfterCreate() {
 
 void TQVMldTeilnehmerForm::ShowStgAdd() {
     if (!AktWK()) return;
-    stgAdd_ = {AktWK()->StgAdd, AktWK()->StgAddUnit == 1 ? 1 : 0, AktWK()->StgAddAktiv};
+    stgAdd_ = ZuschlagOf(*AktWK());
     fld_StgAdd->SetValue(stgAdd_.Amount);
-    fld_StgAddUnit->setCurrentIndex(stgAdd_.Unit);
+    fld_StgAddUnit->setCurrentIndex(stgAdd_.IsAmount);
     fld_MldUseStgAdd->setChecked(stgAdd_.Aktiv);
 }
 
-TQVMldTeilnehmerForm::TStgAdd TQVMldTeilnehmerForm::TypedStgAdd() const {
-    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex(),
+TZuschlag TQVMldTeilnehmerForm::TypedStgAdd() const {
+    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex() == 1,
             fld_MldUseStgAdd->isChecked()};
 }
 
 // Another PC may have changed the rest of the surcharge, or other settings, since they were shown.
 void TQVMldTeilnehmerForm::WriteStgAdd() {
-    const TStgAdd typed = TypedStgAdd();
+    const TZuschlag typed = TypedStgAdd();
     if (!AktWK() || typed == stgAdd_) return;
     if (typed.Amount != stgAdd_.Amount) AktWK()->StgAdd = typed.Amount;
-    if (typed.Unit != stgAdd_.Unit) AktWK()->StgAddUnit = typed.Unit;
+    if (typed.IsAmount != stgAdd_.IsAmount) AktWK()->StgAddUnit = typed.IsAmount;
     if (typed.Aktiv != stgAdd_.Aktiv) AktWK()->StgAddAktiv = typed.Aktiv;
     AktWK()->WriteWKCfg(2010);
     ShowStgAdd();

@@ -135,16 +135,10 @@ protected:
     std::vector<TKarteiTable*> Tables(); // all of them
     void SetSondergeldCaptions();
 
-    struct TStgAdd {
-        double Amount = 0;
-        int Unit = 0; // 0 percent of the fee, 1 an amount
-        bool Aktiv = false;
-        bool operator==(const TStgAdd&) const = default;
-    };
-    TStgAdd TypedStgAdd() const; // an empty field is 0
+    TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
     void WriteStgAdd(); // when it was changed here
-    TStgAdd stgAdd_;    // as the competition had it
+    TZuschlag stgAdd_;  // as the competition had it
 
     // ================= Controls and columns: MldFrame.cpp =================
     void BuildWorkMenue();

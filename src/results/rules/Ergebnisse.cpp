@@ -1,7 +1,6 @@
 #include "results/rules/Ergebnisse.h"
 
 #include "data/race/RaceReader.h"
-#include "data/schema/FieldNames.h"
 
 int TErgStaffel::LegsDone() const {
     int legs = static_cast<int>(Strecken.size());
@@ -11,25 +10,11 @@ int TErgStaffel::LegsDone() const {
 
 // --- Reading ---
 
-// A complete card without a finish gives "Disqu" as well.
-static void ForgetMissingFinishes(TRaceTeam& team) {
-    for (int lNr = 1; lNr <= team.Kat->AnzL; ++lNr) {
-        const TRaceLeg& leg = team.Leg(lNr);
-        const TRaceRunner* const runner = team.Runner(lNr);
-        const bool isOfCard = runner && !runner->IsDecided && leg.Ziel >= Zeit::Keine &&
-                              leg.Einzel.NCKen == Wertung::Disqu;
-        if (isOfCard) team.Legs = team.Legs.WithZiel(*team.Kat, lNr, Zeit::Keine);
-    }
-}
-
 TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     : options_(options),
       race_(ReadRace({dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
-                     {.NameLayout = options.NameLayout, .Details = true})) {
-    for (auto& [idNr, team] : race_.Teams) {
-        if (options.IsVorlaeufig) ForgetMissingFinishes(team);
-        AddStaffel(std::move(team));
-    }
+                     {.IsSoFar = dbs.IsSoFar, .NameLayout = options.NameLayout, .Details = true})) {
+    for (auto& [idNr, team] : race_.Teams) AddStaffel(std::move(team));
     race_.Teams.clear();
     RechneErgebnisse();
     for (TErgStaffel& staffel : staffeln_) {

@@ -56,8 +56,6 @@ struct TErgOptions {
     bool NachBahnen = false;
     int NameLayout = 0;
     bool MitVakanten = false; // also the vacant places that have no result
-    // Who only lacks a finish time hasn't got it yet, and isn't disqualified.
-    bool IsVorlaeufig = false;
 };
 
 class TErgebnisse {

@@ -73,14 +73,12 @@ void TErgListForm::SetErgListTitel() {
 // --- The results ---
 
 TErgOptions TErgListForm::Options() const {
-    return {.NotstartAmEnde = fld_NotstartAmEnde->isChecked(),
-            .NachBahnen = NachBahnen,
-            .NameLayout = fld_NameLayout->NameLayout(),
-            .IsVorlaeufig = Liste.IsVorlaeufig};
+    return {fld_NotstartAmEnde->isChecked(), NachBahnen, fld_NameLayout->NameLayout()};
 }
 
 void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
+    IsSoFar = Liste.IsVorlaeufig || IsAutoReport;
     builtOptions_ = Options();
     // There won't be more of them, and on a share all cards take a while.
     if (!formerCards_ || !formerCards_->isEmpty()) {
@@ -90,9 +88,7 @@ void TErgListForm::BeforeWrite() {
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) {
-        ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
-    }
+    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
     return *ergebnisse_;
 }
 

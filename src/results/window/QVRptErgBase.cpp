@@ -22,7 +22,12 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
 }
 
 TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
-    return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
+    return {.TeilnDB = TeilnDB,
+            .TeilnStDB = TeilnStDB,
+            .ClubDB = ClubDB,
+            .KatDB = KatDB,
+            .BahnTeilDB = &BahnTeilDB,
+            .IsSoFar = IsSoFar};
 }
 
 // --- Settings ---

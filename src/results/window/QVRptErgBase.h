@@ -48,8 +48,9 @@ protected:
 
     // --- Of the last build ---
 
-    QString ZeitStr;   // when it began
-    int AnzRptKat = 0; // groups that were written
+    QString ZeitStr;      // when it began
+    int AnzRptKat = 0;    // groups that were written
+    bool IsSoFar = false; // while the race goes on: LacksOnlyFinish
 
     TChipSatz ChipTeilnRpt; // for exports that write split times as a card's
 

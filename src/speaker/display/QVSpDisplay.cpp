@@ -150,7 +150,7 @@ QString TQVSpDisplayForm::PointText() const {
 }
 
 TRaceScope TQVSpDisplayForm::Scope(int katNr) const {
-    return {.KatNr = katNr, .NameLayout = fld_NameLayout->NameLayout()};
+    return {.KatNr = katNr, .IsSoFar = true, .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 void TQVSpDisplayForm::Rebuild() {

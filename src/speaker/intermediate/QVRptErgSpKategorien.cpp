@@ -28,6 +28,7 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
                                                      int reportCode)
     : TQVRptErgBaseForm(owner, name, reportCode) {
     Describe({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
+    IsSoFar = true;
     setProperty(TakesRowsItself, true); // they hold choices that aren't stored yet
     HideLabels(*this);
     gb_Staffeln->hide();
@@ -160,8 +161,8 @@ void TQVRptErgSpKategorienForm::BeforeWrite() {
     ReportWriter.HTMLColorZeile[lyTeam] = false;
     listed_.clear();
     results_.clear();
-    race_ =
-        TRaceTables(*AktWK()).Read({.NameLayout = fld_NameLayout->NameLayout(), .Details = true});
+    race_ = TRaceTables(*AktWK()).Read(
+        {.IsSoFar = true, .NameLayout = fld_NameLayout->NameLayout(), .Details = true});
 }
 
 void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {

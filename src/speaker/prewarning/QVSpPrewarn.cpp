@@ -193,7 +193,9 @@ TPrewarnRules TQVSpPrewarnForm::Rules() const {
 }
 
 TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
-    return {.WithCards = codeNr == ZielCodeNr, .NameLayout = fld_NameLayout->NameLayout()};
+    return {.WithCards = codeNr == ZielCodeNr,
+            .IsSoFar = true,
+            .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 void TQVSpPrewarnForm::Rebuild() {

@@ -166,7 +166,10 @@ void TQVSpSpeakerForm::SaveRadioControlSelection() {
 // --- The standings ---
 
 TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
-    return {.KatNr = katNr, .WithCards = true, .NameLayout = fld_NameLayout->NameLayout()};
+    return {.KatNr = katNr,
+            .WithCards = true,
+            .IsSoFar = true,
+            .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 // Markers go by it, and so come and go on any day.

@@ -311,8 +311,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
-    Press(Window, "1", "Space");
-    TypeIn(Window->fld_LNr, "1", "Enter"); // was missing
+    Press(Window, "1", "Space", "1", "Enter"); // the leg was missing
     Press(Window, "Enter", "9", "Space", "2", "Enter", "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
     EXPECT_EQ(Queued(), "");
@@ -341,12 +340,17 @@ TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
     QThread::msleep(20);
     Press(Window, "Space"); // nothing is typed for him
     EXPECT_EQ(Grid({"StartNr"}), "2, 2");
-    EXPECT_TRUE(hasTimeOf(2));
-    EXPECT_TRUE(Grid({"FCode"}).startsWith("*** Mehrere Zeiten"));
-    ClickCell(1, "StartNr");
-    Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
     EXPECT_TRUE(hasTimeOf(1));
-    EXPECT_EQ(Grid({"StartNr", "FCode"}), "2, 1");
+    EXPECT_THAT(Grid({"FCode"}).toStdString(), testing::StartsWith(", *** Mehrere Zeiten"));
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
+    EXPECT_TRUE(hasTimeOf(2));
+    EXPECT_EQ(Grid({"StartNr", "FCode"}), "1, 2");
+
+    TypeIn(Window->fld_StartNr, "9", "Space", "3", "Enter");
+    Click(Window->btn_CancelTime); // nor was it 3
+    Press(Window->fld_StartNr, "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, , ");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {

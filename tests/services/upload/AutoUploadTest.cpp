@@ -7,9 +7,11 @@
 #include "support/engine/DiskLimit.h"
 #include "support/services/UploadTest.h"
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 class AutoUpload : public UploadTest {
@@ -96,6 +98,18 @@ TEST_F(AutoUpload, GoesOnByItselfWithWhatIsNew) {
     ASSERT_TRUE(Eventually([&] { return Server.Requests.size() >= 2; }));
     EXPECT_FALSE(Server.Requests[0].Body.contains("Ersatz"));
     EXPECT_TRUE(Server.Requests[1].Body.contains("Ersatz"));
+}
+
+// The readout marks him so, and his time is typed a little later.
+TEST_F(AutoUpload, WhoOnlyLacksAFinishTimeIsDisqualifiedByNobody) {
+    WK.Set("Teiln", RaceTeam(WK, "Bern"), {{"NCKen2", Wertung::Disqu}});
+    AddCard(WK, "Bern2");
+    Show<TQVRptOResultsUploadErgForm>();
+    EXPECT_EQ(Upload(), "HTTP Hochladen wurde komplett ausgefuehrt.");
+    EXPECT_THAT(Body(), HasSubstr("Disqualified"));
+    Start();
+    AwaitStepEnd();
+    EXPECT_THAT(Body(), AllOf(HasSubstr("Bern2"), Not(HasSubstr("Disqualified"))));
 }
 
 TEST_F(AutoUpload, AStepThatFailsUploadsNothingAndTheNextOneComes) {

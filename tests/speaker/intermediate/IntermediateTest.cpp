@@ -261,6 +261,8 @@ TEST_F(IntermediateList, UnreadableTableIsToldAndTheNextBuildIsWhole) {
 
 TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
     Choose(Leg2Key, "1;0;1 (31);3 (33);");
+    WK.Set("Teiln", Team("G"), {{"NCKen2", Wertung::Disqu}});
+    AddCard("G2", "33=44"); // as the readout marks who lacks his finish
     OpenList();
     const QString xml = Export(TExportTyp::XML3).remove("\r\n");
     EXPECT_FALSE(xml.contains("$$$") || xml.contains("%%%"));
@@ -280,6 +282,7 @@ TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
                                     "SplitTime,ControlCode 33,Time 720"));
     EXPECT_THAT(of("D2"), HasSubstr("OverallResult,Time 3300,Status NotCompeting"));
     EXPECT_THAT(of("G2"), Not(HasSubstr("OverallResult")));
+    EXPECT_THAT(of("G2"), HasSubstr("Status Inactive"));
 
     const QString schema = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/IOF.xsd";
     if (!QFile::exists(schema) || QStandardPaths::findExecutable("xmllint").isEmpty()) {

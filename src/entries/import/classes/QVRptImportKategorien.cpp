@@ -175,8 +175,7 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     for (const auto& [name, field] : fees) {
         if (IsStated(line, field)) SetFee(name, line, field);
     }
-    neueStartgelder_.merge(
-        NeueStartgelder(TeilnDB, KatDB, {AktWK()->StgAdd, AktWK()->StgAddUnit == 1}));
+    neueStartgelder_.merge(NeueStartgelder(TeilnDB, KatDB, ZuschlagOf(*AktWK())));
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 

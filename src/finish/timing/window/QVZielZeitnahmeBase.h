@@ -195,7 +195,7 @@ private:
     void QueueStartNr();
     const TLogRow* TakenAt(int zeit) const;
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
-    TStartNrListe::TEntry TypedAhead();
+    void TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -256,12 +256,9 @@ private:
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there
-    TTakenTime refused_;          // the last time that a typed number didn't get, with that
-    struct {
-        int IdNr = -1;
-        QDeadlineTimer Soon = {};
-    } given_;                        // the row of a refused time that another number has got
+    bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
+    TTakenTime refused_;             // the last time that a typed number didn't get, with that
+    TTakenTime corrected_;           // the same time, once another number has got it
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

@@ -136,10 +136,10 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const bool isTyping = fld_StartNr->hasFocus();
     // As exact as it is: it decides whether two came in together.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
+    const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
+    if (isFree) fld_StartNr->setFocus();
     TakeTimeOfTyped(zeit, LogFlag::PCUhr);
-    if (IsBusy() || QApplication::activeModalWidget()) return true;
-    fld_StartNr->setFocus();
-    if (!isTyping) fld_StartNr->selectAll();
+    if (isFree && !isTyping) fld_StartNr->selectAll();
     return true;
 }
 

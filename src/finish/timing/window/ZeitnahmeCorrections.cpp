@@ -78,10 +78,9 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
     const bool hasNext = fld_AssignStartnr->count() > 0;
-    const TStartNrListe::TEntry ahead = TypedAhead();
-    if (!isTyped || hasNext) {
-        return TakeTime(zeit, flags, hasNext ? TStartNrListe::TEntry() : ahead);
-    }
+    const TTakenTime corrected = std::exchange(corrected_, {});
+    if (hasNext) return TakeTime(zeit, flags);
+    if (!isTyped) return TakeTimeAfter(corrected, zeit, flags);
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
@@ -103,6 +102,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
+    if (lacksLeg && fld_StartNr->hasFocus()) fld_LNr->setFocus(); // what is typed next is the leg
     isTypedRefused_ = true;
 }
 
@@ -125,22 +125,28 @@ bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
     if (!isHis && (!isFree || HasFinish(runner))) return false;
     const bool isOther = std::exchange(refused_, {}).StartNr != runner.StartNr;
     if (isHis) return true;
+    if (isOther) corrected_ = {.Zeit = seen.Zeit, .StartNr = runner.StartNr};
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
-        if (isOther) given_ = {seen.IdNr, QDeadlineTimer(1min)};
     }
     return true;
 }
 
-// Another number may also be the next runner's, typed ahead. If nothing is typed for who comes in
-// soon, that time is his as well, and counts: the former one is red then. Whoever says that it was
-// somebody else gives him the former one back.
-TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedAhead() {
-    const auto [idNr, soon] = std::exchange(given_, {});
-    const TLogRow* const row = log_.Row(idNr);
-    if (!row || soon.hasExpired()) return {};
-    return {row->StartNr, row->LNr};
+// The number that has got a refused time may have been the next runner's, typed ahead. So whoever
+// comes in soon without one gets it too: his row is red until somebody says who it was. Meanwhile
+// the former time counts, for mostly it was a correction.
+void TQVZielZeitnahmeBaseForm::TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags) {
+    constexpr int soon = 2 * Zeit::Minute;
+    const TLogRow* const row = TakenAt(corrected.Zeit);
+    const bool isHis = row && row->StartNr == corrected.StartNr && zeit - row->Zeit < soon;
+    if (!isHis || !HasFinish({row->StartNr, row->LNr})) return TakeTime(zeit, flags);
+    const TLogRow former = *row;
+    TakeTime(zeit, flags, {former.StartNr, former.LNr});
+    if (!waiting_.IsEmpty()) return;
+    if (Correct([&] { return log_.Assign(former, former.StartNr, former.LNr); })) {
+        SendZeitExt(former.IdNr);
+    }
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {

@@ -46,7 +46,6 @@ void TQVZielZeitnahmeBaseForm::ShowDeviceFehler(const QString& text) {
 
 void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
     if (isConnecting_) return; // events go on while a device is asked
-    const QScopedValueRollback connecting(isConnecting_, true);
     ShowStatus({});
     SetFormCaption();
     if (!gb_CSDevice->HasDevice()) {
@@ -54,6 +53,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return ShowDeviceFehler("Kein Geraet angeschlossen");
     }
+    // Not before: who plugs it in while that box is open has done what it asks for.
+    const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
 }
@@ -182,7 +183,7 @@ void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Beside a station that was taken it has chosen another device, mostly the reader of cards.
+            // Beside a station that was taken it has chosen another device, mostly the card reader.
             if (waits) other->gb_CSDevice->Take(device);
         });
     }

@@ -1,0 +1,75 @@
+// What teams have to pay that the entry import writes.
+#include "data/competition/QVWKDaten.h"
+#include "entries/import/QVRptMldImport.h"
+#include "framework/basics/XMLAllg.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "imports/FeeTexts.h"
+
+TKatStartgelder TQVRptMldImportForm::StartgelderOf(const QVariant& katNr) {
+    return KatStartgelder(katNr, KatDB, ZuschlagOf(*AktWK()));
+}
+
+double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& entryTime) {
+    const QDate entered = XMLStrToDateTime(entryTime).date(), late = AktWK()->MldLateDatum.date();
+    const bool isEarly = entered.isValid() && late.isValid() && entered < late;
+    return StartgelderOf(katNr).Of({.MitZuschlag = UseStgAdd && !isEarly});
+}
+
+// Whether the class asks for it. One without a fee asks for nothing.
+bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount) {
+    const TKatStartgelder kat = StartgelderOf(katNr);
+    const std::optional<TStartgeldArt> art = kat.ArtOf(amount);
+    return art && kat.Of({art->IstZweites}) > 0;
+}
+
+// That of the class itself is none, when the list names it only now.
+bool TQVRptMldImportForm::IsFeeNews(const TImportLine& news, const TImportLine& former) {
+    const QString fee = news.Text(TeamFeld::Startgeld);
+    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    return !fee.isEmpty() &&
+           (!former.Text(TeamFeld::Startgeld).isEmpty() || !IsStartgeldOfKat(katNr, AmountOf(fee)));
+}
+
+bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
+    TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
+    const TField &kat = TeilnDB.FieldByName(Teiln::KatNr),
+                 &club = TeilnDB.FieldByName(Teiln::ClubNr);
+    const QVariant own = fee.Value(), katNr = kat.Value();
+    const bool isNew = TeilnDB.State() == dsInsert;
+    // A place that was vacant has none yet. Into another class a team takes only what was decided.
+    const bool isOpen =
+        isNew || (own.isNull() && club.OldValue().toInt() <= 0) ||
+        (kat.OldValue() != katNr && own.toDouble() == StartgelderOf(kat.OldValue()).Erstes);
+    QString amount = line.Text(TeamFeld::Startgeld);
+    // Where neither the list nor the class has a fee, it is what was paid.
+    const QString paid = line.IsOwn() ? QString() : line.Text(TeamFeld::Bezahlt);
+    if (amount.isEmpty() && StartgelderOf(katNr).Erstes <= 0 && AmountOf(paid) > own.toDouble()) {
+        amount = paid;
+        isNews = true;
+    }
+    SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
+    const double stated = fee.AsFloat();
+    // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor
+    // does another list know of a class that the desk has changed.
+    const int lineKatNr =
+        line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
+    KatDB.Locate(Kat::KatNr, katNr);
+    const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    const bool isStated = !amount.isEmpty() && !isLeft;
+    if (!isStated) {
+        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
+        fee.SetValue(club.Value() == VakantClubNr ? QVariant()
+                                                  : std::max(CalcStartgeld(katNr, entryTime), 0.0));
+    }
+    if (isOpen || isNews || (line.IsOwn() && isStated && !IsStartgeldOfKat(katNr, stated))) {
+        if (!own.isNull() && fee.AsFloat() != own.toDouble()) {
+            StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
+        }
+    } else {
+        fee.SetValue(own);
+        if (isStated && stated != own.toDouble()) {
+            StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
+        }
+    }
+    return isLeft;
+}
