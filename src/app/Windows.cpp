@@ -67,6 +67,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
 #include "finish/cards/CardRecheck.h"
+#include "finish/cards/FormerCodes.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/lists/QVRptZielChips.h"
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
@@ -289,6 +290,7 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     InstallCardRecheck();
+    InstallFormerCodes();
     TKatStartChange::OnStarts = TFinishLog::Follow;
     InstallUnstimmigkeiten();
     WINDOW(TQVSICfgForm);

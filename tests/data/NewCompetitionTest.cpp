@@ -45,7 +45,8 @@ const TExpectedTable Tables[]{
     {"TeilnSt",
      "IdNr i StIdNr i LNr s Name 24 Vorname 16 Jgg s Maennlich b DBIdNr 10 IOFIdNr 10 Var 10 TbNr "
      "i "
-     "Xtra b Start i Ziel i Zeit i NCKen s MergeText 60 ArchivIdNr i AdressIdNr i ChipNr i "
+     "Xtra b Start i Ziel i Zeit i NCKen s Gesagt 10 MergeText 60 ArchivIdNr i AdressIdNr i ChipNr "
+     "i "
      "ChipNrBck i MietChip b Num1 i Num2 i Text1 20 Text2 20",
      "=IdNr u, Name=Name;Vorname i, StLNr=StIdNr;LNr, ChipNr=ChipNr"},
     {"Adress",

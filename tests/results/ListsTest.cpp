@@ -39,8 +39,7 @@ TEST_F(ResultsOfRace, WhoOnlyLacksAFinishTimeIsNotDisqualifiedBeforeTheEnd) {
     };
     EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2");
     EXPECT_EQ(genf(ErgCode::Kat), "2 Genf2 Disqu");
-    WK.Set("Chip", Runner("Genf2"),
-           {{"ChipManzeit", QDateTime::currentDateTime()}}); // people say so
+    WK.Set("TeilnSt", Runner("Genf2"), {{"Gesagt", "4"}}); // people say so
     EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2 Disqu");
 }
 

@@ -95,9 +95,9 @@ TEST_F(RaceTables, WhoOnlyLacksAFinishIsDisqualifiedByNobody) {
         tables.Update(race, {.IsSoFar = true});
         return race.Teams.at(RaceTeam(wk, "A")).Leg(1).Gesamt.NCKen;
     };
-    EXPECT_EQ(code(), Wertung::Disqu); // people have entered it
-    AddCard(wk, "A1");
-    EXPECT_EQ(code(), Wertung::OK);
+    EXPECT_EQ(code(), Wertung::OK); // it is from his card
+    wk.Set("TeilnSt", wk.Find("TeilnSt", "Name", "A1"), {{"Gesagt", "4"}});
+    EXPECT_EQ(code(), Wertung::Disqu);
 }
 
 // Both tables were changed as often, and so have the same mark.

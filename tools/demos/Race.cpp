@@ -9,6 +9,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardIntake.h"
+#include "finish/cards/Decision.h"
 #include "finish/stations/StationPunches.h"
 #include "finish/timing/log/LogRow.h"
 #include "framework/basics/AllgemeinText.h"
@@ -163,7 +164,8 @@ private:
 
     void Judge(int idNr, int ncKen) {
         db_.GoTo(idNr);
-        WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat, {.NCKen = ncKen});
+        WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
+                          {.NCKen = SayResult(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {

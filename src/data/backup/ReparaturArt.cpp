@@ -64,6 +64,7 @@ TReparaturArt WettkampfReparatur() {
                 {"V120AB", {Teiln::Table}},
                 {"V120AC", {TeilnSt::Table}},
                 {"V120AD", {Zahlung::Table}},
+                {"V120AE", {TeilnSt::Table}},
             }};
 }
 

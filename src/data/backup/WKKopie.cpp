@@ -334,6 +334,7 @@ void TKopierer::ClearTeilnData() {
                                      {Teiln::Ziel(lNr), Zeit::Keine}});
         }
         runner = {{TeilnSt::NCKen, 0},
+                  {TeilnSt::Gesagt, Null},
                   {TeilnSt::Start, Zeit::Keine},
                   {TeilnSt::Ziel, Zeit::Keine},
                   {TeilnSt::Zeit, Zeit::Keine}};

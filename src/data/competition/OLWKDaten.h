@@ -10,7 +10,7 @@
 #include <array>
 
 // The present data version of competitions. The last step of schema/QVUpgrade.cpp leads to it.
-inline constexpr char OLDBVersion[] = "V120AE";
+inline constexpr char OLDBVersion[] = "V120AF";
 
 class TOLWKDaten : public TUrWKDaten {
 public:

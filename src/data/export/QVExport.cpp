@@ -85,8 +85,8 @@ static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const 
     r.XMLStart = lauf.Start;
     r.xmlZiel = lauf.Ziel.Wert;
     r.xmlZeit = lauf.Einzel.Wert;
-    const int idNr = dbs.TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-    const bool isOpen = dbs.ChipDB && LacksOnlyFinish(idNr, lauf.Ziel, *dbs.ChipDB);
+    const bool isDecided = !dbs.TeilnStDB.FieldByName(TeilnSt::Gesagt).AsString().isEmpty();
+    const bool isOpen = dbs.IsSoFar && LacksOnlyFinish(lauf.Ziel, isDecided);
     r.xmlncKen = isOpen ? Wertung::OK : lauf.Einzel.NCKen;
     r.Start = ZeitText(r.XMLStart, anzeige);
     r.Ziel = ZeitText(r.xmlZiel, anzeige);

@@ -24,7 +24,7 @@ struct TQVExportDBs {
     TDataSet& KatDB;
     TDataSet* BahnTeilDB = nullptr; // for courses
     TDataSet* AdressDB = nullptr;   // for the addresses of runners and clubs
-    TDataSet* ChipDB = nullptr;     // for results so far: LacksOnlyFinish
+    bool IsSoFar = false;           // results of a race that goes on: LacksOnlyFinish
     bool ShowsForks = true;         // else only courses without any
 };
 

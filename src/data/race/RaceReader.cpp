@@ -134,10 +134,10 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
 
 void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
                  const TRaceScope& scope) {
-    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr, TeilnSt::LNr,     TeilnSt::Xtra,
-                       TeilnSt::ChipNr,    TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg,
-                       TeilnSt::Maennlich, TeilnSt::Var,  TeilnSt::TbNr,    TeilnSt::Ziel,
-                       TeilnSt::NCKen};
+    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr,  TeilnSt::LNr,     TeilnSt::Xtra,
+                       TeilnSt::ChipNr,    TeilnSt::Name,  TeilnSt::Vorname, TeilnSt::Jgg,
+                       TeilnSt::Maennlich, TeilnSt::Var,   TeilnSt::TbNr,    TeilnSt::Ziel,
+                       TeilnSt::NCKen,     TeilnSt::Gesagt};
     const int details = int(fields.size());
     if (scope.Details) {
         fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip
@@ -165,6 +165,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         const TRaceZeit ziel = ZielOf(runner.LNr, leg, record.Value(11), record.Value(12));
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
+        runner.IsDecided = !record.Value(13).toString().isEmpty();
         if (!scope.Details) continue;
         runner.DBIdNr = record.Value(details).toString();
         runner.IOFIdNr = record.Value(details + 1).toString();
@@ -206,9 +207,10 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcForm
     for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
 
-static void ForgetMissingFinishes(TRaceTeam& team, TDataSet& chipDB) {
+static void ForgetMissingFinishes(TRaceTeam& team) {
     for (TRaceRunner& runner : team.Runners) {
-        if (!LacksOnlyFinish(runner.IdNr, {runner.Ziel, runner.Einzel.NCKen}, chipDB)) continue;
+        const TRaceZeit ziel{runner.Ziel, runner.Einzel.NCKen};
+        if (!LacksOnlyFinish(ziel, runner.IsDecided)) continue;
         runner.Einzel = {};
         if (runner.Xtra || !team.Kat) continue;
         team.Legs = team.Legs.WithZiel(*team.Kat, runner.Leg(), Zeit::Keine);
@@ -232,7 +234,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) {
         SortRunners(team);
-        if (scope.IsSoFar) ForgetMissingFinishes(team, *sources.Chip);
+        if (scope.IsSoFar) ForgetMissingFinishes(team);
     }
     if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CalcZeitFormat);
     return race;
@@ -261,12 +263,8 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
 
 // --- Single records ---
 
-bool LacksOnlyFinish(int idNr, const TRaceZeit& ziel, TDataSet& chipDB) {
-    return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu &&
-           chipDB.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1}) &&
-           IsReadCard(chipDB.FieldByName(Chip::ChipCnt).AsInteger(),
-                      chipDB.FieldByName(Chip::ChipNr).AsInteger()) &&
-           chipDB.FieldByName(Chip::ChipManzeit).IsNull();
+bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided) {
+    return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu && !isDecided;
 }
 
 TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {

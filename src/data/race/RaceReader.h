@@ -13,7 +13,7 @@ struct TRaceSources { // open, and without filters
     TDataSet& TeilnSt;
     TDataSet& Kat;
     TDataSet& Club;
-    TDataSet* Chip = nullptr;    // for cards and for IsSoFar
+    TDataSet* Chip = nullptr;    // for cards
     TDataSet* SpPunch = nullptr; // for the punches at radio controls
 };
 
@@ -40,8 +40,8 @@ extern const QStringList PunchFields;
 TRacePunch PunchOf(const std::function<QVariant(int field)>& value);
 
 // A complete card without a finish is stored as "Disqu". As long as people are about to type his
-// time, nobody has disqualified that runner. When they have, his card has a mark.
-bool LacksOnlyFinish(int idNr, const TRaceZeit& ziel, TDataSet& chipDB);
+// time, nobody has disqualified that runner, unless they have said so.
+bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Of the team that teilnDB stands on. katDB goes to its class when it stands on another one ---
 

@@ -134,11 +134,13 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     const int runner2 = IdNrOf(teilnStDB);
 
     TOwnTable runners(teilnStDB);
-    const QString person =
+    QString person =
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
-    const std::vector<TField*> fields = runners.FieldList(
-        doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip;Text1;Text2" : person);
+    if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip;Text1;Text2";
+    // Of the others the leg has the result, and so what was said of it stays too.
+    if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
+    const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
         runners.Locate(TeilnSt::IdNr, runner);
         const TLaeufer former(runners);
@@ -233,13 +235,22 @@ std::vector<TField*> RunnerFields(const TDataSet& teilnStDB, const QStringList& 
 }
 
 std::vector<TField*> ResultFields(const TDataSet& teilnStDB) {
-    return teilnStDB.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen));
+    return teilnStDB.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen, TeilnSt::Gesagt));
 }
 
 } // namespace
 
 bool LocateOtherRecord(TDataSet& teilnStDB) {
     return GoToOther(teilnStDB, TLaeufer(teilnStDB));
+}
+
+void SetInBoth(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
+    TOwnTable runners(teilnStDB);
+    if (!runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) return;
+    const auto set = [&] { runners.SetValues({&runners.FieldByName(field)}, {value}); };
+    set();
+    if (LocateOtherRecord(runners)) set();
+    teilnStDB.Refresh();
 }
 
 // Returns the IdNr of the other record, or -1.
@@ -255,7 +266,7 @@ static int UpdatePerson(const TLaeufer& former, TOwnTable& runners, int runner) 
     // Nobody is entered any more, so the two aren't one: the result stays with the leg.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
-        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0});
+        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
     }
     return other;
 }
@@ -281,6 +292,7 @@ struct TStrecke {
     int LNr;
     QVariant Ziel;
     QVariant NCKen;
+    QVariant Gesagt = {};
 
     bool HasResult() const {
         return VarToInt(NCKen) > 0 || (!Ziel.isNull() && Ziel.toInt() < Zeit::Keine);
@@ -296,7 +308,8 @@ std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDat
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     if (!katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) return {};
     return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
-                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value()};
+                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value(),
+                    teilnStDB.FieldByName(TeilnSt::Gesagt).Value()};
 }
 
 bool HasOwnResult(const TDataSet& teilnStDB) {
@@ -320,7 +333,7 @@ void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
         runners.FieldByName(TeilnSt::Xtra).SetValue(true);
         PostNumbered(runners);
     }
-    runners.SetValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen});
+    runners.SetValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen, strecke.Gesagt});
     if (!cards.Locate(Chip::IdNr, IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
 }
 
@@ -355,7 +368,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     const TLaeufer laeufer(runners);
     std::map<int, int> moved; // whose taken times have to follow, by their LNr
     if (laeufer.IsLeer()) {   // he isn't known again, so he can't have two records
-        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0});
+        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
         moved[XtraLNr(lNr, xtraNr)] = lNr;
     }
 
@@ -400,7 +413,7 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
     if (other < 0) return;
     const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
     if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
-        runners.SetValues(ResultFields(runners), {strecke->Ziel, strecke->NCKen});
+        runners.SetValues(ResultFields(runners), {strecke->Ziel, strecke->NCKen, strecke->Gesagt});
     }
     if (!chipDB) return;
     TOwnTable cards(*chipDB);

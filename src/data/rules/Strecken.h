@@ -61,6 +61,8 @@ struct TLaeufer {
 // From the record of a leg's runner to the extra runner's record that keeps his result, or the
 // other way. False when he has only one; the table may stand anywhere then.
 bool LocateOtherRecord(TDataSet& teilnStDB);
+// A value of the runner that teilnStDB stands on, in both his records.
+void SetInBoth(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // All that belongs to him goes to the other record that he had when he was former. His results
 // don't: see LegResult.h. With chipDB his read card goes too, and when he has none, that there has

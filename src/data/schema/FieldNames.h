@@ -105,6 +105,7 @@ constexpr auto Start = "Start";
 constexpr auto Ziel = "Ziel";
 constexpr auto Zeit = "Zeit";
 constexpr auto NCKen = "NCKen";
+constexpr auto Gesagt = "Gesagt"; // by people: see Decision.h
 constexpr auto MergeText = "MergeText";
 constexpr auto ArchivIdNr = "ArchivIdNr";
 constexpr auto AdressIdNr = "AdressIdNr";

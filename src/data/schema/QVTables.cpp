@@ -148,6 +148,7 @@ static const TTableLayout TeilnStLayout{
         {TeilnSt::Ziel, ftInteger, 0, Zeit::Keine},
         {TeilnSt::Zeit, ftInteger, 0, Zeit::Keine},
         {TeilnSt::NCKen, ftSmallint, 0, 0},
+        {TeilnSt::Gesagt, ftString, 10},
         {TeilnSt::MergeText, ftString, 60},
         {TeilnSt::ArchivIdNr, ftInteger},
         {TeilnSt::AdressIdNr, ftInteger},

@@ -89,6 +89,21 @@ static void UpdateDBV120AD(TTableUpgrade& step) {
         "Zahlung", CreateZahlungDB, [](TDataSet&) {}, SetGebucht);
 }
 
+std::function<std::map<int, QString>(const QString& wkVerz)> GuessGesagt;
+
+static void UpdateDBV120AE(TTableUpgrade& step) {
+    std::map<int, QString> gesagt;
+    if (GuessGesagt) gesagt = GuessGesagt(step.Folder());
+    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
+        for (const auto& [idNr, codes] : gesagt) {
+            if (!runners.Locate(TeilnSt::IdNr, idNr)) continue;
+            runners.Edit();
+            runners.FieldByName(TeilnSt::Gesagt).SetValue(codes);
+            runners.Post();
+        }
+    });
+}
+
 // Each PC had its own tick, so the first one that comes with it decides for all.
 static void LeaveStgAddOpen(TKarteiTable& wkCfg) {
     wkCfg.FieldByName(WKCfg::WKStgAddAktiv).Clear();
@@ -107,6 +122,7 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AB", "V120AC", UpdateDBV120AB},
         {"V120AC", "V120AD", UpdateDBV120AC},
         {"V120AD", "V120AE", UpdateDBV120AD, LeaveStgAddOpen},
+        {"V120AE", "V120AF", UpdateDBV120AE},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
     const auto found = std::find_if(std::begin(steps), std::end(steps),

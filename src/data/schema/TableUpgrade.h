@@ -89,6 +89,8 @@ public:
     ~TTableUpgrade(); // without a Commit the new tables go
     TTableUpgrade(const TTableUpgrade&) = delete;
 
+    const QString& Folder() const { return folder_; }
+
     // The table in its present layout with all its records: each starts with its defaults and takes
     // every field of the old record that still exists. The change then works on the open new table.
     // A table that doesn't exist is left out: false.

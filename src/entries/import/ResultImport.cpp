@@ -2,6 +2,7 @@
 
 #include "data/race/RaceLegs.h"
 #include "data/race/RaceReader.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
@@ -96,13 +97,18 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
     const bool hasNCKen = StatesNCKen(runner);
     const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
+    const TRaceZeit stored = ReadLauf(teilnStDB, teilnDB, katDB).Ziel;
+    const int ncKen = runner.NCKen.toInt();
+    const bool hasStarted = ncKen == Wertung::OK && stored.NCKen == Wertung::NichtAngetreten;
+    if (hasNCKen && ncKen != stored.NCKen && ncKen != Wertung::NichtAngetreten && !hasStarted) {
+        SetInBoth(teilnStDB, TeilnSt::Gesagt, QString::number(ncKen)); // whatever his card gives
+    }
     if (hasXtras) {
         TLegResult result;
-        const int ziel = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
-        if (!runner.Ziel.isEmpty() && !IsSameZeit(runner.Ziel, format, ziel)) {
+        if (!runner.Ziel.isEmpty() && !IsSameZeit(runner.Ziel, format, stored.Wert)) {
             result.Ziel = ReadZeit(runner.Ziel, format);
         }
-        if (hasNCKen) result.NCKen = runner.NCKen.toInt();
+        if (hasNCKen) result.NCKen = ncKen;
         StoreRunnerResult(teilnDB, teilnStDB, chipDB, katDB, result);
     }
 
@@ -117,7 +123,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     table.Edit();
     if (!hasXtras) {
         setZeit(Teiln::Ziel(runner.Leg), runner.Ziel);
-        if (hasNCKen) SetLegResult(table, katDB, runner.Leg, {.NCKen = runner.NCKen.toInt()});
+        if (hasNCKen) SetLegResult(table, katDB, runner.Leg, {.NCKen = ncKen});
     }
     if (isXtra) {
         setZeit(TeilnSt::Start, runner.Start);

@@ -7,7 +7,7 @@
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/CorrectionMark.h"
+#include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
 
 bool LocateSeen(TCardTables& db, TSeenCard& seen) {
@@ -39,37 +39,21 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
     return *card;
 }
 
-// The code that somebody decides now, or has decided. What was said of its punches goes when those
-// are corrected. "Disqu" for a missing finish looks decided beside a corrected card, but a finish
-// mends it. Who gets one has started, and so has somebody with "OK" in place of "N Ang".
-std::optional<int> DecidedNCKen(TCardTables& db, const TChipSatz& card,
-                                const TCardCorrection& correction) {
-    const TWKZeit stored = db.Ziel();
-    const bool hasStarted = correction.NCKen ? correction.NCKen == Wertung::OK
-                                             : correction.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
-    if (stored.ncKen == Wertung::NichtAngetreten && hasStarted) return {};
-    if (correction.NCKen) return correction.NCKen;
-    const TDecision decided = DecisionOf(db, &card);
-    if (stored.ncKen == ReadoutNCKen(card, stored.Wert)) return {};
-    return (correction.Stempel ? decided.WithoutCard() : decided).NCKen;
-}
-
-// He may be sent back for his finish punch, and "Disqu" beside a marked card is somebody's
-// decision. A credited control is known without the mark.
-bool NeedsMark(const TChipSatz& seen, const TChipSatz& card, std::optional<int> decidedNCKen) {
-    const bool lacksZiel =
-        UsesZielStempel(card.ChipOptions) && card.ZielStempel.CodeZeit >= Zeit::Keine;
-    return seen.ManuellZeit.isValid() || decidedNCKen || !lacksZiel || !card.IsEqual(seen);
-}
-
 // Whether the card is rented, of the runner whom the tables stand on.
 bool IsRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
 
+// What people have said of the punches goes along with them.
+QString SaidOfCard(const TCardTables& db) {
+    const bool isOfCard = IsOfCard(SaidNCKen(db.TeilnSt).value_or(Wertung::NichtAngetreten));
+    return isOfCard ? db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString() : QString();
+}
+
 // The card gets a reserve team of its own, and stays rented.
-TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card);
+TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
+                      const QString& gesagt) {
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, false, gesagt);
     if (isRented) SetRented(db, stored.IdNr, true);
     db.GoTo(stored.IdNr);
     return stored;
@@ -78,15 +62,7 @@ TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented) {
 } // namespace
 
 void SetRented(TCardTables& db, int idNr, bool isRented) {
-    const TKarteiTable& source = db.TeilnSt;
-    TOwnTable runners(source);
-    if (!runners.Locate(TeilnSt::IdNr, idNr)) return;
-    const auto set = [&] {
-        runners.SetValues({&runners.FieldByName(TeilnSt::MietChip)}, {isRented});
-    };
-    set();
-    if (LocateOtherRecord(runners)) set();
-    db.TeilnSt.Refresh();
+    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 // A finish that was typed beside a card corrects it, and one from before the card doesn't count.
@@ -96,15 +72,16 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LoadReserve(db, reserve);
     bool isRented = IsRented(db);
+    const QString gesagt = SaidOfCard(db);
     const std::optional<TChipSatz> former = LoadSeen(db, runner);
     if (former) {
-        ToReserve(db, *former, IsRented(db));
+        ToReserve(db, *former, IsRented(db), SaidOfCard(db));
     } else {
         isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
     const TStoredCard stored =
-        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid());
+        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid(), gesagt);
     SetRented(db, stored.IdNr, isRented);
     db.GoTo(stored.IdNr);
     transaction.Commit();
@@ -126,7 +103,9 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     TCardTables::TTransaction transaction(db);
     std::optional<TChipSatz> card = LoadSeen(db, runner);
     if (!card) RaiseChanged();
-    const TDecision decided = DecisionOf(db, &*card).WithoutCard();
+    const QString gesagt = SaidOfCard(db);
+    if (!gesagt.isEmpty()) SetInBoth(db.TeilnSt, TeilnSt::Gesagt, QVariant());
+    const TDecision decided = DecisionOf(db, &*card);
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
     if (decided.Ziel) {
         card->ManuellZeit = QDateTime::currentDateTime(); // see AssignCard
@@ -148,7 +127,7 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = ToReserve(db, *card, isRented);
+    const TStoredCard stored = ToReserve(db, *card, isRented, gesagt);
     transaction.Commit();
     return stored;
 }
@@ -171,38 +150,81 @@ std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCa
     return stored;
 }
 
+namespace {
+
+// How a card was before it was corrected, with a finish that was typed beside it. Who takes that
+// back leaves no mark: so until the program ends this PC remembers it, as long as no other one
+// changes the card.
+struct THistory {
+    std::vector<std::pair<TChipSatz, std::optional<int>>> Steps;
+    QDateTime Mark; // that the last one has left
+};
+
+// By competition, team, leg and chip: his record may be another extra runner's by now.
+THistory& HistoryOf(TCardTables& db, const TChipSatz& card) {
+    static std::map<std::tuple<QString, int, int, int>, THistory> histories;
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    THistory& history = histories[{db.WK.aktWKVerz, team, GetTeilnStLNr(db.TeilnSt), card.ChipNr}];
+    if (history.Mark != card.ManuellZeit) history.Steps.clear();
+    return history;
+}
+
+// Typed times have no day, and only what is shown. A finish that counted instead of the punch has
+// become the punch.
+bool HasSamePunches(const TChipSatz& card, const TChipSatz& former, std::optional<int> typedZiel) {
+    const auto zeit = [&](const TStempelRec& punch) {
+        return CutZeit(punch.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
+    };
+    const auto isSame = [&](const TStempelRec& a, const TStempelRec& b) {
+        return a.CodeNr == b.CodeNr && zeit(a) == zeit(b);
+    };
+    return card.LeseZeit == former.LeseZeit &&
+           (isSame(card.ZielStempel, former.ZielStempel) || zeit(card.ZielStempel) == typedZiel) &&
+           std::ranges::equal(card.Stempel, former.Stempel, isSame);
+}
+
+// It gets a mark, or all that it had before when the former punches are back.
+void StoreCorrected(TCardTables& db, TChipSatz& card, const TChipSatz& former) {
+    auto& [steps, mark] = HistoryOf(db, former);
+    const auto found = std::find_if(steps.rbegin(), steps.rend(), [&](const auto& step) {
+        return HasSamePunches(card, step.first, step.second);
+    });
+    // Who lacks his finish punch may be sent back, and what was credited is known without a mark.
+    const bool isCredited = UsesZielStempel(card.ChipOptions) && card.IsEqual(former) &&
+                            card.ZielStempel.CodeZeit >= Zeit::Keine;
+    if (found != steps.rend()) {
+        card.Stempel = found->first.Stempel;
+        card.ZielStempel = found->first.ZielStempel;
+        card.ManuellZeit = found->first.ManuellZeit;
+        steps.erase(std::prev(found.base()), steps.end());
+    } else if (former.ManuellZeit.isValid() || !isCredited) {
+        steps.emplace_back(former, DecisionOf(db, &former).Ziel);
+        card.ManuellZeit = QDateTime::currentDateTime();
+    }
+    mark = card.ManuellZeit;
+    card.WriteToDB(db.Chip, false);
+}
+
+} // namespace
+
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
-    if (!card || !card->IsEqual(seen) || card->Stempel.Count() != seen.Stempel.Count()) {
+    const std::optional<TChipSatz> former = db.LoadCard(seen.IdNr);
+    if (!former || !former->IsEqual(seen) || former->Stempel.Count() != seen.Stempel.Count()) {
         RaiseChanged();
     }
-    std::optional<int> ncKen = DecidedNCKen(db, *card, correction);
-
-    TLegResult result;
-    if (correction.Ziel)
-        result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
-    const bool changesZiel = correction.Ziel && UsesZielStempel(card->ChipOptions);
+    TChipSatz card = *former;
+    TLegResult result{.NCKen = correction.NCKen};
+    if (correction.Ziel) result.Ziel = CutZeit(*correction.Ziel, card.ChipOptions.WKCalcZeitFormat);
+    const bool changesZiel = correction.Ziel && UsesZielStempel(card.ChipOptions);
     if (changesZiel) {
-        card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
-        card->ZielStempel.CodeZeit = *correction.Ziel;
+        card.ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
+        card.ZielStempel.CodeZeit = *correction.Ziel;
     }
-    if (correction.Stempel) card->Stempel = *correction.Stempel;
-    if (correction.Stempel || changesZiel || correction.NCKen) {
-        const std::optional<TDecision> before = TakeCorrectionBack(db, *card, correction.NCKen);
-        // Beside a decided "Disqu" a deleted punch stays: else that would seem to follow from it.
-        const bool deletesZiel = changesZiel && *correction.Ziel >= Zeit::Keine;
-        if (!before && ncKen && deletesZiel) card->ZielStempel = seen.ZielStempel;
-        if (!before && NeedsMark(seen, *card, ncKen)) {
-            MarkCorrected(db, *card, correction.NCKen);
-        }
-        card->WriteToDB(db.Chip, false);
-        if (before) ncKen = before->NCKen;
-        db.Check(*card);
-        card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
-        result.NCKen = ResultOf(*card, {.NCKen = ncKen}, WasOnlyTried(db, *card)).NCKen;
-    }
+    if (correction.Stempel) card.Stempel = *correction.Stempel;
+    if (correction.Stempel || changesZiel) StoreCorrected(db, card, *former);
+    result.NCKen = SayResult(db, result);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);

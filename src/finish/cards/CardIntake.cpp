@@ -188,7 +188,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (isTrial) card.Ziel = Zeit::Keine;
     if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
     const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
-    if (hasStarted) decided.NCKen.reset();
+    if (hasStarted) decided.NCKen = SaidNCKen(db.TeilnSt);
     if (decided.Ziel) card.Ziel = *decided.Ziel;
     const TLegResult result = ResultOf(card, decided, isTrial);
 
@@ -196,7 +196,6 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;
     stored.NCKen = result.NCKen.value();
     stored.KeepsNCKen = result.NCKen != ResultOf(card, {.Ziel = decided.Ziel}, isTrial).NCKen;
-    if (!stored.IsReserve) MarkDecided(card, decided);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     if (!isRepeat) TakeChipNr(db, card);
@@ -212,12 +211,23 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     return stored;
 }
 
+// He may have gone back for a control.
+bool IsSameOuting(const TChipSatz& former, const TChipSatz& card) {
+    return HasGoneBack(former, card) || IsSameRun(former, card);
+}
+
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
-                        const std::optional<TChipSatz>& former, bool keepsZiel) {
+                        const std::optional<TChipSatz>& former, bool keepsZiel,
+                        const QString& gesagt = {}) {
     db.GoTo(idNr);
     const bool hadRun = former && IsRun(db, *former);
-    const TDecision decided =
-        former ? DecisionOf(db, &*former).WithoutCard() : DecisionOf(db, nullptr);
+    // What was said of the punches goes when another run takes their place.
+    const std::optional<int> said = SaidNCKen(db.TeilnSt);
+    const bool isOfFormer = former && said && IsOfCard(*said) && !IsSameOuting(*former, card);
+    if (isOfFormer || (!said && !gesagt.isEmpty())) {
+        SetInBoth(db.TeilnSt, TeilnSt::Gesagt, gesagt.isEmpty() ? QVariant() : gesagt);
+    }
+    const TDecision decided = DecisionOf(db, former ? &*former : nullptr);
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
     stored.WasPresent = hadRun;
@@ -262,8 +272,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
         TChipSatz read = card;
         db.GoTo(idNr);
-        if (former && (HasGoneBack(*former, card) || IsSameRun(*former, card)))
-            KeepCredited(db, *former, read);
+        if (former && IsSameOuting(*former, card)) KeepCredited(db, *former, read);
         TStoredCard stored = ReplaceCard(db, idNr, std::move(read), former, false);
         stored.MovesRun = movesRun;
         return stored;
@@ -284,8 +293,9 @@ int CreateReserveRunner(TCardTables& db) {
     return db.IdNr();
 }
 
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel);
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel,
+                      const QString& gesagt) {
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel, gesagt);
 }
 
 TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {

@@ -18,14 +18,13 @@ namespace {
 // What follows from the change, of the runner whom the tables stand on.
 TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     const TWKZeit stored = db.Ziel();
-    const bool isCorrected = card.ManuellZeit.isValid(); // so it does count
+    // So it does count.
+    const bool isCorrected = card.ManuellZeit.isValid() || SaidNCKen(db.TeilnSt);
     const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
     const bool isTrial = WasOnlyTried(db, card);
-    if (isTrial) {
-        if (isCorrected || wasTrial) return {};
-        return ResultOf(card, DecisionOf(stored, &former), true);
-    }
-    TDecision decided = DecisionOf(stored, &former, wasTrial);
+    if (isTrial && (isCorrected || wasTrial)) return {};
+    TDecision decided = DecisionOf(db, &former);
+    if (isTrial) return ResultOf(card, decided, true);
     // What was taken while his card told nothing gives way, as if that was read only now.
     const bool toldNothing = !isCorrected && stored.ncKen != ReadoutNCKen(former, stored.Wert);
     if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && TakenTime(db, *decided.Ziel)) {

@@ -1,18 +1,13 @@
 #include "finish/cards/Decision.h"
 
 #include "data/race/RaceReader.h"
+#include "data/rules/Strecken.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
-
-TDecision TDecision::WithoutCard() const {
-    TDecision decided = *this;
-    if (NCKen && IsOfCard(*NCKen)) decided.NCKen.reset();
-    return decided;
-}
 
 TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnlyTried) {
     TLegResult result{.NCKen = decided.NCKen};
@@ -26,36 +21,61 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
     return result;
 }
 
-static bool IsNCKenDecided(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
-    const int ncKen = stored.ncKen;
-    if (!card || wasOnlyTried) return ncKen != Wertung::OK;
-    const bool isOfThisCard = ncKen == ReadoutNCKen(*card, stored.Wert);
-    if (card->ManuellZeit.isValid()) return !isOfThisCard || !IsOfCard(ncKen);
-    return !isOfThisCard && !IsOfCard(ncKen) && ncKen != Wertung::NichtAngetreten;
-}
-
 // A finish that is off by whole days was punched too: date or zero time were wrong then.
 static bool IsPunched(int ziel, const TChipSatz* card) {
     return card && UsesZielStempel(card->ChipOptions) && card->Ziel < Zeit::Keine &&
            (card->Ziel - ziel) % Zeit::Tag == 0;
 }
 
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried) {
-    TDecision decided;
+std::optional<int> SaidNCKen(const TDataSet& teilnStDB) {
+    const QString said = teilnStDB.FieldByName(TeilnSt::Gesagt).AsString();
+    return said.isEmpty() ? std::nullopt : std::optional(said.back().digitValue());
+}
+
+TDecision DecisionOf(const TCardTables& db, const TChipSatz* card) {
+    const TWKZeit stored = db.Ziel();
+    TDecision decided{.NCKen = SaidNCKen(db.TeilnSt)};
+    if (stored.ncKen == Wertung::NichtAngetreten) decided.NCKen = stored.ncKen;
     if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
-    if (IsNCKenDecided(stored, card, wasOnlyTried)) decided.NCKen = stored.ncKen;
     return decided;
 }
 
-TDecision DecisionOf(TCardTables& db, const TChipSatz* card) {
-    return DecisionOf(db.Ziel(), card, card && WasOnlyTried(db, *card));
+int SayResult(TCardTables& db, const TLegResult& said) {
+    const TWKZeit stored = db.Ziel();
+    const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
+    const bool hasCome = isAbsent && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    if (said.NCKen == Wertung::NichtAngetreten || (isAbsent && !hasCome && !said.NCKen)) {
+        return Wertung::NichtAngetreten;
+    }
+    const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
+    const bool hasRun = card && !WasOnlyTried(db, *card);
+    if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
+    const auto codeAfter = [&](const QString& codes) {
+        if (!codes.isEmpty()) return codes.back().digitValue();
+        return hasRun ? ReadoutNCKen(*card, said.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
+    };
+    const QString before = db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString();
+    QString codes = before;
+    if (said.NCKen) {
+        while (!codes.isEmpty() && codeAfter(codes) != said.NCKen) codes.chop(1);
+        // "Disqu" also follows from a missing finish, and whoever says so means it.
+        const bool confirms = before.isEmpty() && !isAbsent && said.NCKen == stored.ncKen;
+        const bool isNew = codeAfter(codes) != said.NCKen || (confirms && !IsOfCard(stored.ncKen));
+        const bool hasStarted = isAbsent && said.NCKen == Wertung::OK;
+        if (isNew) codes = hasStarted ? before : before + QString::number(*said.NCKen);
+    }
+    constexpr int size = 10; // of the field
+    if (codes != before) SetInBoth(db.TeilnSt, TeilnSt::Gesagt, codes.right(size));
+    return codeAfter(codes);
 }
 
-void MarkDecided(TChipSatz& card, const TDecision& decided) {
-    if (!decided.NCKen || card.ManuellZeit.isValid()) return;
-    const bool isLikeCard =
-        *decided.NCKen == ReadoutNCKen(card, decided.Ziel.value_or(Zeit::Keine));
-    if (isLikeCard || IsOfCard(*decided.NCKen)) card.ManuellZeit = QDateTime::currentDateTime();
+TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said) {
+    const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
+    if (isOK && !said.NCKen && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return said;
+    TCardTables db(*AktWK());
+    const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    if (isThere) said.NCKen = SayResult(db, said); // else whoever stores it raises
+    return said;
 }
 
 // Of what was punched on the checked card nearly all is of his course, however much is missing.
@@ -151,16 +171,4 @@ bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     TChipSatz seen = card;
     seen.Start = first;
     return WasOnlyTried(db.WK, seen, TCardRunner());
-}
-
-std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel) {
-    if (stored.NCKen == Wertung::OK && ziel < Zeit::Keine) return {};
-    TCardTables db(*AktWK());
-    const std::optional<TChipSatz> card = db.LoadCard(runner);
-    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && ziel < Zeit::Keine;
-    if (!card) return hasStarted ? std::optional<int>(Wertung::OK) : std::nullopt;
-    TDecision decided;
-    if (!hasStarted) decided.NCKen = DecisionOf(db, &*card).NCKen;
-    if (ziel < Zeit::Keine) decided.Ziel = ziel;
-    return ResultOf(*card, decided, WasOnlyTried(db, *card)).NCKen;
 }

@@ -6,9 +6,10 @@
 //     const TLegResult result = ResultOf(card, decided, WasOnlyTried(db, card));
 //     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
-// The tables keep results and no reasons. A result code is a decision when no card gives it, and
-// beside a card that is marked (ChipManzeit) also when one could have given it. That somebody
-// hasn't started is none any more once there is a finish of his, or a card that shows his run.
+// TeilnSt::Gesagt has the result codes that people have said of him, in turn and a digit each: the
+// last one holds. "N Ang" isn't among them. It stands in the result alone, and when he has started
+// what was said before holds again: there is a finish of his, or a card that shows his run, or
+// somebody says "OK" instead.
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -18,26 +19,25 @@ struct TRaceTeam;
 
 struct TDecision {
     std::optional<int> Ziel;  // typed or taken, and not the card's own
-    std::optional<int> NCKen; // typed or chosen
-
-    // When the card goes, or another run takes its place. What was said of its punches goes too.
-    TDecision WithoutCard() const;
+    std::optional<int> NCKen; // said
 };
 
+std::optional<int> SaidNCKen(const TDataSet& teilnStDB);
+// Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
+// null when he has none.
+TDecision DecisionOf(const TCardTables& db, const TChipSatz* card);
 // What the card gives its runner beside that: its finish where finish punches count, and the result
 // code. One that was only tried gives neither, and takes back what it had given. The card is
 // checked. A decided finish isn't in the result, since it stands already.
 TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnlyTried);
 
-// Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
-// null when he has none.
-TDecision DecisionOf(TCardTables& db, const TChipSatz* card);
-// For those who have his values from a list.
-TDecision DecisionOf(const TWKZeit& stored, const TChipSatz* card, bool wasOnlyTried = false);
-
-// A card that is stored beside a decision which it could have given itself has to be marked, or
-// nobody would know it for one any more.
-void MarkDecided(TChipSatz& card, const TDecision& decided);
+// Somebody says a result code of the runner whom the tables stand on, or there is another finish of
+// his (Zeit::Keine for none): returns the code that he has then. What was said is stored, and the
+// result isn't yet. Who says what held before takes back what was said since.
+int SayResult(TCardTables& db, const TLegResult& said);
+// The same with tables of its own, for the runner that teilnStDB stands on and for the caller's
+// transaction: returns what has to be stored.
+TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said);
 
 // Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
 // to know asks here. Each sign may deceive: the clock of the PC that has read it, those of the
@@ -66,8 +66,3 @@ bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Nobody tries more: half of the course, or three where none is known.
 bool HasFewControls(const TChipSatz& card);
-
-// The runner's code beside another finish that comes without one, Zeit::Keine for none. Nothing
-// when it stays: only what followed from his card follows it again, and "N Ang" gives way to a
-// finish.
-std::optional<int> NCKenBeside(int runner, const TRaceZeit& stored, int ziel);

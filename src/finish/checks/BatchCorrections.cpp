@@ -1,12 +1,9 @@
 #include "finish/checks/BatchCorrections.h"
 
 #include "data/rules/Strecken.h"
-#include "data/rules/XtraLNr.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardOwner.h"
-#include "finish/cards/CorrectionMark.h"
+#include "finish/cards/Decision.h"
 
 namespace {
 
@@ -45,24 +42,10 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     return isCredited;
 }
 
-// Of a code that a card can give.
-static std::optional<int> OtherNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
+std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
     const int ncKen = ReadoutNCKen(card, storedZiel.Wert);
     const bool isDue = IsOfCard(storedZiel.ncKen) && !card.Sollposten.isEmpty();
     return isDue && ncKen != storedZiel.ncKen ? std::optional(ncKen) : std::nullopt;
-}
-
-std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
-    return DecisionOf(storedZiel, &card).NCKen ? std::nullopt : OtherNCKen(card, storedZiel);
-}
-
-bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel) {
-    return DecisionOf(storedZiel, &card).NCKen && OtherNCKen(card, storedZiel);
-}
-
-bool IsFehlstInDoubt(const TChipSatz& card, const TWKZeit& storedZiel) {
-    return storedZiel.ncKen == Wertung::Fehlstempel && card.ManuellZeit.isValid() &&
-           OtherNCKen(card, storedZiel) == Wertung::OK;
 }
 
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
@@ -71,32 +54,9 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         if (!card || WasOnlyTried(db, *card)) return;
         const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
-        if (!ncKen) return;
+        if (!ncKen || SaidNCKen(db.TeilnSt)) return;
         SetResult(db, {.NCKen = ncKen});
         changed.push_back({idNr, *ncKen});
-    });
-    return changed;
-}
-
-// Since the list was made, another runner of the leg may have taken his record over. Whoever is in
-// doubt there has been asked about, so each of them gets his turn.
-static bool GoToDoubtful(TCardTables& db, int idNr) {
-    if (!db.Locate(idNr)) return false;
-    const int leg = GetTeilnStLNr(db.TeilnSt);
-    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    return std::ranges::any_of(RunnersOfTeam(db, team), [&](const TTeilnStZeile& runner) {
-        if (SplitLNr(runner.LNr).Leg != leg) return false;
-        const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
-        return card && IsFehlstInDoubt(*card, db.Ziel());
-    });
-}
-
-std::vector<TCorrectedRunner> SetDoubtfulOK(TCardTables& db, std::span<const int> idNrs) {
-    std::vector<TCorrectedRunner> changed;
-    ChangeRunners(db, idNrs, [&](int idNr) {
-        if (!GoToDoubtful(db, idNr)) return;
-        SetResult(db, {.NCKen = Wertung::OK});
-        changed.push_back({idNr, Wertung::OK});
     });
     return changed;
 }
@@ -107,9 +67,8 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
         if (!card || WasOnlyTried(db, *card)) return;
-        const TDecision decided = DecisionOf(ziel, &*card);
+        const TDecision decided = DecisionOf(db, &*card);
         if (!CreditControl(*card, codeNr)) return;
-        MarkDecided(*card, decided);
         card->WriteToDB(db.Chip, false);
         SetResult(db, {.NCKen = decided.NCKen.value_or(ReadoutNCKen(*card, ziel.Wert))});
         changed.push_back({idNr, db.Ziel().ncKen});
@@ -140,7 +99,8 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
             if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
-            if (!isNotStarted && isAbsent()) SetResult(db, {.NCKen = TakeAbsenceBack(db)});
+            if (!isNotStarted && isAbsent())
+                SetResult(db, {.NCKen = SayResult(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

@@ -17,22 +17,17 @@ constexpr std::size_t CorrectionBatch = 25;
 
 // Punches without a time for that control, wherever it is missing. False when it is nowhere.
 bool CreditControl(TChipSatz& card, int codeNr);
-// What the card says, if that differs and the stored code is no decision (Decision.h).
+// What the card says, if that differs from a stored code that a card can give. Where people have
+// said that one, it stays.
 std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel);
-// The card says otherwise, but people have decided so.
-bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel);
-// "Fehlst" beside a card that was corrected and lacks nothing any more: since the course has
-// changed, nobody can tell whether the code was decided or came from the card.
-bool IsFehlstInDoubt(const TChipSatz& card, const TWKZeit& storedZiel);
 
 struct TCorrectedRunner {
     int IdNr;
     int NCKen; // as he has it now
 };
-// Each is one transaction and returns whom it has changed. The second leaves alone who isn't in
-// doubt any more, the third who didn't miss that control.
+// Each is one transaction and returns whom it has changed. The second leaves alone who didn't miss
+// that control.
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs);
-std::vector<TCorrectedRunner> SetDoubtfulOK(TCardTables& db, std::span<const int> idNrs);
 std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> idNrs, int codeNr);
 
 // --- Runners who didn't start ---

@@ -6,7 +6,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CorrectionMark.h"
+#include "finish/cards/Decision.h"
 
 std::optional<int> TManualResult::NewZiel(const TRaceZeit& stored) const {
     const bool isAboutCode = NCKen && (*NCKen != Wertung::OK || stored.NCKen != Wertung::OK);
@@ -36,21 +36,6 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     before.TellChange(teams, katDB);
 }
 
-// A code is a decision about him, and marks his card. But "OK" in place of "N Ang" only says that
-// he has started.
-int Decide(int runner, int ncKen) {
-    TCardTables db(*AktWK());
-    std::optional<TChipSatz> card = db.LoadCard(runner);
-    if (!card) return ncKen;
-    if (db.Ziel().ncKen == Wertung::NichtAngetreten && ncKen == Wertung::OK) {
-        return TakeAbsenceBack(db);
-    }
-    if (!TakeCorrectionBack(db, *card, ncKen)) MarkCorrected(db, *card, ncKen);
-    card->WriteToDB(db.Chip, false);
-    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
-    return ncKen;
-}
-
 } // namespace
 
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
@@ -70,17 +55,12 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     }
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
-    TRaceZeit stored; // without his record StoreRunnerResult raises
+    TLegResult result{.IsHandover = isXtra || leg < anzL};
+    // Without his record StoreRunnerResult raises.
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
-        stored = StoredResult(teams, runners);
-    }
-    TLegResult result{.NCKen = typed.NCKen, .IsHandover = isXtra || leg < anzL};
-    result.Ziel = typed.NewZiel(stored);
-    const bool hasStarted = stored.NCKen == Wertung::NichtAngetreten && typed.NCKen == Wertung::OK;
-    if (result.Ziel && (!typed.NCKen || hasStarted)) {
-        result.NCKen = NCKenBeside(runner, stored, *result.Ziel);
-    } else if (typed.NCKen) {
-        result.NCKen = Decide(runner, *typed.NCKen);
+        result.Ziel = typed.NewZiel(StoredResult(teams, runners));
+        result.NCKen = typed.NCKen;
+        result = SayResult(teams, runners, result);
     }
     StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {

@@ -21,9 +21,8 @@ struct TManualResult {
 
 // Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class.
 //
-// A code is a decision about him, and marks his card. A time alone keeps the code that somebody has
-// decided; one that followed from his card follows it again (Decision.h). When he hasn't started,
-// neither have those who wait for him.
+// A time alone keeps the code that somebody has said; one that followed from his card follows it
+// again (Decision.h). When he hasn't started, neither have those who wait for him.
 //
 // It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody
 // can change teams or settings any more: with false nothing is stored.

@@ -6,6 +6,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
@@ -76,7 +77,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     std::optional<int> altZeit = WriteRow(punches, punch, byChip);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
-        StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, {.Ziel = punch.WKZeit});
+        StoreRunnerResult(teilnDB, teilnStDB, chips, katDB,
+                          SayResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
     }
     transaction.Commit();
     return altZeit;

@@ -11,6 +11,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "finish/cards/Decision.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
 #include "online/server/SplitLines.h"
@@ -345,9 +346,10 @@ int TPunchIntake::FinishOfLeg(int leg) {
 // A mark is no finish: as the next start it might even mean the mass start.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
+    const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
     WriteRunnerResult(
         teilnDB_, teilnStDB_, katDB_,
-        {.Ziel = punch.Ziel, .IsHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL)});
+        SayResult(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
 }
 

@@ -12,9 +12,8 @@ int TErgStaffel::LegsDone() const {
 
 TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     : options_(options),
-      race_(ReadRace(
-          {dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB, dbs.ChipDB},
-          {.IsSoFar = dbs.ChipDB != nullptr, .NameLayout = options.NameLayout, .Details = true})) {
+      race_(ReadRace({dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
+                     {.IsSoFar = dbs.IsSoFar, .NameLayout = options.NameLayout, .Details = true})) {
     for (auto& [idNr, team] : race_.Teams) AddStaffel(std::move(team));
     race_.Teams.clear();
     RechneErgebnisse();

@@ -75,6 +75,7 @@ private:
     QString GetCSVLaeufer(const TErgStart& start);
     TXMLLauf XMLLauf(const TErgStart& start);
 
+    TKarteiTable& ChipDB = Table(Chip::Table);
     TKarteiTable& PosReservDB = Table(PosReserv::Table);
     TZNSpinEdit* fld_AnzPlaetze = nullptr;
     TErgOptions builtOptions_;           // exports and labels rank as the list does

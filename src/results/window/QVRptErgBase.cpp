@@ -27,7 +27,7 @@ TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
             .ClubDB = ClubDB,
             .KatDB = KatDB,
             .BahnTeilDB = &BahnTeilDB,
-            .ChipDB = IsSoFar ? &ChipDB : nullptr};
+            .IsSoFar = IsSoFar};
 }
 
 // --- Settings ---

@@ -43,7 +43,6 @@ protected:
     TKarteiTable& ClubDB = Table(Club::Table);
     TKarteiTable& BahnenDB = Table(Bahnen::Table);
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TKarteiTable& ChipDB = Table(Chip::Table);
     TQVExportDBs ExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 

@@ -60,7 +60,7 @@ void TRaceTables::Fresh(TKarteiTable& table) {
 
 std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
     std::vector<TKarteiTable*> tables{&katDB_, &teilnDB_, &clubDB_, &teilnStDB_, &spPunchDB_};
-    if (scope.WithCards || scope.IsSoFar) tables.push_back(&chipDB_);
+    if (scope.WithCards) tables.push_back(&chipDB_);
     return tables;
 }
 
@@ -87,10 +87,7 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
 // reads it again.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // should reading fail
-    for (TKarteiTable* table : TablesOf(source.Scope)) {
-        // Else only a few cards are looked at.
-        if (table != &chipDB_ || source.Scope.WithCards) table->ReadWhole();
-    }
+    for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
     TRace race =
         ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_}, source.Scope);
     if (source.Scope.WithCards) ForgetTrials(race);

@@ -81,6 +81,8 @@ TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Teilnehmers|8|0|0", "Vereine|3|5|0", "Kategorien|3|5|0"}));
     EXPECT_EQ(Totals(), totals);
+    const int emmen2 = WK.Find("TeilnSt", "Name", "Emmen2");
+    EXPECT_EQ(WK.Value("TeilnSt", emmen2, "Gesagt"), "3"); // or a card would take it back
     EXPECT_THAT(TTextReader(ExportTeams()).ReadLines(), testing::ElementsAreArray(before));
 }
 

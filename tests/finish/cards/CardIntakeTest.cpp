@@ -79,8 +79,8 @@ const TCase Cases[]{
      "frueher als Startzeit"},
     {"RentedTwice", "6.ChipNr=8000011", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 6,
      "neu eingetragen"},
-    {"HadGivenUp", "Teiln.NCKen1=2", "11 31 32 33 @30", "30/2 - -", "30", 1, "neu eingetragen",
-     "nicht geaendert: Aufg"},
+    {"HadGivenUp", "Teiln.NCKen1=2 1.Gesagt=2", "11 31 32 33 @30", "30/2 - -", "30", 1,
+     "neu eingetragen", "nicht geaendert: Aufg"},
     {"HadNotStarted", "Teiln.NCKen1=1", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen",
      "ersetzt: N Ang"},
     {"RestartNext", "Kat.RestartZ2=70 Teiln.Start2=75", "11 31 32 33 @30", "30 - -", "75", 1,
@@ -146,7 +146,7 @@ TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
 TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");
-    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    Judge(1, Wertung::Disqu);
     EXPECT_TRUE(Read("11 31 33 @30").KeepsNCKen); // and its remark tells
     EXPECT_EQ(Legs(A, 2), "30/4 -");
 
@@ -176,8 +176,11 @@ TEST_F(Intake, TypedFinishOutlastsTheCard) {
 TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
     const struct {
         const char *Card, *Typed, *Without, *Again;
+        std::optional<int> Said = {};
     } cases[] = {
-        {"11 31 32 33 @30", "NCKen1=4", "-/4", "30/4"},
+        {"11 31 32 33 @30", "", "-/4", "30/4", Wertung::Disqu},
+        {"11 31 33 @30", "", "-", "30", Wertung::OK},
+        {"11 31 32 33 @30", "", "-", "30/3", Wertung::Fehlstempel},
         {"11 31 32 33 @30", "Ziel1=29 Start2=29", "29", "29"},
         {"11 31 33 @30", "", "-", "30/3"},
         {"11 31 32 33 @30-", "", "-", "-/4"},
@@ -190,6 +193,7 @@ TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
         for (const QString& typed : QString(c.Typed).split(' ', Qt::SkipEmptyParts)) {
             Wk.Set("Teiln", A, {RaceField(typed)});
         }
+        if (c.Said) Judge(1, *c.Said);
         const int reserve = UnassignCard(Db, {1, 8000011}).IdNr;
         EXPECT_EQ(Legs(A, 1), c.Without);
         EXPECT_EQ(StartOf(A, 2), QString(c.Without).section('/', 0, 0));
@@ -198,13 +202,14 @@ TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
         EXPECT_EQ(Legs(A, 1), c.Again);
         EXPECT_TRUE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
         UnassignCard(Db, {1, 8000011});
-        Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+        Judge(1, Wertung::OK);
+        Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"Start2", Zeit::Keine}});
     }
 }
 
 TEST_F(Intake, AnExchangeLeavesADisqualificationWithThePerson) {
     Read("11 31 32 33 @30");
-    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    Judge(1, Wertung::Disqu);
     AssignCard(Db, {Read("99 31 32 33 @31").IdNr, 8000099}, {1, 8000011});
     EXPECT_EQ(Legs(A, 1), "31/4");
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
@@ -279,6 +284,7 @@ protected:
                    {{Teiln::Ziel(leg), Zeit::Keine},
                     {Teiln::NCKen(leg), 0},
                     {Teiln::Start(leg + 1), Zeit::Keine}});
+            Wk.Set("TeilnSt", leg, {{"Gesagt", QVariant()}});
         }
     }
     void UnassignIfRead(int runner) {
@@ -732,8 +738,8 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         {"31=10:25 finish=11:00", "60/3", {.Stempel = TTeilnStempelList()}},
         {"31=10:25 33=10:55 finish=11:00", "60", {.NCKen = Wertung::OK}},
         {"31=10:25 42=10:30 33=10:55 finish=11:00", "59", {.Ziel = RaceTime("59")}},
-        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {}, "NCKen2=4"},
-        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {}, "NCKen2=4", true},
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {.NCKen = Wertung::Disqu}},
+        {"31=10:25 42=10:30 33=10:55 finish=11:00", "60/4", {}, "Disqu", true},
         {"31=10:25 42=10:30 33=10:55", "-/4"},
         {"31=10:25 42=10:30 33=10:55", "59", {}, "Ziel2=59", true},
     };
@@ -746,6 +752,7 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         SCOPED_TRACE(c.Card + std::string(" ") + c.Leg + c.Typed);
         ForgetRuns();
         const auto type = [&] {
+            if (c.Typed == std::string("Disqu")) return Judge(2, Wertung::Disqu);
             if (*c.Typed) Wk.Set("Teiln", A, {RaceField(c.Typed)});
         };
         ReadDay(FirstLeg);
@@ -964,17 +971,6 @@ TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
     EXPECT_FALSE(Db.LoadCard(idNr)->ManuellZeit.isValid());
 }
 
-// He was listed with the record of the leg, which somebody else has got since.
-TEST_F(Intake, WhoGaveWayMeanwhileBecomesOKAllTheSame) {
-    AllowXtra("X", 8000051);
-    Read("11 31 32 33 @30");
-    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::Fehlstempel});
-    Read("51 31 32 33 @40");
-    EXPECT_EQ(Legs(A, 1), "40");
-    EXPECT_EQ(SetDoubtfulOK(Db, std::vector{1}).size(), 1u);
-    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
-}
-
 TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
@@ -1029,18 +1025,19 @@ TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
     EXPECT_EQ(Legs(A, 1), "31");
 
     Read("21 31 32 33 @30-");
-    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}, {"NCKen1", Wertung::Disqu}});
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
+    Judge(4, Wertung::Disqu);
     CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
 }
 
-TEST_F(Intake, AnotherFinishLeavesWhatWasSaidOfThePunches) {
+TEST_F(Intake, ACorrectedCardLeavesWhatWasSaidOfTheRun) {
     Read("11 31 33 @30");
     CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::OK});
     CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("29")});
     EXPECT_EQ(Legs(A, 1), "29");
-    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = Db.LoadCard(1)->Stempel});
-    EXPECT_EQ(Legs(A, 1), "29/3");
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = TTeilnStempelList()});
+    EXPECT_EQ(Legs(A, 1), "29");
 }
 
 TEST_F(Intake, TeamMatesWhoMixedUpTheirChipsGetTheirOwnRuns) {
@@ -1065,7 +1062,7 @@ TEST_F(Intake, MergingKeepsADisqualificationAndBothCards) {
         const int first = hasStartNr ? 11 : 21, second = hasStartNr ? 98 : 99;
         if (!hasStartNr) Wk.Set("Teiln", team, {{"StartNr", QVariant()}});
         Read(QString("%1 31 33 @30").arg(first));
-        Wk.Set("Teiln", team, {{"NCKen1", 4}});
+        Judge(runner, Wertung::Disqu);
         const int reserve = Read(QString("%1 32 @30").arg(second)).IdNr;
         MergeCards(Db, {reserve, 8000000 + second}, {runner, 8000000 + first});
         EXPECT_EQ(CardOf(runner), QString("80000%1: 31 32 33").arg(first));

@@ -62,6 +62,7 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
     Wk.Set("Kat", 1, {{"Xtra3", true}});
     Wk.Set("Teiln", A, {{"NCKen1", 3}, {"NCKen2", 3}, {"NCKen3", 3}, RaceField("Ziel1=30")});
     Wk.Set("Teiln", B, {{"NCKen1", 4}, {"NCKen3", 3}});
+    Wk.Set("TeilnSt", Runner("B1"), {{"Gesagt", "4"}});
     const int kept = AddXtra(A, 301, "A3", 8000013), xtra = AddXtra(B, 301, "X", 4711);
     Wk.Set("TeilnSt", xtra, {{"Var", "A"}, {"NCKen", 3}});
     Wk.Set("TeilnSt", kept, {{"Var", "A"}, {"NCKen", 3}});
@@ -203,24 +204,22 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     EXPECT_EQ(Legs(A, 3), "- - -");
 }
 
-// The course was corrected after his finish, and the tables don't tell where his code comes from.
-TEST_F(CorrectionRuns, TheCodeCheckAsksForCorrectedCardsThatLackNothingAnyMore) {
-    Wk.Set("Teiln", A, {{"NCKen1", 3}});
-    PutCard("A1", "31=10:05 42=10:06 33=10:07 finish=10:30");
+// The course was corrected after their finish.
+TEST_F(CorrectionRuns, TheCodeCheckKnowsWhatPeopleHaveSaidOfACorrectedCard) {
     TCardTables db(Wk.Daten());
-    db.Refresh();
-    CorrectCard(db, *db.LoadCard(Runner("A1")), {.Ziel = RaceTime("29")});
+    for (const char* runner : {"A1", "B1"}) {
+        PutCard(runner, "31=10:05 42=10:06 33=10:07 finish=10:30");
+        db.Refresh();
+        CorrectCard(db, *db.LoadCard(Runner(runner)), {.Ziel = RaceTime("29")});
+    }
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29/3 29/3");
     Wk.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 42}});
-    AnswerNextBox("Nein");
+    db.Refresh();
+    CorrectCard(db, *db.LoadCard(Runner("B1")), {.NCKen = Wertung::Fehlstempel});
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
-    EXPECT_THAT(ShownBoxes().last().toStdString(), testing::HasSubstr("1-1 A1"));
-    EXPECT_EQ(Legs(A, 1), "29/3");
-    EXPECT_THAT(Lines(window), testing::Not(testing::Contains(testing::StartsWith("Von Hand"))));
-    AnswerNextBox("Ja");
-    Click(window->miRefresh);
-    EXPECT_EQ(Legs(A, 1), "29");
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "29 29/3");
+    EXPECT_THAT(Lines(window), testing::Contains(testing::StartsWith("Von Hand")));
     EXPECT_EQ(Lines(window).back(), "+++ Anzahl korrigierte Teilnehmer: 1");
-    Click(window->miRefresh);
 }
 
 // --- Runners who didn't start ---

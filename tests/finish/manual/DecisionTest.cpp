@@ -61,6 +61,7 @@ const TCase Cases[]{
     {"11 31 33 @30-|++32|11 31 33 @30", "30"},
     {"11 31 33 @30-|+32|10,29", "29"},
     {"11 31 33 @30-|+32|11 31 33 @30", "30"}, // he was sent back for it
+    {"11 31 @30-|+32|11 31 33 @30", "30"},
     {"=4|11 31 33 @30-|+32|11 31 33 @30", "30/4"},
     {"=4|11 31 33 @30-|++32|11 31 33 @30", "30/4"},
     {"11 31 33 @30-|10,29|+32", "29"},
@@ -116,9 +117,13 @@ const std::pair<const char*, const char*> TakenBack[]{
 
 class Decisions : public RelayTest {
 protected:
+    QString Result() const {
+        const QString said = Wk.Value("TeilnSt", 1, "Gesagt").toString();
+        return Legs(A, 1) + ' ' + StartOf(A, 2) + (said.isEmpty() ? "" : ", said " + said);
+    }
     // All that is stored of the runner, but how often his card was, and when it was corrected.
     QString Stored() const {
-        QString text = Legs(A, 1) + ' ' + StartOf(A, 2);
+        QString text = Result();
         TKarteiTable chipDB = Wk.Table("Chip");
         chipDB.Open();
         for (int i = 0; i < chipDB.FieldCount(); ++i) {
@@ -153,8 +158,10 @@ protected:
     }
 
     void Do(const QString& step) {
-        if (step == "pc") {
-            Wk.Set("Chip", 1, {{"ChipManzeit", QDateTime::currentDateTime().addSecs(-5)}});
+        if (step == "pc") { // which knows nothing of what this one remembers of a corrected card
+            if (Wk.Find("Chip", "IdNr", 1) < 0) return;
+            const QDateTime marked = Wk.Value("Chip", 1, "ChipManzeit").toDateTime();
+            if (marked.isValid()) Wk.Set("Chip", 1, {{"ChipManzeit", marked.addSecs(-5)}});
         } else if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
@@ -204,6 +211,7 @@ protected:
         chipDB.Open();
         DeleteChip(1, chipDB);
         Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+        Wk.Set("TeilnSt", 1, {{"Gesagt", QVariant()}});
         TKarteiTable log = Wk.Table("FinishLog");
         for (log.Open(); !log.IsEmpty();) log.Delete();
     }
@@ -235,21 +243,33 @@ TEST_F(Decisions, WhatIsTakenBackLeavesNoTrace) {
     }
 }
 
+// Only that its punches were corrected can be seen on a card afterwards.
+TEST_F(Decisions, WhatAnotherPCTakesBackLeavesTheSameResult) {
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const auto& [before, steps] : TakenBack) {
+        SCOPED_TRACE(before + std::string(" then ") + steps);
+        Forget();
+        for (const QString& step : QString(before).split('|')) Do(step);
+        const QString result = Result();
+        for (const QString& step : QString(steps).split('|')) {
+            Do(step);
+            Do("pc");
+        }
+        EXPECT_EQ(Result(), result);
+    }
+}
+
 // What is said of the first says nothing about somebody behind him whose finish was set aside.
 TEST_F(Decisions, WhoHasAFinishBesideNAngStaysSoWhenHisMateHasStarted) {
     InstallCardRecheck();
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const char* card : {"11 31 32 33 @30", "12 31 33 @60"}) Do(card);
     ASSERT_EQ(Legs(A, 2), "30 60/3");
-    for (const bool isElsewhere : {false, true}) {
-        Type(2, Wertung::NichtAngetreten);
-        Type(1, Wertung::NichtAngetreten);
-        EXPECT_EQ(Legs(A, 2), "-/1 -/1");
-        if (isElsewhere) Wk.Set("Chip", 2, {{"ChipManzeit", QDateTime::currentDateTime()}});
-        Type(1, Wertung::OK);
-        EXPECT_EQ(Legs(A, 2), "30 -/1");
-        Type(2, Wertung::OK);
-        EXPECT_EQ(Legs(A, 2), "30 60/3");
-        EXPECT_EQ(Wk.Value("Chip", 2, "ChipManzeit").isNull(), !isElsewhere);
-    }
+    Type(2, Wertung::NichtAngetreten);
+    Type(1, Wertung::NichtAngetreten);
+    EXPECT_EQ(Legs(A, 2), "-/1 -/1");
+    Type(1, Wertung::OK);
+    EXPECT_EQ(Legs(A, 2), "30 -/1");
+    Type(2, Wertung::OK);
+    EXPECT_EQ(Legs(A, 2), "30 60/3");
 }

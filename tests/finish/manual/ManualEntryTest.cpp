@@ -73,8 +73,8 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
     }
 }
 
-// "Code-Kontrolle" takes back what follows from a card, unless that is marked.
-TEST_F(ManualEntry, AResultCodeMarksTheCard) {
+// "Code-Kontrolle" takes back what follows from a card, but not what somebody has said.
+TEST_F(ManualEntry, AResultCodeIsStoredAsSaid) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11\nB 31 StartNr=12");
     for (const int idNr : {1, 2}) {
         Wk.Add("Chip", {{"IdNr", idNr}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
@@ -82,8 +82,8 @@ TEST_F(ManualEntry, AResultCodeMarksTheCard) {
     OpenWith(TTicketMode::Keine);
     Enter(11, 1, "30", 3);
     Press(Window, "12", "Enter", "1", "Enter", "10,32,00", "Enter");
-    EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
-    EXPECT_TRUE(Wk.Value("Chip", 2, "ChipManzeit").isNull());
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Gesagt"), "3");
+    EXPECT_TRUE(Wk.Value("TeilnSt", 2, "Gesagt").isNull());
 }
 
 TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
@@ -96,7 +96,6 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
-    EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
 
     Enter(11, 1, "-", 3);           // nor does a code cost him his time
     Press(Window, "Down", "Enter"); // he counts by now

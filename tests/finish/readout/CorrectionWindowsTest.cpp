@@ -117,7 +117,6 @@ TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Tab", "Down", "Enter");
     EXPECT_EQ(Legs(A, 1), "30/4");
-    EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
 
     Press(Window, "Down");
     Read("11 31 47 33 @30-");

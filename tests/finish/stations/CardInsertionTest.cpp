@@ -172,7 +172,8 @@ TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
 // As at the reader, but a disqualification stays: nobody looks at each card.
 TEST_F(CardInsertion, AFirstCardReplacesTheFinishOfTheTimeTaking) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
-    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}, {"NCKen1", 4}});
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
+    Judge(4, Wertung::Disqu);
     Insert("11 31 32 33 @30");
     Insert("21 31 32 33 @32");
     EXPECT_EQ(Legs(A, 1) + ", " + Legs(B, 1), "30, 32/4");
@@ -183,7 +184,7 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
         return Insert("11 31 32 33 @30", {.Mode = mode}, LogIdNr::Notfall);
     };
     EXPECT_EQ(insert(AllToReserve), "neu eingetragen>1");
-    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    Judge(1, Wertung::Disqu);
     EXPECT_EQ(insert(InsertOnly), "erneut gelesen>1");
     EXPECT_EQ(Legs(A, 1), "30/4");
 }

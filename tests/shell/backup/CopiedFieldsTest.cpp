@@ -88,7 +88,7 @@ const struct {
     {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "++..+..+"},
     {"Teiln", ".*", "+++++..+"},
     {"TeilnSt", "MietChip|ChipNr", "+.+.+..."}, // it is a rented one
-    {"TeilnSt", "Start|Ziel|Zeit|NCKen", "++..+..+"},
+    {"TeilnSt", "Start|Ziel|Zeit|NCKen|Gesagt", "++..+..+"},
     {"TeilnSt", "ChipNrBck", "+...+..."}, // it was lent on that day
     {"TeilnSt", "MergeText", "++..+..+"},
     {"TeilnSt", "Var|TbNr", "++++...+"},

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "chips/card/ChipSatz.h"
+#include "finish/cards/Decision.h"
 #include "support/chips/Devices.h"
 #include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
@@ -50,6 +51,13 @@ protected:
         TBaseControlCard card = SimCard(line);
         card.LeseZeit = QDateTime::currentDateTime();
         return card;
+    }
+
+    // As "Zeiten eingeben" does it.
+    void Judge(int runner, int ncKen) const {
+        TCardTables db(Wk.Daten());
+        db.GoTo(runner);
+        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = SayResult(db, {.NCKen = ncKen})});
     }
 
     // "8000011: 31 32 33"; empty without a card.

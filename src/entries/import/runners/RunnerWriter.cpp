@@ -128,7 +128,7 @@ void TRunnerWriter::Swap(int lNr, int other) {
         return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team_, its});
     };
     const std::vector<TField*> result =
-        runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen));
+        runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen, TeilnSt::Gesagt));
     std::map<int, QVariantList> results;
     for (const int its : {other, lNr}) {
         if (!find(its)) return;

@@ -162,9 +162,8 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
         if (stored.Wert == ziel) return; // that isn't news, and somebody has set it aside since
         row.ChipCnt |= LogFlag::WasAbsent;
     }
-    const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                      {.Ziel = ziel, .NCKen = NCKenBeside(runner, stored, ziel)});
+                      SayResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
     row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
