@@ -199,6 +199,15 @@ TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
     duringImport("Club", "Enter");
     EXPECT_EQ(Stored("Club", "Ort;Abk").section(", ", -1), "Olten OLV");
     EXPECT_EQ(Stored("Teiln", "StBez").section(", ", -1), "B");
+
+    Press(window, "Esc");
+    AnswerNextBox("Ja");
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("begin import", {wk.Verz().toStdString(), "TeilnSt"}), "");
+    peer.Start("end import");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(peer.Result(), "");
+    EXPECT_EQ(Stored("Teiln", "IdNr"), "1, 2");
 }
 
 TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoWouldGo) {
@@ -225,6 +234,38 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoWouldGo) {
     save({"Ja"}, "Enter");
     EXPECT_EQ(Stored("Teiln", "KatNr;StartNr"), "3 1");
     EXPECT_EQ(Stored("TeilnSt", "LNr"), "1, 2");
+}
+
+TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoStartsOtherwiseThere) {
+    const int team = AddStaffel(1, {{"Start2", Zeit::Notstart}});
+    const int D14 = AddKat("D14", 3);
+    Open();
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("type", {wk.Verz().toStdString(), "2"}), "");
+    View().FocusColumn(&View().Column("KatNr"));
+    AnswerNextBox("Enter");
+    Press(window, "D14", "Enter");
+    const QString told = ShownBoxes().last();
+    EXPECT_TRUE(told.startsWith("Zugriffskonflikt"));
+    EXPECT_FALSE(told.contains("PC:")); // this one has the team itself
+    EXPECT_TRUE(window->Geaendert());
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
+    EXPECT_EQ(peer.Call("leave"), "");
+    Press(window, "Enter");
+    EXPECT_EQ(ShownBoxes().join('|'), "");
+    EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
+}
+
+TEST_F(Teams, AreNotDeletedWhileAnotherPCHasARunner) {
+    AddStaffel(1);
+    Open();
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("type", {wk.Verz().toStdString(), "2"}), "");
+    AnswerNextBox("Ja"); // and the window doesn't wait until he is through
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Zugriffskonflikt"));
+    EXPECT_EQ(wk.Count("TeilnSt"), 3);
 }
 
 TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {

@@ -32,6 +32,15 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
 }
 
+// In a transaction, so that it stays so. Raises for the first of the team's runners who is locked.
+void CheckNobodyEdits(TOwnTable& runners, const QVariant& team) {
+    const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
+    for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
+        runners.Edit();
+        runners.Cancel();
+    }
+}
+
 } // namespace
 
 void TQVMldTeilnehmerForm::ConnectRecords() {
@@ -141,7 +150,10 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
                 staffeln.Teiln.Locate(Teiln::IdNr, idNr.Value())) {
                 staffeln.AdjustLaeufer(kat);
             }
-            if (!isNew) store(); // now that nobody else has a runner: it can't be repeated
+            if (!isNew) {
+                CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
+                store(); // it can't be repeated
+            }
             if (folgen) folgen->Follow(staffeln.Teiln, kat);
             transaction.Commit();
         });

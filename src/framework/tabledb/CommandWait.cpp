@@ -3,6 +3,7 @@
 #include "engine/support/threads/LockWaitLimit.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/EditNote.h"
+#include "tables/dataset/AnsiText.h"
 
 #include <QDeadlineTimer>
 #include <QThread>
@@ -24,29 +25,30 @@ bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error) {
     if (table.Database()->InTransaction()) return false;
     if (table.Active() && !EditingPC(table).isEmpty()) return false;
 
-    TKarteiTable wanted(table.DatabaseName(), table.TableName());
-    TKarteiTable other(table.DatabaseName(), table.TableName());
+    const QString locked = FromAnsi(error.Names.TableName);
+    TKarteiTable wanted(table.DatabaseName(), locked);
+    TKarteiTable other(table.DatabaseName(), locked);
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    const bool isNew = table.State() == dsInsert; // then any record will do
+    // Any record will do for a new one, and of a table that is changed together with this one.
+    const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
-    if (!isNew && !wanted.Locate(key.FieldName(), key.Value())) return false;
+    if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;
     if (other.RecordID() == wanted.RecordID()) other.Next();
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanEdit(wanted)) return true;
-        if (!isNew && CanEdit(other)) return CanEdit(wanted); // it may have ended in between
+        if (CanEdit(other)) return isAny || CanEdit(wanted); // it may have ended in between
     }
     return false;
 }
 
 void RunBesideCommands(TKarteiTable& table, const std::function<void()>& work) {
-    for (;;) {
-        try {
-            return work();
-        } catch (const EKarteiEngineError& error) {
-            if (!WaitedForCommand(table, error)) throw;
-        }
+    try {
+        return work();
+    } catch (const EKarteiEngineError& error) {
+        if (!WaitedForCommand(table, error)) throw;
     }
+    work();
 }

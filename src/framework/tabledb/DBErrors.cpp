@@ -197,7 +197,9 @@ static bool IsStillThere(TDataSet& dataSet, const QString& record) {
 static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                    const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
-        const QString place = IsLockConflict(error) ? PlaceOf(dataSet) : QString();
+        // It may be a record of another table that is stored with this one.
+        const bool isIts = FromAnsi(error.Names.TableName) == dataSet.TableName();
+        const QString place = isIts && IsLockConflict(error) ? PlaceOf(dataSet) : QString();
         ShowKarteiError(nullptr, error, dataSet.TableName(), record + place);
         return daAbort;
     }
