@@ -57,6 +57,7 @@ int SayResult(TCardTables& db, const TLegResult& said) {
     const QString before = db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString();
     QString codes = before;
     if (said.NCKen) {
+        if (said.NCKen == Wertung::Fehlstempel && codeAfter({}) == said.NCKen) codes.clear();
         while (!codes.isEmpty() && codeAfter(codes) != said.NCKen) codes.chop(1);
         // "Disqu" also follows from a missing finish, and whoever says so means it.
         const bool confirms = before.isEmpty() && !isAbsent && said.NCKen == stored.ncKen;
