@@ -230,6 +230,9 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const TDecision decided = DecisionOf(db, former ? &*former : nullptr);
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
+    // Then the card says so itself, and a control that is credited counts.
+    if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && !stored.KeepsNCKen)
+        SetInBoth(db.TeilnSt, TeilnSt::Gesagt, QVariant());
     stored.WasPresent = hadRun;
     return stored;
 }

@@ -57,10 +57,11 @@ int SayResult(TCardTables& db, const TLegResult& said) {
     const QString before = db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString();
     QString codes = before;
     if (said.NCKen) {
+        if (said.NCKen == Wertung::Fehlstempel && codeAfter({}) == said.NCKen) codes.clear();
         while (!codes.isEmpty() && codeAfter(codes) != said.NCKen) codes.chop(1);
         // "Disqu" also follows from a missing finish, and whoever says so means it.
-        const bool confirms = before.isEmpty() && !isAbsent && said.NCKen == stored.ncKen;
-        const bool isNew = codeAfter(codes) != said.NCKen || (confirms && !IsOfCard(stored.ncKen));
+        const bool isMeant = before.isEmpty() && !isAbsent && !IsOfCard(*said.NCKen);
+        const bool isNew = isMeant || codeAfter(codes) != said.NCKen;
         const bool hasStarted = isAbsent && said.NCKen == Wertung::OK;
         if (isNew) codes = hasStarted ? before : before + QString::number(*said.NCKen);
     }

@@ -33,7 +33,8 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
 
 // Somebody says a result code of the runner whom the tables stand on, or there is another finish of
 // his (Zeit::Keine for none): returns the code that he has then. What was said is stored, and the
-// result isn't yet. Who says what held before takes back what was said since.
+// result isn't yet. Who says what held before takes back what was said since, and "Fehlst" isn't
+// kept when the card gives it too.
 int SayResult(TCardTables& db, const TLegResult& said);
 // The same with tables of its own, for the runner that teilnStDB stands on and for the caller's
 // transaction: returns what has to be stored.

@@ -1029,6 +1029,11 @@ TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
     Judge(4, Wertung::Disqu);
     CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
     EXPECT_EQ(Legs(B, 1), "28/4");
+
+    Judge(4, Wertung::OK);
+    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = Zeit::Keine, .NCKen = Wertung::Disqu});
+    CorrectCard(Db, *Db.LoadCard(4), {.Ziel = RaceTime("28")});
+    EXPECT_EQ(Legs(B, 1), "28/4");
 }
 
 TEST_F(Intake, ACorrectedCardLeavesWhatWasSaidOfTheRun) {
