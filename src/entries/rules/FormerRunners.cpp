@@ -206,19 +206,6 @@ static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
     return false;
 }
 
-std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB) {
-    std::map<QString, QString> beside;
-    for (const TFormer& his : FindInClub(teilnStDB)) {
-        // What was before he came to this team counts no more.
-        const bool isHere = his.Team == teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-        if (isHere) beside.clear();
-        if (isHere || his.Had(TeilnSt::ChipNr).toInt() < 1) continue;
-        for (const QString& name : BesideName) beside[name] = his.Had(name);
-    }
-    if (!beside.empty() && HasAnybodyElse(teilnStDB, beside[TeilnSt::ChipNr].toInt())) return {};
-    return beside;
-}
-
 // Who was typed over in the same place gets back what stood there beside his name. Unless the card
 // that stands there now was read, and so tells who has run, or his own has gone to somebody else.
 static std::map<QString, QString> ComesBack(const TKarteiTable& runner, const TFormer& former) {
@@ -244,10 +231,21 @@ static const TFormer* FindHere(const std::vector<TFormer>& places, const TKartei
     return his == places.end() ? nullptr : &*his;
 }
 
-bool GetsChipBack(const TKarteiTable& teilnStDB) {
+TFormerChip FindFormerChip(const TKarteiTable& teilnStDB) {
     const std::vector<TFormer> places = FindInClub(teilnStDB);
-    const TFormer* const his = FindHere(places, teilnStDB);
-    return his && ComesBack(teilnStDB, *his).contains(TeilnSt::ChipNr);
+    std::map<QString, QString> beside;
+    for (const TFormer& his : places) {
+        // What was before he came to this team counts no more.
+        const bool isHere = his.Team == teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+        if (isHere) beside.clear();
+        if (isHere || his.Had(TeilnSt::ChipNr).toInt() < 1) continue;
+        for (const QString& name : BesideName) beside[name] = his.Had(name);
+    }
+    const bool isFree =
+        !beside.empty() && !HasAnybodyElse(teilnStDB, beside[TeilnSt::ChipNr].toInt());
+    if (isFree) return {.Beside = beside};
+    const TFormer* const here = FindHere(places, teilnStDB);
+    return {.ComesBack = here && ComesBack(teilnStDB, *here).contains(TeilnSt::ChipNr)};
 }
 
 std::optional<TOwn> ExchangeRunner(const TKarteiTable& teilnStDB, bool isFromArchiv) {

@@ -20,12 +20,14 @@ struct TOwnOfRunner {
 inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
                                     TeilnSt::MietChip};
 
-// But whoever changes to another team of his club has his card with him. What stands beside his
-// name there, or stood until he was typed over: empty without a card, or when somebody else has it
-// now.
-std::map<QString, QString> BesideInOtherTeam(const TKarteiTable& teilnStDB);
-// He was typed over just here, and has his card again as soon as he is stored.
-bool GetsChipBack(const TKarteiTable& teilnStDB);
+// But whoever changes to another team of his club has his card with him.
+struct TFormerChip {
+    // What stands beside his name in the other team, or stood until he was typed over: empty
+    // without a card, or when somebody else has it now.
+    std::map<QString, QString> Beside;
+    bool ComesBack = false; // else: he was typed over just here, and has it once he is stored
+};
+TFormerChip FindFormerChip(const TKarteiTable& teilnStDB);
 
 // A runner is about to be stored under another name; teilnStDB is editing him. Notes who stood
 // there, and finds the new one in his club: as he stands in a team, or as he was when he was typed

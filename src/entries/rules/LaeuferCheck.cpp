@@ -111,8 +111,8 @@ bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     TOwnTable cards(chipDB);
     if (!isNew || LocateKarte(cards, teilnStDB)) return false;
     const bool hasNew = chipNr.Value() != chipNr.OldValue();
-    const std::map<QString, QString> own = BesideInOtherTeam(teilnStDB);
-    if (own.empty()) return !hasNew && GetsChipBack(teilnStDB);
+    const auto [own, comesBack] = FindFormerChip(teilnStDB);
+    if (own.empty()) return !hasNew && comesBack;
     const bool isHis = own.at(TeilnSt::ChipNr) == chipNr.AsString();
     const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
                              .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));

@@ -9,13 +9,13 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridBlindTyping.h"
 #include "framework/grid/GridEditor.h"
 #include "platform/system/System.h"
 
 namespace {
 
 constexpr int SettingsImage = 7; // of imlNCButtons
-constexpr int LookPause = 2000;  // milliseconds; who types on later sees what has come
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
@@ -56,7 +56,7 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
     CSLed->setToolTip("Lesegeraet starten");
     CSLed->OnClick = [this] { StartChipSystem(); };
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (isAncestorOf(now)) handsOn_.setRemainingTime(LookPause);
+        if (isAncestorOf(now)) handsOn_.setRemainingTime(TBlindTyping::LookPause);
     });
 }
 
@@ -130,7 +130,7 @@ void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
 }
 
 bool TQVMldTeilnehmerForm::FormKeyDown(QKeyEvent* e) {
-    handsOn_.setRemainingTime(LookPause);
+    handsOn_.setRemainingTime(TBlindTyping::LookPause);
     return TBaseWorkForm::FormKeyDown(e);
 }
 

@@ -4,7 +4,6 @@
 #include "framework/controls/edits/InputControl.h"
 #include "platform/system/System.h"
 
-static constexpr int LookPause = 2000;  // milliseconds; who types on sooner hasn't looked
 static constexpr int EnterPause = 1000; // as LookPause, between what was typed and its Enter
 
 bool IsModifier(const QKeyEvent& e) {

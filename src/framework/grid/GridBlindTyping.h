@@ -12,6 +12,8 @@ bool IsModifier(const QKeyEvent& e);
 
 class TBlindTyping {
 public:
+    static constexpr int LookPause = 2000; // milliseconds; who types on sooner hasn't looked
+
     explicit TBlindTyping(TZNGridView& view) : view_(view), seen_(view) {}
 
     void Hold(TTypingHold hold); // thNone: it goes on
