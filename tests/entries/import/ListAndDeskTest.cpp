@@ -271,6 +271,31 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
     }
 }
 
+TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasTheCardThatTheDeskHasGivenHim) {
+    const std::vector<TPerson> others{{"Graf", "Gil", 504}, {"Hof", "Han", 505}, {"Iten", "Ida"}};
+    const auto listed = [&](int chipNr, bool areExchanged) {
+        std::vector<TEntry> teams{{.Runners = Runners}, {.Id = 46, .Bez = "2", .Runners = others}};
+        teams[0].Runners[0].Chip = chipNr;
+        for (const int leg : {0, 1}) {
+            if (areExchanged) std::swap(teams[0].Runners[leg], teams[1].Runners[leg]);
+        }
+        return teams;
+    };
+    for (const int chipNr : {501, 0, 555}) {
+        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
+        Import(listed(501, false), iaNeu);
+        SetRunner("Willi", {{"ChipNr", 777}});
+        // Two exchange their names, and their cards stay in their places.
+        const int petra = RunnerOf("Petra"), zoe = RunnerOf("Zoe");
+        WK.Set("TeilnSt", petra, {{"Name", "Zoeller"}, {"Vorname", "Zoe"}});
+        WK.Set("TeilnSt", zoe, {{"Name", "Pohl"}, {"Vorname", "Petra"}});
+        Import(listed(chipNr, true));
+        EXPECT_EQ(CardsOf(Team(1))["Zoe"], "502");
+        EXPECT_EQ(Team(2),
+                  chipNr == 555 ? "Willi 555, Petra 503, Ida" : "Willi 777, Petra 503, Ida");
+    }
+}
+
 // Who reads the same list with the other command.
 TEST_F(ListAndDesk, BothCommandsKnowWhatTheListHasSaid) {
     std::vector<TEntry> list{{.Runners = Runners}};

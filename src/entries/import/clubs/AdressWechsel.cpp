@@ -1,6 +1,8 @@
 #include "entries/import/clubs/AdressWechsel.h"
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/TeamImport.h"
+#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
 void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
@@ -16,8 +18,34 @@ void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
     link.Clear();
 }
 
+// Unless the list has a new one for him.
+void TAdressWechsel::FollowChips(TKarteiTable& teilnStDB, IImportProtokoll& protokoll) {
+    const auto chips = std::exchange(chips_, {});
+    if (chips.empty()) return;
+    const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
+    for (const auto& [team, lNr] : arrived_) {
+        if (!teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
+            continue;
+        const TRunnerSigns here(teilnStDB);
+        const auto his = std::ranges::find_if(chips, [&](const auto& its) {
+            const TRunnerSigns& said = its.first;
+            return Compare(said, here) >= lkKnown &&
+                   (here.ChipNr <= 0 || here.ChipNr == said.ChipNr);
+        });
+        if (his == chips.end()) continue;
+        teilnStDB.Edit();
+        teilnStDB.FieldByName(TeilnSt::ChipNr).SetValue(IntToVar(his->second));
+        teilnStDB.Post();
+        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, nullptr);
+        protokoll.TellChange("Chips", StaysHere,
+                             PersonText(teilnStDB) + ": " + text(his->second) + " (" +
+                                 text(here.ChipNr) + ')');
+    }
+}
+
 void TAdressWechsel::Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln,
                             IImportProtokoll& protokoll) {
+    FollowChips(teilnStDB, protokoll);
     const auto arrived = std::exchange(arrived_, {});
     if (left_.empty()) return;
     std::vector<std::pair<QVariant, TRunnerSigns>> others; // without an address, by IdNr

@@ -1,5 +1,6 @@
-// A runner's address goes with him when a list has him in another team. His former place may be
-// written before or after his new one, so they follow when all lines are written.
+// A runner's address goes with him when a list has him in another team, and so does the card that
+// the desk has given him. His former place may be written before or after his new one, so they
+// follow when all lines are written.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -12,14 +13,20 @@ class TAdressWechsel {
 public:
     // Somebody else is about to be written where the table stands, and is being edited there.
     void Replace(TKarteiTable& teilnStDB);
+    // The list doesn't have him in that team any more. The desk has given him another card than the
+    // one with which it had him there.
+    void Leave(const TRunnerSigns& said, int chipNr) { chips_.emplace_back(said, chipNr); }
     // Addresses of those who run nowhere any more are deleted, and the protocol names them.
     void Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln, IImportProtokoll& protokoll);
 
 private:
+    void FollowChips(TKarteiTable& teilnStDB, IImportProtokoll& protokoll);
+
     struct TLeft {
         TRunnerSigns Runner;
         QVariant AdressIdNr, Place; // the number of his former record
     };
     std::vector<TLeft> left_;
+    std::vector<std::pair<TRunnerSigns, int>> chips_;
     std::set<std::pair<int, int>> arrived_; // places of somebody new, by team and LNr
 };

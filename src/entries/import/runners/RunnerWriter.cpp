@@ -54,6 +54,7 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
     if (former) AddNobody(*former, LastLeg());
     std::optional<std::vector<TRunnerSigns>> last;
     if (former) last = SignsOf(*former, teilnStDB_);
+    if (last) NoteLeaving(*last);
     PutInOrder(last); // whoever stays must not be on a leg that goes
     AdjustLaeufer();
     const TTeamPlaces places = PutInOrder(last); // also on the legs that have come
@@ -69,6 +70,24 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
     }
     if (last && !placed.empty()) TellMissing(*last, placed);
     return placed;
+}
+
+// A rented or read card stays in its place.
+void TRunnerWriter::NoteLeaving(const std::vector<TRunnerSigns>& former) {
+    TRecordReader record(teilnStDB_,
+                         TRunnerSigns::Fields + QStringList{TeilnSt::IdNr, TeilnSt::MietChip});
+    const int idNr = static_cast<int>(TRunnerSigns::Fields.size());
+    while (record.Next()) {
+        const TRunnerSigns here(record);
+        const auto likeness = [&](const TRunnerSigns& its) { return Compare(its, here); };
+        const auto said = std::ranges::max_element(former, {}, likeness);
+        if (said == former.end() || !likeness(*said) || said->ChipNr == here.ChipNr) continue;
+        const auto isHe = [&](const TRunnerSigns& its) { return Compare(its, *said) >= lkKnown; };
+        const bool staysHere = std::ranges::any_of(signs_, isHe) ||
+                               record.Value(idNr + 1).toBool() ||
+                               staffeln_.Chip.Locate(Chip::IdNr, record.Value(idNr));
+        if (!staysHere) adressen_.Leave(*said, here.ChipNr);
+    }
 }
 
 // Only the desk takes a runner out without another one.

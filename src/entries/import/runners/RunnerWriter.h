@@ -54,6 +54,7 @@ private:
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
     void SetChip(const TRunnerFields& runner, bool isSame);
 
+    void NoteLeaving(const std::vector<TRunnerSigns>& former);
     void TellMissing(const std::vector<TRunnerSigns>& former,
                      const std::vector<TPlacedRunner>& placed);
     void TellLeg(const TPlacedRunner& runner);
