@@ -84,6 +84,13 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
               "? Doppelte Chipnummer: 500, ChipNr: Chip schon vorhanden, aborted");
 }
 
+TEST_F(LaeuferCheck, ACorrectedNameAsksNothingAboutTheCard) {
+    wk.Set("TeilnSt", 4, {{"ChipNr", 400}}); // as the other team has
+    EXPECT_EQ(Told(4, {{"Name", "Hubermann"}}), "");
+    EXPECT_EQ(Told(4, {{"Jgg", 1990}}), "");
+    EXPECT_EQ(Told(4, {{"Name", "Frei"}}), "? Doppelte Chipnummer: 400");
+}
+
 TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";

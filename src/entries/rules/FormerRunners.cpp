@@ -182,6 +182,11 @@ static bool IsReplaced(const TDataSet& runner, bool isKnown) {
     return now.IsNobody() || isKnown || !isMarried;
 }
 
+bool IsSomebodyElse(const TDataSet& runner, bool isKnown) {
+    const bool wasNobody = TRunnerSigns(TLaeufer::Edited(runner)).IsNobody();
+    return wasNobody ? !TRunnerSigns(runner).IsNobody() : IsReplaced(runner, isKnown);
+}
+
 // Who isn't replaced has only got another name, and keeps what stands beside it now.
 static std::map<QString, QString> TypedOver(const TDataSet& runner, bool isReplaced) {
     std::map<QString, QString> beside;
@@ -209,10 +214,10 @@ static bool HasAnybodyElse(const TKarteiTable& runner, int chipNr) {
 // Who was typed over in the same place gets back what stood there beside his name. Unless the card
 // that stands there now was read, and so tells who has run, or his own has gone to somebody else.
 static std::map<QString, QString> ComesBack(const TKarteiTable& runner, const TFormer& former) {
-    const bool isNew =
-        TRunnerSigns(TLaeufer::Edited(runner)).IsNobody() || IsReplaced(runner, true);
     TOwnTable cards(TKarteiTable(runner.DatabaseName(), Chip::Table));
-    if (!isNew || cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value())) return {};
+    if (!IsSomebodyElse(runner, true) ||
+        cards.Locate(Chip::IdNr, runner.FieldByName(TeilnSt::IdNr).Value()))
+        return {};
     const int own = former.Had(TeilnSt::ChipNr).toInt();
     const bool isHis = own == runner.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (!isHis && HasAnybodyElse(runner, own)) return {};

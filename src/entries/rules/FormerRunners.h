@@ -20,6 +20,10 @@ struct TOwnOfRunner {
 inline const QStringList BesideName{TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::ChipNr,
                                     TeilnSt::MietChip};
 
+// Than who stands in the record that is being edited: no corrected name, and nobody who has
+// married. isKnown: the club has had the new one before.
+bool IsSomebodyElse(const TDataSet& runner, bool isKnown = false);
+
 // But whoever changes to another team of his club has his card with him.
 struct TFormerChip {
     // What stands beside his name in the other team, or stood until he was typed over: empty

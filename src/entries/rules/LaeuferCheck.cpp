@@ -136,7 +136,9 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
 
     QStringList lines;
     std::optional<QString> holder;
-    if (!isOwn) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
+    // Who corrects a name says nothing of the card beside it.
+    const bool isMeant = field.Value() != field.OldValue() || IsSomebodyElse(teilnStDB);
+    if (!isOwn && isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
