@@ -15,10 +15,10 @@ struct TCase {
 };
 
 // "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
-// with its chip, "~29" is a time that was taken by hand, "check" is "Code-Kontrolle", "++32" is
-// "Posten werten" and "+32" the same in "Chips auswerten", and "!" gives him another run's card.
-// There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4" are finish and result code.
-// With "pc" the next steps are another PC's.
+// with its chip, "~29" is a time that was taken by hand and "~" takes it from him, "check" is
+// "Code-Kontrolle", "++32" is "Posten werten" and "+32" the same in "Chips auswerten", and "!"
+// gives him another run's card. There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4"
+// are finish and result code. With "pc" the next steps are another PC's.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -118,6 +118,12 @@ const std::pair<const char*, const char*> TakenBack[]{
     {"11 31 33 @30-|=0", "+32|-32"},
     {"11 31 32 33 @30-|=2", "z31|z"},
     {"11 31 33 @30-", "+32|-32"},
+    // A time of the finish log that was another one's
+    {"11 31 32 33 @30-", "~29|~"},
+    {"11 31 33 @30-", "~29|~"},
+    {"11 31 32 33 @30-|=0", "~29|~"},
+    {"11 31 32 33 @30-|=4", "~29|~"},
+    {"=1", "~29|~"},
 };
 
 class Decisions : public RelayTest {
@@ -187,6 +193,10 @@ protected:
             Correct([&](TCardCorrection& correction, auto&) {
                 correction.NCKen = step.mid(1).toInt();
             });
+        } else if (step == "~") {
+            TFinishLog log(Wk.Daten());
+            log.Reload();
+            EXPECT_TRUE(log.CancelAssignment(log.Rows().rbegin()->second));
         } else if (step.startsWith('~')) {
             TFinishLog log(Wk.Daten());
             log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});

@@ -173,10 +173,12 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (!IsTimeOf(row, stored.Wert)) return false;
-    const int runner = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
-    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, {.Ziel = Zeit::Keine});
+    const bool isRead = IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_);
+    TLegResult result{.Ziel = Zeit::Keine};
+    if (isRead) result = SayResult(teilnDB_, teilnStDB_, result);
+    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
     const bool wasAbsent = row.ChipCnt & LogFlag::WasAbsent && stored.NCKen == Wertung::OK;
-    if (wasAbsent && !IsChipRead(runner, chipDB_)) {
+    if (wasAbsent && !isRead) {
         StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
                           [] { return true; });
     }
