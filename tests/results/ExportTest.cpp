@@ -119,3 +119,12 @@ TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {
         Columns(Export(TExportTyp::CSV), "Frick2", {"Zeit", "Platz", "Gesamtzeit", "Gesamtplatz"}),
         "0:30:00|3|1:02:00|3");
 }
+
+TEST_F(ResultExport, APreliminaryListDisqualifiesNobodyForAMissingFinish) {
+    WK.Set("Teiln", Team("Genf"), {{"NCKen2", Wertung::Disqu}});
+    for (const auto& [code, wertung] :
+         {std::pair(ErgCode::KatVorl, "0|0"), {ErgCode::Kat, "4|4"}}) {
+        Open(code);
+        EXPECT_EQ(Columns(Export(TExportTyp::CSV), "Genf1", {"Wertung", "Wertung2"}), wertung);
+    }
+}

@@ -29,9 +29,9 @@ static int ZeitVon(const QVariant& value) {
 
 // --- Teams ---
 
-static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVExportDBs& dbs,
+                           const TRaceLegs& legs) {
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
-    const TRaceLegs legs = ReadLegs(dbs.TeilnDB, dbs.KatDB);
     const TRaceZeit& gesamt = legs.Last().Gesamt;
     t.XMLStart = legs[1].Start;
     t.Start = ZeitText(t.XMLStart, anzeige);
@@ -42,7 +42,8 @@ static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVE
     t.StrafZeit = LaufzeitText(ZeitVon(value(Teiln::StrafZeit)), anzeige);
 }
 
-TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
+                               const TRaceLegs* reckoned) {
     TQVTeilnExport t;
     if (!dbs.TeilnDB.Locate(Teiln::IdNr, idNr)) return t;
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
@@ -64,7 +65,7 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
     t.KatLang = GetKatLang(katNr, dbs.KatDB);
     t.KatOK = !katNr.isNull() && dbs.KatDB.FieldByName(Kat::KatNr).Value() == katNr;
     if (t.KatOK) t.AnzL = IntFeldToRptStrNull(dbs.KatDB.FieldByName(Kat::AnzL).Value());
-    FillTeamZeiten(t, anzeige, dbs);
+    FillTeamZeiten(t, anzeige, dbs, reckoned ? *reckoned : ReadLegs(dbs.TeilnDB, dbs.KatDB));
     return t;
 }
 

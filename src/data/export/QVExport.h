@@ -15,6 +15,8 @@
 
 #include <functional>
 
+class TRaceLegs;
+
 // The open tables that are read. They stand on the last team and runner afterwards, KatDB on the
 // team's class.
 struct TQVExportDBs {
@@ -38,7 +40,9 @@ struct TQVTeilnExport : TExtraFelder {
     QString IstStartgeld, Bezahlt;
     int XMLStart = Zeit::Keine;
 };
-TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
+// A list that has reckoned the team's times gives them; else they are those that are stored.
+TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
+                               const TRaceLegs* reckoned = nullptr);
 
 struct TQVTeilnStExport : TPersonExport {
     bool TeilnStOK = false;     // the runner was found

@@ -25,8 +25,10 @@ QString LoadExportCSVLabelTeiln() {
     return labels;
 }
 
-QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs, int platz) {
-    const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs, int platz,
+                           const TRaceLegs* reckoned) {
+    const TQVTeilnExport t =
+        FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs, reckoned);
     if (!t.TeilnOK) return "???";
     QString line =
         CSVValues({t.StartNr, t.EntryIdNr}) + CSVTexts({t.StBez}) +

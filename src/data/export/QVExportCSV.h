@@ -11,7 +11,8 @@ constexpr int CSVColumnsPerRunner = 15;
 // twenty runners. A team that isn't there gives "???".
 QString LoadExportCSVLabelTeiln();
 QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
-                           int platz = 0); // 0 is none
+                           int platz = 0, // 0 is none
+                           const TRaceLegs* reckoned = nullptr);
 
 // The runner's fifteen columns; tl is what their heads end with. See FillTeilnStExport for idNr.
 // A runner who isn't there gives an empty text.

@@ -89,8 +89,9 @@ void WriteEntryClass(TXMLWriter& xml, const TQVTeilnExport& t) {
 } // namespace
 
 QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                           const TQVExportDBs& dbs, int platz) {
-    const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+                           const TQVExportDBs& dbs, int platz, const TRaceLegs* reckoned) {
+    const TQVTeilnExport t =
+        FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs, reckoned);
     if (!t.TeilnOK) return {};
     // Clock times need hours.
     const auto withHours = static_cast<TWKZeitFormat>(format | SSMMSS);

@@ -68,8 +68,8 @@ QString TErgListForm::GetCSVRecord(int idNr) {
     }
 
     const int pl = staffel->Gesamt().Pl;
-    const QString line =
-        AktWK()->InitCSVLine() + LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl);
+    const QString line = AktWK()->InitCSVLine() +
+                         LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl, &staffel->Legs);
     // The last column stands under its head, behind the runners that the team doesn't have.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmpty(std::max(0, missing) * CSVColumnsPerRunner) +
@@ -100,7 +100,7 @@ QString TErgListForm::WriteXMLRecord(int idNr) {
     if (!staffel) return {};
     if (ReportWriter.ExportTyp != TExportTyp::XML3) {
         return LoadExportXMLTeiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(),
-                                  staffel->Gesamt().Pl);
+                                  staffel->Gesamt().Pl, &staffel->Legs);
     }
     TXMLLaeufe laeufe;
     for (const TErgLaeufer& laeufer : staffel->Laeufer) {
