@@ -353,6 +353,18 @@ TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, , ");
 }
 
+TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeIsMarked) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    Press(Window, "Space", "Space", "2", "Enter", "3", "Enter");
+    EXPECT_EQ(Queued(), "? 2 - 1, 3 - 1");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Die letzte Zeit hat noch keine Startnummer.");
+    Press(Window, "Space", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, , 2");
+    EXPECT_EQ(Queued(), "3 - 1, ! 1 - 1");
+}
+
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});

@@ -192,6 +192,7 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
+    bool HasLeftTime() const; // the last one was taken just now, and is nobody's
     void QueueStartNr();
     const TLogRow* TakenAt(int zeit) const;
     bool GiveRefusedTime(TStartNrListe::TEntry runner);

@@ -57,13 +57,25 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
+// Whoever types a number late means that time, and not the next one.
+bool TQVZielZeitnahmeBaseForm::HasLeftTime() const {
+    constexpr int soon = 15; // seconds
+    const auto isTaken = [](const auto& entry) { return entry.second.IsTaken(); };
+    const auto last = std::find_if(log_.Rows().rbegin(), log_.Rows().rend(), isTaken);
+    return last != log_.Rows().rend() && !last->second.IsAssigned() &&
+           last->second.SaidBy() != TSaidBy::Person &&
+           last->second.Lesezeit.secsTo(log_.Clock.At(QDateTime::currentDateTime())) < soon;
+}
+
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
     if (!GiveRefusedTime(entry)) {
         const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-        fld_AssignStartnr->Add(entry, warning);
+        const bool isLate = fld_AssignStartnr->count() == 0 && HasLeftTime();
+        fld_AssignStartnr->Add(entry, warning.isEmpty() && isLate ? "? " : warning);
+        if (isLate) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
         if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
