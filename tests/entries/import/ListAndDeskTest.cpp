@@ -271,11 +271,14 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
     }
 }
 
-TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasTheCardThatTheDeskHasGivenHim) {
+TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasHisCardOfTheDesk) {
     const std::vector<TPerson> others{{"Graf", "Gil", 504}, {"Hof", "Han", 505}, {"Iten", "Ida"}};
     const auto listed = [&](int chipNr, bool areExchanged) {
         std::vector<TEntry> teams{{.Runners = Runners}, {.Id = 46, .Bez = "2", .Runners = others}};
         teams[0].Runners[0].Chip = chipNr;
+        for (TEntry& team : teams) { // 0: it has no cards at all
+            for (TPerson& runner : team.Runners) runner.Chip = chipNr > 0 ? runner.Chip : 0;
+        }
         for (const int leg : {0, 1}) {
             if (areExchanged) std::swap(teams[0].Runners[leg], teams[1].Runners[leg]);
         }
@@ -290,7 +293,7 @@ TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasTheCardThatTheDeskHasGivenHim) {
         WK.Set("TeilnSt", petra, {{"Name", "Zoeller"}, {"Vorname", "Zoe"}});
         WK.Set("TeilnSt", zoe, {{"Name", "Pohl"}, {"Vorname", "Petra"}});
         Import(listed(chipNr, true));
-        EXPECT_EQ(CardsOf(Team(1))["Zoe"], "502");
+        EXPECT_EQ(Team(1), "Gil 504, Zoe 502, Han 505");
         EXPECT_EQ(Team(2),
                   chipNr == 555 ? "Willi 555, Petra 503, Ida" : "Willi 777, Petra 503, Ida");
     }

@@ -32,7 +32,7 @@ void TAdressWechsel::FollowChips(TKarteiTable& teilnStDB, IImportProtokoll& prot
             return Compare(said, here) >= lkKnown &&
                    (here.ChipNr <= 0 || here.ChipNr == said.ChipNr);
         });
-        if (his == chips.end()) continue;
+        if (his == chips.end() || his->second == here.ChipNr) continue;
         teilnStDB.Edit();
         teilnStDB.FieldByName(TeilnSt::ChipNr).SetValue(IntToVar(his->second));
         teilnStDB.Post();

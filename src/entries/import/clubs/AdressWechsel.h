@@ -1,6 +1,6 @@
-// A runner's address goes with him when a list has him in another team, and so does the card that
-// the desk has given him. His former place may be written before or after his new one, so they
-// follow when all lines are written.
+// A runner's address goes with him when a list has him in another team, and so does his card unless
+// the list has a new one for him. His former place may be written before or after his new one, so
+// they follow when all lines are written.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -13,8 +13,8 @@ class TAdressWechsel {
 public:
     // Somebody else is about to be written where the table stands, and is being edited there.
     void Replace(TKarteiTable& teilnStDB);
-    // The list doesn't have him in that team any more. The desk has given him another card than the
-    // one with which it had him there.
+    // The list doesn't have him in that team any more, where it had said of him what said has. That
+    // is the card which he has here.
     void Leave(const TRunnerSigns& said, int chipNr) { chips_.emplace_back(said, chipNr); }
     // Addresses of those who run nowhere any more are deleted, and the protocol names them.
     void Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln, IImportProtokoll& protokoll);

@@ -81,7 +81,7 @@ void TRunnerWriter::NoteLeaving(const std::vector<TRunnerSigns>& former) {
         const TRunnerSigns here(record);
         const auto likeness = [&](const TRunnerSigns& its) { return Compare(its, here); };
         const auto said = std::ranges::max_element(former, {}, likeness);
-        if (said == former.end() || !likeness(*said) || said->ChipNr == here.ChipNr) continue;
+        if (said == former.end() || !likeness(*said)) continue;
         const auto isHe = [&](const TRunnerSigns& its) { return Compare(its, *said) >= lkKnown; };
         const bool staysHere = std::ranges::any_of(signs_, isHe) ||
                                record.Value(idNr + 1).toBool() ||
