@@ -183,11 +183,15 @@ void TQVWKKopierenForm::ShowWarnung() {
     QString hint;
     if (fld_nzDatum->IsValid() && takesClubs && !kopie.IsAddition()) {
         const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
-        hint = fld_nzDatum->Date() == former
+        const bool isSameDay = fld_nzDatum->Date() == former;
+        hint = isSameDay
                    ? MLText("Datum der Vorlage: Zahlungen, Gebuehren und Leihchips kommen mit.")
                    : MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips "
                             "samt Nummern beginnen leer.");
-        if (BringsErgebnisse()) hint += '\n' + MLText("Zielzeiten und Stempel kommen mit.");
+        if (BringsErgebnisse()) {
+            hint += '\n' + MLText(isSameDay ? "Zielzeiten und Stempel kommen mit."
+                                            : "Zielzeiten und Stempel kommen nicht mit.");
+        }
     }
     lbl_Zahlungen->setText(hint);
 }

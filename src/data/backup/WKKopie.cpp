@@ -63,7 +63,8 @@ public:
         : kopie_(kopie),
           swap_(kopie.ZielVerz),
           neuVerz_(swap_.Daten().NewVerz()),
-          isOtherEvent_(IsOtherEvent(kopie)) {}
+          isOtherEvent_(IsOtherEvent(kopie)),
+          clearsZiel_(isOtherEvent_ || kopie.TeilnClearZiel) {}
 
     void Run();
 
@@ -94,7 +95,7 @@ private:
     const TWKKopie& kopie_;
     TVerzSwap swap_;
     const QString neuVerz_;
-    const bool isOtherEvent_;
+    const bool isOtherEvent_, clearsZiel_;
     int step_ = 0, steps_ = 0;
 };
 
@@ -108,6 +109,7 @@ void TKopierer::Run() {
         CopyWKCfg();
         if (k.Alles) {
             CopyAllFiles();
+            if (clearsZiel_) ClearTeilnData();
         } else if (k.IsAddition()) {
             AddMissing();
         } else {
@@ -320,7 +322,7 @@ void TKopierer::CopyTeiln() {
 
 void TKopierer::ClearTeilnData() {
     TValues team, runner;
-    if (kopie_.TeilnClearZiel) {
+    if (clearsZiel_) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
         DeleteReserve();
         EmptySecondRecords();
@@ -344,10 +346,11 @@ void TKopierer::ClearTeilnData() {
         // Else they would be the times of whoever gets those numbers.
         SetInAll(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
     }
-    if (!kopie_.Bahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
+    const bool takesBahnen = kopie_.Alles || kopie_.Bahnen;
+    if (!takesBahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
-    if (!kopie_.TeilnClearZiel) return;
+    if (!clearsZiel_) return;
     TOpenedTable runners(neuVerz_, TeilnSt::Table);
     const TGivenCards given = GivenCards(runners);
     runners.Close();

@@ -1,7 +1,7 @@
 // Copies a relay competition into another one, whole or in parts.
 //
 // With another date it is another event: what was paid or agreed with a club starts empty
-// (NextEvent.h).
+// (NextEvent.h), and so do finish times and cards.
 #pragma once
 
 #include "data/rules/Verluste.h"

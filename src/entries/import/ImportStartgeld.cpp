@@ -55,7 +55,10 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
     KatDB.Locate(Kat::KatNr, katNr);
     const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
-    const bool isStated = !amount.isEmpty() && !isLeft;
+    // A portal that knows no late fee names the usual one, to which the surcharge is added.
+    const bool isUsual =
+        UseStgAdd && !line.IsOwn() && stated > 0 && stated == StartgelderOf(katNr).Erstes;
+    const bool isStated = !amount.isEmpty() && !isLeft && !isUsual;
     if (!isStated) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         fee.SetValue(club.Value() == VakantClubNr ? QVariant()

@@ -54,6 +54,7 @@ public:
         if (std::rename(from.constData(), to.constData()) != 0) return LastError();
         hasPlace_ = true;
         close();
+        if (flush) FlushReplaced(QFileInfo(place_).path()); // a stick may be pulled out now
         return {};
     }
 

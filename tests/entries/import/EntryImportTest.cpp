@@ -411,12 +411,15 @@ TEST_F(EntryImport, ReadCardsFollowAndDuplicatesAreListed) {
                                            "Doppelte Chipnummern|1||", "     12"}));
 }
 
-TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
+TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFeeOfTheirOwn) {
     QByteArray teams;
     for (const QByteArray time : {"2024-04-30T23:59:00", "2024-05-01T00:00:00", "2024-05-02", ""}) {
         teams +=
             "<TeamEntry><Class><Id>1</Id></Class><EntryTime>" + time + "</EntryTime></TeamEntry>";
     }
+    // The list names the usual fee of the class.
+    teams += "<TeamEntry><Class><Id>1</Id></Class><AssignedFee><Fee><Amount>20</Amount></Fee>"
+             "</AssignedFee></TeamEntry>";
     UseSurcharge = true;
     for (const auto& [amount, unit, late] : {std::tuple{15, 0, "23"}, std::tuple{5, 1, "25"}}) {
         WK.Daten().StgAdd = amount;
@@ -426,7 +429,7 @@ TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
         Import(XML(List3(teams)), iaNeu);
         Import(Lines(Line({}) + Line({{30, "18.00"}}) + Line({{14, "0"}, {16, "Vakant"}})));
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}),
-                    ElementsAre("20", late, late, late, late, "18", ""));
+                    ElementsAre("20", late, late, late, late, late, "18", ""));
     }
 }
 

@@ -85,21 +85,21 @@ const struct {
 
     {"Teiln", "Bezahlt|IstStartgeld|EntryIdNr", "+.+.+..."},
     {"Teiln", "StartNr", "++++...+"},
-    {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "++..+..+"},
+    {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "+...+..."},
     {"Teiln", ".*", "+++++..+"},
     {"TeilnSt", "MietChip|ChipNr", "+.+.+..."}, // it is a rented one
-    {"TeilnSt", "Start|Ziel|Zeit|NCKen|Gesagt", "++..+..+"},
+    {"TeilnSt", "Start|Ziel|Zeit|NCKen|Gesagt", "+...+..."},
     {"TeilnSt", "ChipNrBck", "+...+..."}, // it was lent on that day
-    {"TeilnSt", "MergeText", "++..+..+"},
+    {"TeilnSt", "MergeText", "+...+..."},
     {"TeilnSt", "Var|TbNr", "++++...+"},
     {"TeilnSt", ".*", "+++++..+"},
 
-    {"Chip", ".*", "++..+..+"},
-    {"SIStation", ".*", "++..+..+"},
-    {"SIPunch", ".*", "++..+..+"},
-    {"SpPunch", ".*", "++..+..+"},
-    {"FinishLog", "StartNr|LNr", "++.....+"},
-    {"FinishLog", ".*", "++..+..+"},
+    {"Chip", ".*", "+...+..."},
+    {"SIStation", ".*", "+...+..."},
+    {"SIPunch", ".*", "+...+..."},
+    {"SpPunch", ".*", "+...+..."},
+    {"FinishLog", "StartNr|LNr", "+......."},
+    {"FinishLog", ".*", "+...+..."},
 };
 
 const char* ExpectedOf(const QString& table, const QString& field) {

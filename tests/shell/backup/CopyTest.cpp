@@ -155,6 +155,7 @@ TEST_F(Copy, PaymentsAndWhatImportsHaveReadGoWithTheTeams) {
     CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Datum = {2025, 5, 11}});
     EXPECT_FALSE(QFile::exists(copy)); // next year's lists are news
     EXPECT_FALSE(hasPayments());
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine); // nobody is back yet
     CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H"});
     QFile::remove(Verz + "/Importe.txt");
     TKarteiTable(Verz, Zahlung::Table).DeleteTable();
