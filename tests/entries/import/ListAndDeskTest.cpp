@@ -284,18 +284,19 @@ TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasHisCardOfTheDesk) {
         }
         return teams;
     };
-    for (const int chipNr : {501, 0, 555}) {
+    for (const auto& [chipNr, isRented] :
+         {std::pair{501, false}, {0, false}, {555, false}, {501, true}, {0, true}, {555, true}}) {
         for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
         Import(listed(501, false), iaNeu);
-        SetRunner("Willi", {{"ChipNr", 777}});
+        SetRunner("Willi", {{"ChipNr", 777}, {"MietChip", isRented}});
         // Two exchange their names, and their cards stay in their places.
         const int petra = RunnerOf("Petra"), zoe = RunnerOf("Zoe");
         WK.Set("TeilnSt", petra, {{"Name", "Zoeller"}, {"Vorname", "Zoe"}});
         WK.Set("TeilnSt", zoe, {{"Name", "Pohl"}, {"Vorname", "Petra"}});
         Import(listed(chipNr, true));
         EXPECT_EQ(Team(1), "Gil 504, Zoe 502, Han 505");
-        EXPECT_EQ(Team(2),
-                  chipNr == 555 ? "Willi 555, Petra 503, Ida" : "Willi 777, Petra 503, Ida");
+        const QString card = isRented ? "777*" : chipNr == 555 ? "555" : "777";
+        EXPECT_EQ(Team(2), "Willi " + card + ", Petra 503, Ida");
     }
 }
 

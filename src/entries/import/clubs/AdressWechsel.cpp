@@ -18,28 +18,54 @@ void TAdressWechsel::Replace(TKarteiTable& teilnStDB) {
     link.Clear();
 }
 
-// Unless the list has a new one for him.
+bool TAdressWechsel::KeepsRented(int place, int listed) {
+    const bool isLeft = std::ranges::count(cards_, place, &TCard::Place) > 0;
+    if (isLeft) listed_[place] = listed;
+    return isLeft;
+}
+
+// Unless the list has a new one for him. Who comes in the place of somebody who takes his rented
+// one along has what the list says.
 void TAdressWechsel::FollowChips(TKarteiTable& teilnStDB, IImportProtokoll& protokoll) {
-    const auto chips = std::exchange(chips_, {});
-    if (chips.empty()) return;
-    const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
+    const auto cards = std::exchange(cards_, {});
+    const auto listed = std::exchange(listed_, {});
+    std::map<int, const TCard*> arrived; // by place
+    std::set<int> taken;                 // places whose card has gone with its runner
     for (const auto& [team, lNr] : arrived_) {
+        if (cards.empty()) return;
         if (!teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
+        const int place = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
         const TRunnerSigns here(teilnStDB);
-        const auto his = std::ranges::find_if(chips, [&](const auto& its) {
-            const TRunnerSigns& said = its.first;
-            return Compare(said, here) >= lkKnown &&
-                   (here.ChipNr <= 0 || here.ChipNr == said.ChipNr);
+        const auto kept = listed.find(place);
+        const int chipNr = kept != listed.end() ? kept->second : here.ChipNr;
+        const auto his = std::ranges::find_if(cards, [&](const TCard& its) {
+            return Compare(its.Said, here) >= lkKnown &&
+                   (its.IsRented || chipNr <= 0 || chipNr == its.Said.ChipNr);
         });
-        if (his == chips.end() || his->second == here.ChipNr) continue;
+        arrived[place] = his != cards.end() ? &*his : nullptr;
+        if (his != cards.end()) taken.insert(his->Place);
+    }
+    const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
+    for (const auto& [place, his] : arrived) {
+        const auto kept = listed.find(place);
+        if (!his && kept == listed.end()) continue;
+        teilnStDB.Locate(TeilnSt::IdNr, place);
+        const int former = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
+        if (!his && !taken.contains(place)) {
+            if (kept->second > 0) TellKeptChip(teilnStDB, kept->second, RentedChipStays, protokoll);
+            continue;
+        }
+        const int chipNr = his ? his->ChipNr : kept->second;
         teilnStDB.Edit();
-        teilnStDB.FieldByName(TeilnSt::ChipNr).SetValue(IntToVar(his->second));
+        teilnStDB.FieldByName(TeilnSt::ChipNr).SetValue(IntToVar(chipNr));
+        teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(his && his->IsRented);
         teilnStDB.Post();
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, nullptr);
-        protokoll.TellChange("Chips", StaysHere,
-                             PersonText(teilnStDB) + ": " + text(his->second) + " (" +
-                                 text(here.ChipNr) + ')');
+        if (chipNr == former) continue;
+        protokoll.TellChange("Chips", his ? StaysHere : "Geaendert",
+                             PersonText(teilnStDB) + ": " + text(chipNr) + " (" + text(former) +
+                                 ')');
     }
 }
 

@@ -7,15 +7,24 @@
 #include "entries/rules/Runners.h"
 #include "imports/ImportLine.h"
 
+#include <map>
 #include <set>
 
 class TAdressWechsel {
 public:
     // Somebody else is about to be written where the table stands, and is being edited there.
     void Replace(TKarteiTable& teilnStDB);
-    // The list doesn't have him in that team any more, where it had said of him what said has. That
-    // is the card which he has here.
-    void Leave(const TRunnerSigns& said, int chipNr) { chips_.emplace_back(said, chipNr); }
+    // What somebody has whom the list doesn't have in his team any more.
+    struct TCard {
+        TRunnerSigns Said; // by the former list
+        int ChipNr;
+        bool IsRented;
+        int Place; // the number of his former record
+    };
+    void Leave(const TCard& his) { cards_.push_back(his); }
+    // Whether his rented card stays in that place for now. The list has another one for whoever
+    // comes there, or none.
+    bool KeepsRented(int place, int listed);
     // Addresses of those who run nowhere any more are deleted, and the protocol names them.
     void Follow(TKarteiTable& teilnStDB, TStaffelTables& staffeln, IImportProtokoll& protokoll);
 
@@ -27,6 +36,7 @@ private:
         QVariant AdressIdNr, Place; // the number of his former record
     };
     std::vector<TLeft> left_;
-    std::vector<std::pair<TRunnerSigns, int>> chips_;
+    std::vector<TCard> cards_;
+    std::map<int, int> listed_;             // by place, where a rented card has stayed
     std::set<std::pair<int, int>> arrived_; // places of somebody new, by team and LNr
 };

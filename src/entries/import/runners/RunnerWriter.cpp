@@ -72,7 +72,7 @@ std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunne
     return placed;
 }
 
-// A rented or read card stays in its place.
+// A read card stays in its place.
 void TRunnerWriter::NoteLeaving(const std::vector<TRunnerSigns>& former) {
     TRecordReader record(teilnStDB_,
                          TRunnerSigns::Fields + QStringList{TeilnSt::IdNr, TeilnSt::MietChip});
@@ -83,10 +83,12 @@ void TRunnerWriter::NoteLeaving(const std::vector<TRunnerSigns>& former) {
         const auto said = std::ranges::max_element(former, {}, likeness);
         if (said == former.end() || !likeness(*said)) continue;
         const auto isHe = [&](const TRunnerSigns& its) { return Compare(its, *said) >= lkKnown; };
-        const bool staysHere = std::ranges::any_of(signs_, isHe) ||
-                               record.Value(idNr + 1).toBool() ||
-                               staffeln_.Chip.Locate(Chip::IdNr, record.Value(idNr));
-        if (!staysHere) adressen_.Leave(*said, here.ChipNr);
+        const int place = record.Value(idNr).toInt();
+        const bool staysHere =
+            std::ranges::any_of(signs_, isHe) || staffeln_.Chip.Locate(Chip::IdNr, place);
+        if (!staysHere) {
+            adressen_.Leave({*said, here.ChipNr, record.Value(idNr + 1).toBool(), place});
+        }
     }
 }
 
@@ -351,7 +353,11 @@ void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
                              std::ranges::any_of(runners_, hasOwn);
     const bool isGivenUp = runner.IsOwn && (isElsewhere || (isOther && runner.MietChip == true));
     if (mietChip.AsBoolean() && own > 0 && !isGivenUp) {
-        if (isOther) TellKeptChip(teilnStDB_, *runner.ChipNr, RentedChipStays, protokoll_);
+        const int place = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
+        const bool mayFollow = adressen_.KeepsRented(place, runner.ChipNr.value_or(-1));
+        if (isOther && !mayFollow) {
+            TellKeptChip(teilnStDB_, *runner.ChipNr, RentedChipStays, protokoll_);
+        }
         return;
     }
     const bool isChanged = own > 0 && (isOther || !isSame) && !runner.IsOwn;
