@@ -425,6 +425,7 @@ void TPunchIntake::WriteRow(const TPunch& punch, TPunchResult& result) {
         if (Apart(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
         spPunchDB_.Edit();
         set(SpPunch::WKZeit, punch.WKZeit);
+        set(SpPunch::ChipNr, punch.ChipNr); // he may have got another one
     }
     set(SpPunch::TransOK, result.IsToForward && !HasReceiver);
     isNew ? PostNumbered(spPunchDB_) : spPunchDB_.Post();
