@@ -287,6 +287,7 @@ void TQVWKKopierenForm::ValidateData() {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
     AskRented();
+    AskNeustarts();
 }
 
 // An unknown card can be seen, and the time of somebody else can't.
@@ -302,6 +303,15 @@ void TQVWKKopierenForm::AskRented() {
                 '\n' +
                 MLText("Nein: Die Chips gehen an andere. Ihre Nummern beginnen leer, damit "
                        "niemand den Lauf eines anderen erhaelt."));
+}
+
+void TQVWKKopierenForm::AskNeustarts() {
+    const QStringList kats = KatsMitNeustart(Chosen());
+    keepsNeustarts_ =
+        kats.isEmpty() ||
+        FrageNein(this, FormCaption,
+                  MLText("Die Vorlage hat Notstarts oder Neustarts: %1.").arg(kats.join(", ")) +
+                      "\n" + MLText("Gelten sie auch am neuen Datum?"));
 }
 
 void TQVWKKopierenForm::CheckFolders() {
@@ -360,7 +370,8 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
             .KatClearStl = cb_KatClearStl->isChecked(),
             .TeilnClearZiel = cb_TeilnClearZiel->isChecked(),
             .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked(),
-            .KeepsRented = keepsRented_};
+            .KeepsRented = keepsRented_,
+            .KeepsNeustarts = keepsNeustarts_};
 }
 
 void TQVWKKopierenForm::SaveData() {

@@ -58,6 +58,7 @@ private:
     void CheckFolders();
     void AskOverwrite();
     void AskRented();
+    void AskNeustarts();
     QString VerlusteText() const;
     TWKKopie Chosen() const;
     void OpenZiel();
@@ -69,6 +70,6 @@ private:
     bool isProposing_ = false;   // the program sets the date
     QHash<QString, bool> hasErgebnisse_;
     bool isQuiet_ = true; // the list is being read
-    bool keepsRented_ = true;
+    bool keepsRented_ = true, keepsNeustarts_ = true;
     bool hasCopied_ = false;
 };

@@ -56,6 +56,16 @@ bool IsOtherEvent(const TWKKopie& kopie) {
     return datum.isValid() && datum != DatumOf(kopie.QuellVerz);
 }
 
+TValues OhneNeustarts() {
+    TValues values;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        values.insert(values.end(), {{Kat::NotStartZ1(lNr), Zeit::Keine},
+                                     {Kat::RestartZ(lNr), Zeit::Keine},
+                                     {Kat::RestartL(lNr), Zeit::Keine}});
+    }
+    return values;
+}
+
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
@@ -120,6 +130,7 @@ void TKopierer::Run() {
         }
     }
     if (isOtherEvent_ && !k.IsAddition()) ForgetEvent();
+    if (!k.KeepsNeustarts) SetInAll(Kat::Table, OhneNeustarts());
     swap_.Commit();
 }
 
@@ -293,16 +304,14 @@ void TKopierer::KeepBahnen() {
 void TKopierer::ClearKatData() {
     TValues values;
     if (kopie_.KatClearStl) {
-        values = {{Kat::StartNr1, Null}, {Kat::Vakant, Null}, {Kat::StartZ1, Zeit::Keine}};
+        values = OhneNeustarts();
+        values.insert(values.end(),
+                      {{Kat::StartNr1, Null}, {Kat::Vakant, Null}, {Kat::StartZ1, Zeit::Keine}});
     }
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         if (!kopie_.Bahnen) values.emplace_back(Kat::BahnNr(lNr), Null);
         if (!kopie_.KatClearStl) continue;
-        values.insert(values.end(), {{Kat::NotStartZ1(lNr), Zeit::Keine},
-                                     {Kat::RestartZ(lNr), Zeit::Keine},
-                                     {Kat::RestartL(lNr), Zeit::Keine},
-                                     {Kat::ErgDr(lNr), 0},
-                                     {Kat::ErgDrOW(lNr), 0}});
+        values.insert(values.end(), {{Kat::ErgDr(lNr), 0}, {Kat::ErgDrOW(lNr), 0}});
     }
     SetInAll(Kat::Table, values);
 }
@@ -498,6 +507,21 @@ int CountKeptRentals(const TWKKopie& kopie) {
         if (runner.Value(0).toBool() && chipNr > 0) cards.insert(chipNr);
     }
     return static_cast<int>(cards.size());
+}
+
+QStringList KatsMitNeustart(const TWKKopie& kopie) {
+    const bool takesStarts = kopie.Alles || (kopie.Kat && !kopie.KatClearStl);
+    if (!takesStarts || kopie.IsAddition() || !IsOtherEvent(kopie)) return {};
+    QStringList kats;
+    TOpenedTable katDB(kopie.QuellVerz, Kat::Table);
+    for (; !katDB.Eof(); katDB.Next()) {
+        const auto isSet = [&](const auto& its) {
+            const TField& field = katDB.FieldByName(its.first);
+            return !field.IsNull() && field.Value() != its.second;
+        };
+        if (std::ranges::any_of(OhneNeustarts(), isSet)) kats += katDB.Text(Kat::KatKurz);
+    }
+    return kats;
 }
 
 void CopyWK(const TWKKopie& kopie) {

@@ -21,7 +21,8 @@ struct TWKKopie {
     bool Teiln = false;       // only together with clubs and classes
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
-    bool KeepsRented = true; // see CountKeptRentals
+    bool KeepsRented = true;    // see CountKeptRentals
+    bool KeepsNeustarts = true; // see KatsMitNeustart
 
     // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
     // teams comes what they count by, the zero time and the settings of the cards, and with their
@@ -47,6 +48,10 @@ TVerluste KopieVerluste(const TWKKopie& kopie);
 // it has come back since, and is lent to somebody else. None for another day, or when its times
 // come along.
 int CountKeptRentals(const TWKKopie& kopie);
+
+// The classes whose mass starts and restarts would hold on another day, too, where they may turn
+// places round.
+QStringList KatsMitNeustart(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are
 // raised.

@@ -119,6 +119,17 @@ TEST_F(Copy, ARentedCardStaysOnlyWithWhoeverKeepsIt) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "ChipNr").isNull());
 }
 
+// Last year's thunderstorm would turn this year's places round.
+TEST_F(Copy, MassStartsHoldOnAnotherDayOnlyWhenSomebodySaysSo) {
+    Wk.Set("Kat", 1, {{"NotStartZ12", 7000}});
+    AktWK()->NzDatum = QDate(2023, 5, 14).startOfDay();
+    AktWK()->WriteWKCfg(0);
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Kat}, {"Enter", "OK"});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("Neustarts: H21.")));
+    EXPECT_EQ(Wk.Value("Kat", 1, "NotStartZ12"), Zeit::Keine);
+    EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), 0);
+}
+
 // On a leg with extra runners who counted has two records, of which one only keeps his result.
 TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
     const QVariant team = Wk.Value("TeilnSt", 1, "StIdNr");
