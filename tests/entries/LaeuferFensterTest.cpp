@@ -171,6 +171,22 @@ TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+TEST_F(LaeuferFenster, WhoIsTypedOnALegThatTheNewClassLacksIsAskedAbout) {
+    AddKat("D21", 2);
+    AddStaffel();
+    wk.Set("TeilnSt", 3, {{"Name", "N.N."}});
+    Open();
+    Press(window, "F8", "Down", "Down", "Huber");
+    Type("KatNr", "D");
+    AnswerNextBox("Nein");
+    Press(window, "Enter");
+    EXPECT_TRUE(ShownBoxes().join(' ').contains("(Huber)"));
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 N.N.");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier");
+}
+
 TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     AddStaffel();
     Open();
