@@ -201,6 +201,24 @@ TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 
+// The mark of the first row lies over the second one.
+TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
+    AddStaffel();
+    Open();
+    TKarteiTable other = wk.Table("TeilnSt");
+    other.Open();
+    other.Edit();
+    AnswerNextBox("Enter");
+    Type(*window->tvTeilnSt, "Name", "H");
+    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
+    other.Cancel();
+    TZNGridView& runners = *window->tvTeilnSt;
+    ClickAt(&runners, runners.CellRect(runners.RecordAt(1), runners.Column("Name")).center());
+    Press(window, "Huber", "Enter");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Huber, 3 Meier");
+    EXPECT_EQ(Marks(), QStringList());
+}
+
 TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     wk.Set("Kat", H21, {{"Xtra2", true}});
     const int team = AddStaffel();
