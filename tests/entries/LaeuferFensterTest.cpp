@@ -62,6 +62,7 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
     Press(window, "Home", "2", "Home", "3"); // no "23"
     EXPECT_EQ(focused(), 3);
     Press(window, "Home", "24", "F8", "Huber", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
     Press(window, "F8", "Tab", "9", "Enter");
     EXPECT_EQ(Runners(), before);
     EXPECT_EQ(Stored("Teiln", "StartNr"), "1, 2, 3");

@@ -2,6 +2,7 @@
 
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
+#include "framework/grid/EditRefused.h"
 #include "platform/system/System.h"
 
 static constexpr int EnterPause = 1000; // as LookPause, between what was typed and its Enter
@@ -78,15 +79,21 @@ void TBlindTyping::Clicked(int row, const TZNGridColumn* column) {
 bool TBlindTyping::Refuses(const QKeyEvent& e) {
     if (hold_ == thNone || !IsTyping(e)) return false;
     isTypedBehind_ |= hold_ != thSaved;
-    SystemBeep();
+    TellRefused();
     return true;
 }
 
 // A letter with an accent.
 bool TBlindTyping::Refuses(const QInputMethodEvent& e) {
     if (hold_ == thNone) return false;
-    if (!e.commitString().isEmpty()) SystemBeep();
+    if (!e.commitString().isEmpty()) TellRefused();
     return true;
+}
+
+void TBlindTyping::TellRefused() const {
+    SystemBeep();
+    TZNGridColumn* const column = view_.FocusedColumn();
+    if (column && hold_ != thSaved) SendMsg(view_.window(), TEditRefusedMsg(*column, true));
 }
 
 // --- Where the focus goes ---

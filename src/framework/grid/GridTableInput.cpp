@@ -460,7 +460,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     }
     // It was meant for what stood there before: searching would take the next letters elsewhere.
     if (typed && view_.IsReplaced() && view_.editing_->IsEditable() && Typing.RefusesAnew()) {
-        SystemBeep();
+        Typing.TellRefused();
         return true;
     }
     if (typed == ' ') {
