@@ -25,6 +25,10 @@ protected:
     }
 
     QString Runners() { return Stored("TeilnSt", "LNr;Name", "StLNr"); }
+    void ClickName(int row) {
+        TZNGridView& runners = *window->tvTeilnSt;
+        ClickAt(&runners, runners.CellRect(runners.RecordAt(row), runners.Column("Name")).center());
+    }
     template <class Part = TZNGraphicButton>
     Part* Control(const QString& name) {
         return FindPart<Part>(window, name);
@@ -69,6 +73,13 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
 
     Press(window, "Home", "1", "F8", "Huber", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber")) << Runners().toStdString();
+
+    // Who clicks on another runner after a while has seen whose he is.
+    Press(window, "F8", "Home", "14");
+    QThread::msleep(2100);
+    ClickName(1);
+    Press(window, "Moser", "Enter");
+    EXPECT_TRUE(Runners().startsWith("1 Huber, 2 Moser")) << Runners().toStdString();
 }
 
 // Whoever types quickly gives no pause that would tell that he has looked.
@@ -213,8 +224,7 @@ TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
     Type(*window->tvTeilnSt, "Name", "H");
     EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
     other.Cancel();
-    TZNGridView& runners = *window->tvTeilnSt;
-    ClickAt(&runners, runners.CellRect(runners.RecordAt(1), runners.Column("Name")).center());
+    ClickName(1);
     Press(window, "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Huber, 3 Meier");
     EXPECT_EQ(Marks(), QStringList());

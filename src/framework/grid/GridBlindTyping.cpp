@@ -45,6 +45,10 @@ bool TBlindTyping::HasLooked(const QKeyEvent& e) const {
     const bool isRefused = hold_ == thRow || hold_ == thDetails;
     if (e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) return true;
     if (isRefused && IsEnter(e)) return !isTypedBehind_ || lastKey_.hasExpired(EnterPause);
+    return HasPaused();
+}
+
+bool TBlindTyping::HasPaused() const {
     return lastKey_.isValid() && lastKey_.hasExpired(LookPause);
 }
 
@@ -65,11 +69,12 @@ void TBlindTyping::Handled() {
 }
 
 // Behind a refused click on another row, one on the cell that waits is mostly meant for that row
-// too, and so is one on another of its details.
+// too, and so is one on another of its details, unless people have paused before.
 void TBlindTyping::Clicked(int row, const TZNGridColumn* column) {
     const bool isHere = row == view_.FocusedRow();
     const bool isSameCell = isHere && column == view_.FocusedColumn();
-    if ((isSameCell && isClickRefused_) || (!isHere && hold_ == thDetails)) {
+    const bool isForOther = isSameCell ? isClickRefused_ : !isHere && hold_ == thDetails;
+    if (isForOther && !HasPaused()) {
         lastKey_.start();
     } else {
         Look();

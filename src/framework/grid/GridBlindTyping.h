@@ -43,6 +43,7 @@ public:
 
 private:
     bool HasLooked(const QKeyEvent& e) const;
+    bool HasPaused() const;
 
     TZNGridView& view_;
     TSeenRows seen_;
