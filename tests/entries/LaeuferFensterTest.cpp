@@ -25,6 +25,10 @@ protected:
     }
 
     QString Runners() { return Stored("TeilnSt", "LNr;Name", "StLNr"); }
+    void ClickName(int row) {
+        TZNGridView& runners = *window->tvTeilnSt;
+        ClickAt(&runners, runners.CellRect(runners.RecordAt(row), runners.Column("Name")).center());
+    }
     template <class Part = TZNGraphicButton>
     Part* Control(const QString& name) {
         return FindPart<Part>(window, name);
@@ -62,12 +66,20 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
     Press(window, "Home", "2", "Home", "3"); // no "23"
     EXPECT_EQ(focused(), 3);
     Press(window, "Home", "24", "F8", "Huber", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
     Press(window, "F8", "Tab", "9", "Enter");
     EXPECT_EQ(Runners(), before);
     EXPECT_EQ(Stored("Teiln", "StartNr"), "1, 2, 3");
 
     Press(window, "Home", "1", "F8", "Huber", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber")) << Runners().toStdString();
+
+    // Who clicks on another runner after a while has seen whose he is.
+    Press(window, "F8", "Home", "14");
+    QThread::msleep(2100);
+    ClickName(1);
+    Press(window, "Moser", "Enter");
+    EXPECT_TRUE(Runners().startsWith("1 Huber, 2 Moser")) << Runners().toStdString();
 }
 
 // Whoever types quickly gives no pause that would tell that he has looked.
@@ -171,6 +183,22 @@ TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+TEST_F(LaeuferFenster, WhoIsTypedOnALegThatTheNewClassLacksIsAskedAbout) {
+    AddKat("D21", 2);
+    AddStaffel();
+    wk.Set("TeilnSt", 3, {{"Name", "N.N."}});
+    Open();
+    Press(window, "F8", "Down", "Down", "Huber");
+    Type("KatNr", "D");
+    AnswerNextBox("Nein");
+    Press(window, "Enter");
+    EXPECT_TRUE(ShownBoxes().join(' ').contains("(Huber)"));
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 N.N.");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier");
+}
+
 TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     AddStaffel();
     Open();
@@ -183,6 +211,23 @@ TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     other.Cancel();
     Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+}
+
+// The mark of the first row lies over the second one.
+TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
+    AddStaffel();
+    Open();
+    TKarteiTable other = wk.Table("TeilnSt");
+    other.Open();
+    other.Edit();
+    AnswerNextBox("Enter");
+    Type(*window->tvTeilnSt, "Name", "H");
+    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
+    other.Cancel();
+    ClickName(1);
+    Press(window, "Huber", "Enter");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Huber, 3 Meier");
+    EXPECT_EQ(Marks(), QStringList());
 }
 
 TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {

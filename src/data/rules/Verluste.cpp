@@ -132,7 +132,7 @@ std::set<int> ReadChips(const TUrWKDaten& wk) {
 
 // Nobody counts twice who has a second record, which keeps his result beside an extra runner's.
 TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
-                       const TLaeuferWahl& goes) {
+                       const TLaeuferWahl& goes, const TDataSet* edited = nullptr) {
     const std::set<int> cards = ReadChips(wk);
     TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
     teilnStDB.Open();
@@ -143,8 +143,11 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
     TVerluste verluste;
     std::set<int> affected, renting; // teams
     for (; !teilnStDB.Eof(); teilnStDB.Next()) {
-        const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
-        const int idNr = value(TeilnSt::IdNr).toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
+        const QVariant id = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
+        const bool isEdited = edited && edited->FieldByName(TeilnSt::IdNr).Value() == id;
+        const TDataSet& runner = isEdited ? *edited : teilnStDB;
+        const auto value = [&](const char* field) { return runner.FieldByName(field).Value(); };
+        const int idNr = id.toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
         const int lNr = value(TeilnSt::LNr).toInt();
         if (!listed.contains(idNr) || !goes(teamNr, lNr)) continue;
         if (cards.contains(idNr)) ++verluste[TVerluste::Chips];
@@ -157,7 +160,7 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
                 verluste.ChipNrn += QString::number(chipNr);
             }
         }
-        if (!TeilnStLeer(teilnStDB)) {
+        if (!TeilnStLeer(runner)) {
             ++verluste[TVerluste::Laeufer];
             affected.insert(teamNr);
             const QString vorname = value(TeilnSt::Vorname).toString();
@@ -218,8 +221,8 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv) try {
     return {};
 }
 
-TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {
-    return CountLaeufer(wk, ReadTeams(wk), goes);
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes, const TDataSet* edited) {
+    return CountLaeufer(wk, ReadTeams(wk), goes, edited);
 }
 
 // --- Courses ---

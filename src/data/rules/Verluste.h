@@ -65,7 +65,9 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
 // What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
-TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
+// The one whom edited stands on, if any, counts as he is typed there.
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
+                          const TDataSet* edited = nullptr);
 
 // The control lists of these variants of parts of courses.
 TVerluste

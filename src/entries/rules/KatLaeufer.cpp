@@ -10,17 +10,18 @@
 #include "tables/dataset/RecordReader.h"
 
 TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
-                             const std::function<bool(int)>& teams) {
+                             const std::function<bool(int)>& teams, const TDataSet* edited) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     std::set<int> xtraLegs;
     for (int leg = 1; leg <= anzL; ++leg) {
         if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) xtraLegs.insert(leg);
     }
-    return LaeuferVerluste(wk, [&](int team, int lNr) {
+    const auto goes = [&](int team, int lNr) {
         const auto [leg, xtraNr] = SplitLNr(lNr);
         const bool stays = leg <= anzL && (xtraNr == 0 || xtraLegs.contains(leg));
         return !stays && teams(team);
-    });
+    };
+    return LaeuferVerluste(wk, goes, edited);
 }
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB) {

@@ -10,9 +10,10 @@
 #include <set>
 
 // The runners whom TStaffelTables::AdjustLaeufer would delete: katDB stands on the class, which may
-// be being edited.
+// be being edited, and so may one of them.
 TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
-                             const std::function<bool(int team)>& teams);
+                             const std::function<bool(int team)>& teams,
+                             const TDataSet* edited = nullptr);
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
 QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"

@@ -157,12 +157,12 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
 }
 
 void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                     const TQVWKDaten& wk) {
+                     const TQVWKDaten& wk, const TDataSet* edited) {
     const int katNr = NrOf(teilnDB, Teiln::KatNr), former = FormerNr(teilnDB, Teiln::KatNr);
     TStored kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
     const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
-    const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt);
+    const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt, edited);
     QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
                       KartenText(wk, former, katNr, isIt)};
     texts.removeAll(QString());

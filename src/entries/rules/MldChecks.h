@@ -33,9 +33,9 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
 void ErneuereStartNr(TKarteiTable& teilnDB);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 // When the team gets another class, and loses runners by it, has results already or runs another
-// course there.
+// course there. edited stands on the runner who is saved with it, if any.
 void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                     const TQVWKDaten& wk);
+                     const TQVWKDaten& wk, const TDataSet* edited);
 // When another team of its class has the name that it gets: in the results nobody could tell the
 // two apart. Clubs that give their teams no names do without.
 void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);

@@ -120,7 +120,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
         withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageNamensvetter(check, WorkDB);
-    FrageKatWechsel(check, WorkDB, KatDB, *AktWK());
+    FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
     if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, *AktWK());
 }
 

@@ -2,6 +2,7 @@
 
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
+#include "framework/grid/EditRefused.h"
 #include "platform/system/System.h"
 
 static constexpr int EnterPause = 1000; // as LookPause, between what was typed and its Enter
@@ -44,6 +45,10 @@ bool TBlindTyping::HasLooked(const QKeyEvent& e) const {
     const bool isRefused = hold_ == thRow || hold_ == thDetails;
     if (e.key() == Qt::Key_Up || e.key() == Qt::Key_Escape) return true;
     if (isRefused && IsEnter(e)) return !isTypedBehind_ || lastKey_.hasExpired(EnterPause);
+    return HasPaused();
+}
+
+bool TBlindTyping::HasPaused() const {
     return lastKey_.isValid() && lastKey_.hasExpired(LookPause);
 }
 
@@ -64,11 +69,12 @@ void TBlindTyping::Handled() {
 }
 
 // Behind a refused click on another row, one on the cell that waits is mostly meant for that row
-// too, and so is one on another of its details.
+// too, and so is one on another of its details, unless people have paused before.
 void TBlindTyping::Clicked(int row, const TZNGridColumn* column) {
     const bool isHere = row == view_.FocusedRow();
     const bool isSameCell = isHere && column == view_.FocusedColumn();
-    if ((isSameCell && isClickRefused_) || (!isHere && hold_ == thDetails)) {
+    const bool isForOther = isSameCell ? isClickRefused_ : !isHere && hold_ == thDetails;
+    if (isForOther && !HasPaused()) {
         lastKey_.start();
     } else {
         Look();
@@ -78,15 +84,21 @@ void TBlindTyping::Clicked(int row, const TZNGridColumn* column) {
 bool TBlindTyping::Refuses(const QKeyEvent& e) {
     if (hold_ == thNone || !IsTyping(e)) return false;
     isTypedBehind_ |= hold_ != thSaved;
-    SystemBeep();
+    TellRefused();
     return true;
 }
 
 // A letter with an accent.
 bool TBlindTyping::Refuses(const QInputMethodEvent& e) {
     if (hold_ == thNone) return false;
-    if (!e.commitString().isEmpty()) SystemBeep();
+    if (!e.commitString().isEmpty()) TellRefused();
     return true;
+}
+
+void TBlindTyping::TellRefused() const {
+    SystemBeep();
+    TZNGridColumn* const column = view_.FocusedColumn();
+    if (column && hold_ != thSaved) SendMsg(view_.window(), TEditRefusedMsg(*column, true));
 }
 
 // --- Where the focus goes ---

@@ -27,6 +27,7 @@ public:
     // True: it is held, and has beeped.
     bool Refuses(const QKeyEvent& e);
     bool Refuses(const QInputMethodEvent& e);
+    void TellRefused() const; // by a beep, and by a mark for who can't hear it
 
     // --- Where the focus goes ---
     int Below();         // the row that Down means; -1: it has gone, and that has beeped
@@ -42,6 +43,7 @@ public:
 
 private:
     bool HasLooked(const QKeyEvent& e) const;
+    bool HasPaused() const;
 
     TZNGridView& view_;
     TSeenRows seen_;

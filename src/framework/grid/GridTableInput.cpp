@@ -460,7 +460,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     }
     // It was meant for what stood there before: searching would take the next letters elsewhere.
     if (typed && view_.IsReplaced() && view_.editing_->IsEditable() && Typing.RefusesAnew()) {
-        SystemBeep();
+        Typing.TellRefused();
         return true;
     }
     if (typed == ' ') {
@@ -490,10 +490,10 @@ bool TGridTable::SearchTyped(const QString& text) {
     const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
-    if (!searchTime_.isValid() || searchTime_.restart() > SearchPause) searched_.clear();
-    searchTime_.start();
+    if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();
     searched_ += text;
     isSearchLost_ = !view_.LocateText(*column, searched_, true);
+    searchTime_.start(); // however long it has taken to show that row
     if (isSearchLost_) SystemBeep();
     view_.OnSearched(!isSearchLost_);
     return true;

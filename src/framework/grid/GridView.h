@@ -63,8 +63,9 @@ struct TGridOptions {
     bool GridMode = false;
 };
 
-// People want to type where the focus couldn't go, so typing only beeps. That ends when they save
-// or reset the record, when they stop for two seconds, and besides:
+// People want to type where the focus couldn't go, so typing reaches nobody, and a beep and a mark
+// say so. That ends when they save or reset the record, when they stop for two seconds, and
+// besides:
 enum TTypingHold {
     thNone,
     thRow,     // by a click, or when another row has the focus

@@ -166,6 +166,8 @@ void TBaseWorkForm::PopupSubMenu(TZNSubMenu* subMenu) {
 void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
-    if (const auto* refused = message.As<TEditRefusedMsg>()) MarkRefused(*this, refused->Column);
+    // Behind a changed record the request to save or cancel stands there already.
+    const auto* refused = message.As<TEditRefusedMsg>();
+    if (refused && !(refused->IsHeld && Geaendert())) MarkRefused(*this, refused->Column);
     if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

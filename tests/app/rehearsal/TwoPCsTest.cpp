@@ -195,7 +195,7 @@ const TPair Pairs[]{
      {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|101", "Cell|tvTeilnSt|Altdorf2",
       "Click|btn_MoveDown"},
      {"Keys|700701|Down|700702|Down|700703|Enter"},
-     false,
+     true,
      {},
      {"TeilnSt 1 ChipNr=700701"}},
     {"entries: a box that was ticked",

@@ -176,4 +176,13 @@ TEST_F(GridPlaces, LettersOnAHeadingChangeNobody) {
     EXPECT_EQ(Focused(), 4);
 }
 
+// The window may be busy with a row for longer than a pause between two searches lasts.
+TEST_F(GridPlaces, ANumberIsOneSearchHoweverSlowlyItsRowsAreShown) {
+    View->Options.IncSearch = true;
+    View->Options.Editing = false;
+    View->OnFocusedRecordChanged = [] { QThread::msleep(1600); };
+    Press(&Window, "23");
+    EXPECT_EQ(Focused(), 23);
+}
+
 } // namespace

@@ -128,8 +128,16 @@ void TZNFehlerHintPanel::PaintEvent(QPaintEvent*) {
                     Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, LastFehlertext);
 }
 
-void TZNFehlerHintPanel::MousePressEvent(QMouseEvent*) {
+// In a grid it lies over another row, and people type on where they have clicked.
+void TZNFehlerHintPanel::MousePressEvent(QMouseEvent* e) {
     HideFehlerText();
+    QWidget* const grid = parentWidget();
+    QWidget* const below = control_ ? nullptr : grid->childAt(mapToParent(e->pos()));
+    if (!below) return;
+    grid->setFocus(Qt::MouseFocusReason);
+    QMouseEvent press(e->type(), below->mapFrom(grid, mapToParent(e->position())),
+                      e->globalPosition(), e->button(), e->buttons(), e->modifiers());
+    QCoreApplication::sendEvent(below, &press);
 }
 
 bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {

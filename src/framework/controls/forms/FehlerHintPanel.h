@@ -22,7 +22,7 @@ public:
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
-    void MousePressEvent(QMouseEvent* e) override; // hides it
+    void MousePressEvent(QMouseEvent* e) override; // hides it, and reaches what it covers in a grid
     bool EventFilter(QObject* watched, QEvent* e) override;
 
 private:
