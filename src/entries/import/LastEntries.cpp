@@ -109,6 +109,7 @@ void TLastEntries::TellTeam(const TTeamFinder& finder, int place, int idNr, cons
 
 const TLastLines& TLastEntries::Finish(const TTeamFinder& finder) {
     for (const TLastTeam team : finder.MissingTeams()) {
+        if (!All().contains(team)) continue; // no list has had it
         QStringList lines = All().at(team);
         if (!HasGone(team)) lines.front().prepend('-');
         Keep(team, lines);

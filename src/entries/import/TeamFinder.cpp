@@ -402,17 +402,21 @@ std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
         kats += line->KatNr.toInt();
         isOwn = isOwn && line->IsOwn;
     }
+    // The event may be a copy with last year's teams.
+    const bool isFirst =
+        !isOwn && std::ranges::none_of(teams_, [](const TTeam& its) { return !!its.Former; });
     std::map<int, std::vector<const TTeam*>> known; // by class
     for (const TTeam& team : teams_) {
         if (!team.Here && !team.IsWithdrawn) continue;
         // Of the program's own lists nothing is remembered. They have all teams that are here.
-        const bool isInOwn = isOwn && team.Here && !team.Here->IsVakant;
-        const std::optional<TTeamSigns>& its = isInOwn ? team.Here : team.Former;
+        const bool isKnown = (isOwn || isFirst) && team.Here && !team.Here->IsVakant;
+        const std::optional<TTeamSigns>& its = isKnown ? team.Here : team.Former;
         if (its) known[its->KatNr.toInt()].push_back(&team);
     }
     // A class goes with its only team.
-    const bool isOfSomeKats = std::ranges::any_of(
-        known, [&](const auto& kat) { return !kats.contains(kat.first) && kat.second.size() > 1; });
+    const bool isOfSomeKats = !isFirst && std::ranges::any_of(known, [&](const auto& kat) {
+        return !kats.contains(kat.first) && kat.second.size() > 1;
+    });
     std::size_t count = 0;
     std::vector<TLastTeam> missing;
     for (const auto& [katNr, teams] : known) {
@@ -422,7 +426,7 @@ std::vector<TLastTeam> TTeamFinder::MissingTeams() const {
             if (!team->IsTaken && !team->IsInDoubt) missing.push_back(team->Key);
         }
     }
-    return 2 * missing.size() > count ? std::vector<TLastTeam>() : missing;
+    return !isFirst && 2 * missing.size() > count ? std::vector<TLastTeam>() : missing;
 }
 
 QString TTeamFinder::Ident() const {

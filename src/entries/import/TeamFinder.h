@@ -52,9 +52,9 @@ public:
     // What it has told of a team that is here. Null for one that is new, also after a withdrawal.
     const TTeamSigns* FormerOf(int line) const;
     std::map<int, TLastTeam> TeamsWithFormer() const; // by IdNr, whether this file has them or not
-    // Those among them and among the withdrawn ones that have gone from the list, and all that one
-    // of our own lacks. None when it may be a part of it: the entries of some days or classes, or
-    // the late ones.
+    // Those among them and among the withdrawn ones that have gone from the list, and all that the
+    // first one or one of our own lacks. None when a later one may be a part of it: the entries of
+    // some days or classes, or the late ones.
     std::vector<TLastTeam> MissingTeams() const;
     bool HasWithdrawn(TLastTeam team) const;
 

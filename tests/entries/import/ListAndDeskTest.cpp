@@ -608,6 +608,10 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({late});
     Withdraw(2);
     expectNone({altdorf, cham, elm, late});
+    // In a copy for next year no list is known.
+    QFile::remove(WK.Verz() + "/Importe.txt");
+    Import({altdorf});
+    EXPECT_THAT(Protokoll(), Contains(gone + "|3||"));
 }
 
 TEST_F(ListAndDesk, ALateTeamThatNeedsANumberIsNamed) {
