@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/backup/OpenedTable.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/LostRunners.h"
 #include "data/competition/OpenMark.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
@@ -254,6 +255,7 @@ void TQVMainForm::OpenWK() {
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
+    TellLostRunners(AktWK()->aktWKVerz);
 }
 
 // --- Online services ---

@@ -5,6 +5,7 @@
 #include "data/backup/VerzSwap.h"
 #include "data/competition/ChipSystem.h"
 #include "data/competition/DatenVerz.h"
+#include "data/competition/LostRunners.h"
 #include "data/schema/FieldNames.h"
 #include "engine/maintenance/StoredRecords.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -329,6 +330,13 @@ void TReparatur::CopySettings(TTabelle& tabelle) {
     }
     settings.Post();
     tabelle.Befund.After = 1;
+}
+
+QStringList TReparatur::MatchRunners() const {
+    if (IsFormer() || !art_.Tables.contains(TeilnSt::Table)) return {};
+    const TLostRunners lost = FindLostRunners(tempVerz_);
+    if (!lost.IsEmpty()) MendLostRunners(tempVerz_, lost);
+    return lost.Lines();
 }
 
 // --- Taking over ---

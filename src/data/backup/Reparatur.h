@@ -43,6 +43,9 @@ public:
     // Of a missing table the new one stays as it is.
     const TBefund& CopyRecords(const QString& tableName,
                                const std::function<void(int count)>& onProgress = {});
+    // After all tables: what it has mended between teams and their runners. Older ones wait until
+    // the folder has been opened.
+    QStringList MatchRunners() const;
     // Name, date, zero time and the like are those of a new competition, or may be wrong.
     bool AreSettingsLost() const { return areSettingsLost_; }
 

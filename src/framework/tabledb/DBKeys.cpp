@@ -74,10 +74,19 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue) {
     return highest.isNull() ? startValue : std::max(startValue, last < INT_MAX ? last + 1 : last);
 }
 
+static int& SkippedIdNr(const TKarteiTable& table) {
+    static QHash<QString, int> last;
+    return last[table.DatabaseName() + '/' + table.TableName()];
+}
+
+void SkipIdNrs(const TKarteiTable& table, int last) {
+    SkippedIdNr(table) = last;
+}
+
 // Each record has had a RecordID of its own, and has got no higher number than that unless there
 // was one already. So numbers and RecordIDs together tell which are used up.
 int GetNewIdNr(TKarteiTable& table) {
-    const int next = GetNextIdNr(table, {}, 1);
+    const int next = GetNextIdNr(table, {}, SkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();
     return lastRecord < INT_MAX ? std::max(next, lastRecord + 1) : next;
 }

@@ -14,6 +14,9 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
 // For a new record's first field: the next number that no record has or ever had, from 1. So what
 // still knows a deleted record by its number can't take the new one for it.
 int GetNewIdNr(TKarteiTable& table);
+// From now on it gives none up to that one: other tables have records that would be taken for the
+// new one's.
+void SkipIdNrs(const TKarteiTable& table, int last);
 // Gives the record that is being inserted such a number; without an insertion nothing happens. An
 // engine error is told and aborts.
 void SetNextIdOnInsert(TKarteiTable& table);

@@ -168,6 +168,12 @@ void TOLRptWKReparierenBaseForm::Repair() {
         WriteBefund(name, befund);
         isAllThere &= !befund.IsMissing && befund.After >= befund.Before;
     }
+    if (const QStringList lost = repair.MatchRunners(); !lost.isEmpty()) {
+        isAllThere = false;
+        WriteNotice("Staffeln ohne Laeufer haben jetzt leere Plaetze, und Laeufer ohne Staffel "
+                    "sind nur noch in den alten Dateien.");
+        for (const QString& line : lost) ReportWriter.WriteLog(TLogForm::Indent + line, true);
+    }
     WritePhase("Temporaere Dateien aufraeumen");
     TakeOver(repair);
     if (repair.AreSettingsLost()) {

@@ -1,5 +1,6 @@
 #include "reports/window/UnstimmigLines.h"
 
+#include "data/competition/LostRunners.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/Unstimmigkeiten.h"
 #include "framework/basics/ZNML.h"
@@ -7,11 +8,17 @@
 #include "reports/model/ZNReportWriter.h"
 
 void WriteUnstimmigkeiten(TZNReportWriter& writer, bool hasFehler) {
-    const std::vector<TUnstimmigkeit> all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+    QStringList all;
+    for (const QString& line : FindLostRunners(AktWK()->aktWKVerz).Lines()) {
+        all += line + " (" + MLText("Reparieren") + ')';
+    }
+    for (const TUnstimmigkeit& each : FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()))) {
+        all += each.Text();
+    }
     if (all.empty() && hasFehler) return;
     writer.WriteLog(RptMark::Bold + MLText("Was nicht zusammenpasst"));
     writer.WriteLeer();
-    for (const TUnstimmigkeit& each : all) writer.WriteLog(each.Text());
+    for (const QString& each : all) writer.WriteLog(each);
     if (all.empty()) writer.WriteLog(MLText("+++ keine Fehler"));
     writer.WriteLeer();
 }

@@ -197,7 +197,7 @@ TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
     Wk.Set("Club", 2, {{"Ort", "ZÜRICH"}, {"SG1", 30}, {"Region", "ZH"}});
     Wk.Add("Kat", {{"KatKurz", "h21"}, {"AnzL", 4}, {"StartZ1", 300}});
     Wk.Add("Kat", {{"KatKurz", "D18"}});
-    const int team = Wk.AddTeam("h21", "1", {"Meier"});
+    const int team = Wk.AddTeam("h21", "1", {"Meier", "", "", ""});
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
                   Click(form->fld_CreateNewEvent);

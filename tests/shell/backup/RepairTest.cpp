@@ -102,9 +102,9 @@ TEST_F(Repair, OpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// Half a record is lost, and nothing else.
+// Half a record is lost, and nothing else: the runner's place is there again.
 TEST_F(Repair, NamesWhatWasLost) {
-    for (int i = 0; i < 9; ++i) Wk.AddTeam("H21", "Team " + QString::number(i), {"Meier"});
+    for (int i = 0; i < 9; ++i) Wk.AddTeam("H21", "Team " + QString::number(i), {"Meier", "Moser"});
     const QStringList before = Contents(Verz);
     RestartAfter([&] {
         QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
@@ -116,11 +116,46 @@ TEST_F(Repair, NamesWhatWasLost) {
     });
     auto* form = Open();
     Click(form->btn_Start);
-    EXPECT_THAT(Log(form), testing::AllOf(Has("TeilnSt: 10 Datensaetze, vorher 11"),
+    EXPECT_THAT(Log(form), testing::AllOf(Has("TeilnSt: 19 Datensaetze, vorher 20"),
                                           Has("Nicht uebernommen: StIdNr 2, LNr 1, Name Meier"),
                                           Has("bitte pruefen: IdNr 2, StIdNr 1, LNr 2, Name Hu??r"),
                                           testing::Not(Has("Kein Datensatz ging"))));
-    EXPECT_EQ(Contents(Verz).size(), before.size() - 1);
+    EXPECT_EQ(Contents(Verz).size(), before.size());
+}
+
+// As a half copied folder has them: one of the tables is last week's.
+TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
+    const auto restart = [&](const QString& box) {
+        Stop();
+        SetErrorHandler(ShowInternalError);
+        Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
+        if (!box.isEmpty()) AnswerNextBox("OK");
+        Start();
+        EXPECT_THAT(ShownBoxes(), box.isEmpty() ? testing::Matcher<QStringList>(IsEmpty())
+                                                : ElementsAre(Has(box)));
+        ASSERT_TRUE(AktWK());
+    };
+    restart({});
+    for (const auto& [table, fault] : {std::pair("Teiln", "Meier 77, Moser: Die Staffel fehlt"),
+                                       {"TeilnSt", "Neu: Laeufer fehlen"}}) {
+        const QStringList files = TableFiles(Verz, table);
+        QList<QByteArray> former;
+        for (const QString& file : files) former += ReadWholeFile(file);
+        const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
+        Wk.Set("TeilnSt", Wk.Find("TeilnSt", "StIdNr", team), {{"ChipNr", 77}});
+        GetDefaultSession().DropConnections();
+        for (int i = 0; i < files.size(); ++i) ReplaceFile(files[i], former[i]);
+        restart(fault);
+        // The next team doesn't get the runners of the one that isn't there.
+        if (QString(table) == "Teiln")
+            EXPECT_EQ(Wk.AddTeam("H21", "B", {"Beck", "Wyss"}), team + 1);
+
+        auto* form = Open();
+        Click(form->btn_Start);
+        EXPECT_THAT(Log(form), testing::AllOf(Has(fault), testing::Not(Has("Kein Datensatz"))));
+        restart({});
+        EXPECT_EQ(Wk.Count("TeilnSt"), 2 * Wk.Count("Teiln"));
+    }
 }
 
 TEST_F(Repair, MakesAMissingTableAndSaysSo) {

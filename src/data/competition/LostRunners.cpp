@@ -1,0 +1,106 @@
+#include "data/competition/LostRunners.h"
+
+#include "data/rules/StaffelTables.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <ranges>
+
+static TLostRunners Find(TOwnTable& katDB, TOwnTable& teilnDB, TOwnTable& teilnStDB) {
+    std::map<int, int> legs; // of classes that aren't damaged
+    for (TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::AnzL}); kat.Next();) {
+        if (kat.Value(1).toInt() <= MaxLegs) legs[kat.Value(0).toInt()] = kat.Value(1).toInt();
+    }
+    std::map<int, int> open; // legs without a runner, by team
+    for (TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr}); team.Next();) {
+        const auto kat = legs.find(VarToInt(team.Value(1)));
+        open[team.Value(0).toInt()] = kat == legs.end() ? 1 : kat->second;
+    }
+    TLostRunners lost;
+    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name,
+                                                TeilnSt::Vorname, TeilnSt::ChipNr});
+    while (runner.Next()) {
+        const int idNr = VarToInt(runner.Value(0));
+        if (const auto team = open.find(idNr); team != open.end()) {
+            if (runner.Value(1).toInt() <= MaxLegs) --team->second;
+        } else if (idNr > 0) {
+            const int chipNr = runner.Value(4).toInt();
+            const QString name = runner.Value(2).toString() + ' ' + runner.Value(3).toString();
+            lost.Runners[idNr] +=
+                (name + (chipNr > 0 ? ' ' + QString::number(chipNr) : "")).simplified();
+        }
+    }
+    std::erase_if(open, [](const auto& team) { return team.second <= 0; });
+    if (open.empty()) return lost;
+    TOwnTable clubDB(TKarteiTable(teilnDB.DatabaseName(), Club::Table));
+    for (const int idNr : open | std::views::keys) {
+        if (teilnDB.Locate(Teiln::IdNr, idNr)) {
+            lost.Teams[idNr] = GetStaffelText(teilnDB, clubDB).simplified();
+        }
+    }
+    return lost;
+}
+
+QStringList TLostRunners::Lines() const {
+    QStringList lines;
+    for (const auto& [idNr, team] : Teams) lines += team + ": " + MLText("Laeufer fehlen");
+    for (const auto& [idNr, names] : Runners) {
+        lines += names.join(", ") + ": " + MLText("Die Staffel fehlt");
+    }
+    return lines;
+}
+
+TLostRunners FindLostRunners(const QString& wkVerz) {
+    TOwnTable katDB(TKarteiTable(wkVerz, Kat::Table)), teilnDB(TKarteiTable(wkVerz, Teiln::Table)),
+        teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
+    for (TOwnTable* table : {&teilnDB, &teilnStDB}) table->ReadWhole();
+    if (Find(katDB, teilnDB, teilnStDB).IsEmpty()) return {};
+    // Another PC may just have stored a team.
+    const TTableTransaction nobodyWrites({&katDB, &teilnDB, &teilnStDB});
+    for (TOwnTable* table : {&katDB, &teilnDB, &teilnStDB}) table->Refresh();
+    return Find(katDB, teilnDB, teilnStDB);
+}
+
+void TellLostRunners(const QString& wkVerz) {
+    TLostRunners lost;
+    const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
+    if (!outcome || lost.IsEmpty()) return;
+    // Else the next team would get them.
+    if (!lost.Runners.empty()) {
+        SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.Runners.rbegin()->first);
+    }
+    constexpr int mostLines = 6;
+    QStringList lines = lost.Lines();
+    if (const auto more = lines.size() - mostLines; more > 0) {
+        lines = lines.first(mostLines) << MLText("und %1 weitere Staffeln").arg(more);
+    }
+    ShowFehler(nullptr,
+               MLText("Staffeln und Laeufer passen nicht zusammen: die Tabellen Teiln und TeilnSt "
+                      "sind nicht vom selben Stand.") +
+                   "\n\n" + lines.join('\n') + "\n\n" +
+                   MLText("Das kommt vor, wenn der Ordner nur zum Teil kopiert ist oder noch "
+                          "abgeglichen wird, und nach einem Stromausfall. Nehmen Sie die andere "
+                          "Kopie oder eine Sicherung, bevor Sie etwas eingeben.") +
+                   '\n' + MLText("Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."));
+}
+
+void MendLostRunners(const QString& wkVerz, const TLostRunners& lost) {
+    TStaffelTables staffeln(wkVerz);
+    TOwnTable kats(TKarteiTable(wkVerz, Kat::Table));
+    for (const int team : lost.Runners | std::views::keys) {
+        while (staffeln.TeilnSt.Locate(TeilnSt::StIdNr, team)) staffeln.TeilnSt.Delete();
+    }
+    for (const int team : lost.Teams | std::views::keys) {
+        if (staffeln.Teiln.Locate(Teiln::IdNr, team) &&
+            kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value())) {
+            staffeln.AdjustLaeufer(kats);
+        }
+    }
+}
