@@ -292,6 +292,9 @@ protected:
                      const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt();
+    // The sum that a team's mark means, when it isn't the fee that stands beside it.
+    void TellBezahlt(const TStaffelSummen& team);
+    bool setsMark_ = false;                   // the save that is running
     TStaffelSummen ReadBezahlt(int team = 0); // 0: all
     TKarteiTable ZahlungDB;                   // held open, once there are payments
     struct {
