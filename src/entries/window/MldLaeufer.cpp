@@ -115,7 +115,11 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
     ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), AdressDB, false);
 
-    view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
+    view.OnFocusedRecordChanged = [this] {
+        ForgetNextTeam();
+        ShowAdresse();
+    };
+    view.OnCellClick = [this](const TGridHit&) { ForgetNextTeam(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
@@ -157,6 +161,7 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
         // All are of an editing that was cancelled.
+        ForgetNextTeam();
         ChipLesung.OrgChipNr = {};
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();

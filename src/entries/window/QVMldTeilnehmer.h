@@ -355,7 +355,14 @@ protected:
     bool IsAtChipNr() const;
     bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
-    void GoToNextLaeufer();
+    int GoToNextLaeufer();
+    void GoToNextTeam();
+    void ForgetNextTeam() { // somebody has chosen a runner
+        if (nextTeam_ != 0) ShowHint();
+    }
+    // Whose first runner gets the next card. Only as long as the hint says so: then it is for the
+    // focused runner.
+    int nextTeam_ = 0;
 
     void SearchChip();
     void miNextChipClick();
