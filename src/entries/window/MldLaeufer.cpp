@@ -166,12 +166,13 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
-    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one that is read
-    // in place of another is the runner's own.
+    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
+    // another is the runner's own when it is read, or typed behind another name.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
-        const bool isChipNr = field && field->FieldName() == TeilnSt::ChipNr;
+        if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
-        if (!isChipNr || (!lends && ChipLesung.OrgChipNr.isNull())) return;
+        const bool isOther = !field->OldValue().isNull() && IsSomebodyElse(TeilnStDB);
+        if (!lends && !isOther && ChipLesung.OrgChipNr.isNull()) return;
         TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
         const bool isHis = field->Value() == field->OldValue();
         mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());

@@ -69,6 +69,19 @@ TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
 }
 
+TEST_F(Chips, OneWithHisOwnHasNotRentedThatOfWhomHeReplaces) {
+    for (const int runner : {1, 2}) {
+        wk.Set("TeilnSt", runner,
+               {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", runner}, {"MietChip", true}});
+    }
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Huber", "Tab", "Eva");
+    Type(*window->tvTeilnSt, "ChipNr", "11", "Enter");
+    Type(*window->tvTeilnSt, "ChipNr", "12", "Enter"); // misspelt before
+    EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr;MietChip").section(", ", 0, 1),
+              "Huber 11 False, Meier 12 True");
+}
+
 TEST_F(Chips, FirstCardOfAChosenTeamCounts) {
     Open();
     View().FocusRow(1);
