@@ -83,6 +83,10 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         now.Gezahlt = was.Of(now.Bezahlt, now.Startgeld, now.Summe);
     }
     if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
+    if (team.Fee && now.Bezahlt && !was.Bezahlt) {
+        now.Gezahlt = std::max(was.Gezahlt, now.Gezahlt - now.Startgeld + *team.Fee);
+        now.Bezahlt = now.Gezahlt >= now.Startgeld;
+    }
     if (team.Portal) {
         // The list has neither extra runners nor rented chips. Who had paid these owes no more.
         const TCents extras = was.Gezahlt >= was.Summe ? now.Summe - now.Startgeld : 0;

@@ -13,9 +13,12 @@ public:
     // A team of the file, and the number that it had before all were deleted, or else the same.
     void AddTeam(int idNr, int former) { teams_[idNr].Former = former; }
     void SayAmount(int idNr, double amount) { teams_[idNr].Portal = ToCents(amount); }
-    // A list of our own layout has only the mark. It covers what the list itself makes dearer,
-    // unless it was left from the former class.
-    void SayMark(int idNr, bool isPaid, bool isLeft) { teams_[idNr].PaysMore = isPaid && !isLeft; }
+    // A list of our own layout has only the mark. A new one pays the fee that the list names, if it
+    // does. It covers what the list itself makes dearer, unless it was left from the former class.
+    void SayMark(int idNr, std::optional<double> fee, bool isLeft) {
+        teams_[idNr].PaysMore = !isLeft;
+        if (fee) teams_[idNr].Fee = ToCents(*fee);
+    }
 
     // Marks the teams whose fee is paid, and no longer those who have got all of it back. What
     // another desk has taken meanwhile counts too. It is part of a batch over teams and payments.
@@ -27,7 +30,7 @@ public:
 private:
     struct TTeam {
         int Former = 0;
-        std::optional<TCents> Portal;
+        std::optional<TCents> Portal, Fee;
         bool PaysMore = false;
     };
     void BookTeam(int idNr, const TTeam& team, TStaffelSumme& now, IImportProtokoll& protokoll);

@@ -518,8 +518,10 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
     Bezahlt.AddTeam(team, former);
     const QString paid = line.Text(TeamFeld::Bezahlt);
     if (paid.isEmpty()) return;
-    if (line.IsOwn()) return Bezahlt.SayMark(team, line.IsX(TeamFeld::Bezahlt), isLeft);
-    Bezahlt.SayAmount(team, AmountOf(paid));
+    if (!line.IsOwn()) return Bezahlt.SayAmount(team, AmountOf(paid));
+    const QString fee = line.Text(TeamFeld::Startgeld);
+    const auto named = fee.isEmpty() ? std::nullopt : std::optional(AmountOf(fee));
+    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.SayMark(team, named, isLeft);
 }
 
 // --- Its runners ---

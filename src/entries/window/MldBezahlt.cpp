@@ -4,6 +4,8 @@
 #include "data/schema/OLTables.h"
 #include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/formats/ReportValues.h"
 
 // It is asked for beside a save, which must not fail by it.
 TStaffelSummen TQVMldTeilnehmerForm::ReadBezahlt(int team) try {
@@ -20,6 +22,7 @@ TStaffelSummen TQVMldTeilnehmerForm::ReadBezahlt(int team) try {
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr),
                  &mark = WorkDB.FieldByName(Teiln::Bezahlt);
+    setsMark_ = mark.AsBoolean() && !mark.OldValue().toBool();
     const bool hasJustCome = unbezahlt_.IstNeu && idNr.AsInteger() == unbezahlt_.Team;
     if (WorkDB.State() == dsInsert || edited_.HatPlatz || hasJustCome) {
         if (unbezahlt_.IstNeu && !hasJustCome) AskBezahlt(); // the new team before this one
@@ -59,9 +62,25 @@ void TQVMldTeilnehmerForm::AskBezahlt() {
     std::erase_if(team, [](const auto& each) {
         return !each.second.Bezahlt || each.second.Gezahlt == each.second.Summe;
     });
-    left.IstNeu ? BezahleRest(*AktWK(), team) : FrageBezahlt(this, team);
+    if (left.IstNeu) {
+        BezahleRest(*AktWK(), team);
+        TellBezahlt(team);
+    } else {
+        FrageBezahlt(this, team);
+    }
     bezahlt_.reset(); // the view of the clubs may have been drawn behind the question
     tvClubDB->RefreshTexts();
+}
+
+void TQVMldTeilnehmerForm::TellBezahlt(const TStaffelSummen& team) {
+    for (const auto& [idNr, its] : team) {
+        const TCents more = its.Summe - its.Startgeld;
+        if (!its.Bezahlt || more == 0) continue;
+        const auto text = [](TCents cents) { return BetragFeldToRptStr(FromCents(cents)); };
+        WriteHint(its.Name + "    " +
+                  MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3)")
+                      .arg(text(its.Summe), text(its.Startgeld), text(more)));
+    }
 }
 
 // The view asks for every row it draws, so all clubs are summed at once.

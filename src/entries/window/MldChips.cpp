@@ -5,6 +5,7 @@
 #include "entries/rules/ChipEintrag.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
@@ -25,6 +26,12 @@ bool IsDaze() {
 // Nothing has been typed in the cell of that field.
 bool IsUntouched(IGridEditor* editor, const TField& field) {
     return !editor || (editor->Validate() && VarEqual(editor->EditValue(), field.Value()));
+}
+
+QString FirstRunner(const TKarteiTable& teilnStDB, int team) {
+    TOwnTable runners(teilnStDB);
+    const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
+    return runners.Locate(place, QVariantList{team, 1}) ? WhoIs(runners) : QString();
 }
 
 } // namespace
@@ -168,14 +175,18 @@ void TQVMldTeilnehmerForm::ChipRead() {
         !CanFillLaeufer()) {
         return SystemBeep();
     }
-    ChipLesung.LetzteChipNr = cards.back().ChipNr;
+    const int chipNr = cards.back().ChipNr;
+    const bool isAgain = std::exchange(ChipLesung.LetzteChipNr, chipNr) == chipNr;
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
-    Guarded([this] { SetGelesenenChip(); });
+    Guarded([&] {
+        if (!isAgain) GoToNextTeam();
+        SetGelesenenChip();
+    });
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    if (wasInField) tvTeilnSt->HoldTyping(thRow);
+    if (wasInField || nextTeam_ != 0) tvTeilnSt->HoldTyping(thRow);
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -197,24 +208,36 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    const QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
-    if (platz.IsComplete) GoToNextLaeufer();
+    QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
+    const int nextTeam = platz.IsComplete ? GoToNextLaeufer() : 0;
+    if (nextTeam != 0) {
+        who += "    " + MLText("Naechster Chip:") + ' ' + FirstRunner(TeilnStDB, nextTeam);
+    }
     WriteHint(who); // the list shows the next one by now
+    nextTeam_ = nextTeam;
 }
 
-// Which saves this one. The next card is for whom the list has shown there.
-void TQVMldTeilnehmerForm::GoToNextLaeufer() {
+// As the hint has said.
+void TQVMldTeilnehmerForm::GoToNextTeam() {
+    const int team = std::exchange(nextTeam_, 0);
+    if (team != 0) tvWorkGridDB->FocusRecord(tvWorkGridDB->FindRecord(Teiln::IdNr, team));
+}
+
+// Which saves this one. The next card is for whom the list has shown there. Behind the last one it
+// stays, since his team's names may still have to be typed, and returns the team that follows.
+int TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         tvTeilnSt->FocusRow(next);
-    } else {
-        TeilnStDB.Post();
-        int row = tvWorkGridDB->FocusedRow() + 1;
-        while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
-        if (row >= tvWorkGridDB->RowCount()) return;
-        tvWorkGridDB->FocusRow(row);
+        const bool isAsShown = !tvTeilnSt->IsReplaced();
+        if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+        return 0;
     }
-    const bool isAsShown = !tvTeilnSt->IsReplaced();
-    if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+    TeilnStDB.Post();
+    if (!unbezahlt_.IstNeu) PostCall(this, [this] { AskBezahlt(); }); // while his mates are here
+    int row = tvWorkGridDB->FocusedRow() + 1;
+    while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
+    if (row >= tvWorkGridDB->RowCount()) return 0;
+    return tvWorkGridDB->Value(tvWorkGridDB->RecordAt(row), Teiln::IdNr).toInt();
 }
 
 // --- Searching ---

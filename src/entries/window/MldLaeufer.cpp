@@ -115,7 +115,11 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
     ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), AdressDB, false);
 
-    view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
+    view.OnFocusedRecordChanged = [this] {
+        ForgetNextTeam();
+        ShowAdresse();
+    };
+    view.OnCellClick = [this](const TGridHit&) { ForgetNextTeam(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
@@ -157,16 +161,18 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
         // All are of an editing that was cancelled.
+        ForgetNextTeam();
         ChipLesung.OrgChipNr = {};
         fromArchiv_ = {};
         spAdresse->ForgetReplaced();
     };
-    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one that is read
-    // in place of another is the runner's own.
+    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
+    // another is the runner's own when it is read, or typed behind another name.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
-        const bool isChipNr = field && field->FieldName() == TeilnSt::ChipNr;
+        if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
-        if (!isChipNr || (!lends && ChipLesung.OrgChipNr.isNull())) return;
+        const bool isOther = !field->OldValue().isNull() && IsSomebodyElse(TeilnStDB);
+        if (!lends && !isOther && ChipLesung.OrgChipNr.isNull()) return;
         TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
         const bool isHis = field->Value() == field->OldValue();
         mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());

@@ -48,6 +48,7 @@ void TQVMldTeilnehmerForm::ViewChanged() {
 }
 
 void TQVMldTeilnehmerForm::ShowHint() {
+    nextTeam_ = 0;
     WriteHint(ViewTexts[View()].Hint);
 }
 

@@ -292,6 +292,9 @@ protected:
                      const std::function<void(TStaffelTables& staffeln)>& remove);
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt();
+    // The sum that a team's mark means, when it isn't the fee that stands beside it.
+    void TellBezahlt(const TStaffelSummen& team);
+    bool setsMark_ = false;                   // the save that is running
     TStaffelSummen ReadBezahlt(int team = 0); // 0: all
     TKarteiTable ZahlungDB;                   // held open, once there are payments
     struct {
@@ -352,7 +355,14 @@ protected:
     bool IsAtChipNr() const;
     bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
-    void GoToNextLaeufer();
+    int GoToNextLaeufer();
+    void GoToNextTeam();
+    void ForgetNextTeam() { // somebody has chosen a runner
+        if (nextTeam_ != 0) ShowHint();
+    }
+    // Whose first runner gets the next card. Only as long as the hint says so: then it is for the
+    // focused runner.
+    int nextTeam_ = 0;
 
     void SearchChip();
     void miNextChipClick();

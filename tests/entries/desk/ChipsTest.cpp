@@ -32,6 +32,30 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+// People hand over their cards first, and then say who they are.
+TEST_F(Chips, BehindTheLastCardTheTeamStaysUntilTheNextOne) {
+    Open();
+    Read(11);
+    for (int i = 0; i < 2; ++i) Read(12); // once more, to be sure
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_EQ(FocusedRunner(), 2);
+    EXPECT_EQ(window->stf_Hint->Caption(),
+              "12: N.N., 1  OLG Altdorf    Naechster Chip: N.N., 2  OLG Bern");
+    Press(window, "5"); // blindly
+    EXPECT_EQ(ChipNrs(), "11, 12, , ");
+    Press(window, "Esc");
+
+    // Who is chosen gets the next one.
+    const TZNGridView& view = *window->tvTeilnSt;
+    ClickAt(window->tvTeilnSt, view.CellRect(view.RecordAt(1), view.Column("ChipNr")).center());
+    EXPECT_EQ(window->stf_Hint->Caption(), "<F8>: Staffeln<->Laeufer");
+    AnswerNextBox("Ja");
+    Read(14);
+    EXPECT_EQ(ChipNrs(), "11, 14, , ");
+    Read(13);
+    EXPECT_EQ(ChipNrs(), "11, 14, 13, ");
+}
+
 TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 5}});
     Tick("SetRented");
@@ -43,6 +67,19 @@ TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     Read(13);
     Press(window, "Enter");
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
+}
+
+TEST_F(Chips, OneWithHisOwnHasNotRentedThatOfWhomHeReplaces) {
+    for (const int runner : {1, 2}) {
+        wk.Set("TeilnSt", runner,
+               {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", runner}, {"MietChip", true}});
+    }
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Huber", "Tab", "Eva");
+    Type(*window->tvTeilnSt, "ChipNr", "11", "Enter");
+    Type(*window->tvTeilnSt, "ChipNr", "12", "Enter"); // misspelt before
+    EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr;MietChip").section(", ", 0, 1),
+              "Huber 11 False, Meier 12 True");
 }
 
 TEST_F(Chips, FirstCardOfAChosenTeamCounts) {

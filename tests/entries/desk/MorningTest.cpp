@@ -168,6 +168,7 @@ TEST_F(Morning, RunnersAreTypedAfterTheMark) {
     Settle();
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
     EXPECT_EQ(Account(1), "92 56");
+    EXPECT_TRUE(window->stf_Hint->Caption().contains("Neue  H21    Bezahlt: 56,00"));
 
     goToTeam();
     window->tvTeilnSt->FocusRow(1);
@@ -276,6 +277,19 @@ TEST_F(Morning, AMarkPaysThePriceThatAnotherDeskHasJustChanged) {
     View().FocusRow(1);
     Type("Bezahlt", "Space", "Enter");
     EXPECT_EQ(Account(2), "41 41");
+}
+
+TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
+    wk.Set("TeilnSt", 2 * AddTeam(54, false), {{"MietChip", true}});
+    AddTeam(54, false);
+    Open();
+    for (const char* hint : {"2  Club2  H21    Bezahlt: 56,00 € (Startgeld 54,00 €, Leihchips und "
+                             "Xtra-Laeufer 2,00 €)",
+                             "<F8>: Staffeln<->Laeufer"}) {
+        View().FocusRow(View().FocusedRow() + 1);
+        Type("Bezahlt", "Space", "Enter");
+        EXPECT_EQ(window->stf_Hint->Caption(), hint);
+    }
 }
 
 TEST_F(Morning, ANewFeeIsPaidWithThePriceThatAnotherDeskHasJustChanged) {

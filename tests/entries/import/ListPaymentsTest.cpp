@@ -196,6 +196,18 @@ TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 36 X");
 }
 
+// The desk has agreed another one, or the team came late.
+TEST_F(ListPayments, AMarkPaysTheFeeThatItsListNames) {
+    for (const auto& [fee, account] : {std::pair(54, "54 36"), {25, "25 36 X"}}) {
+        ImportOwn("H21", "0", iaNeu);
+        WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", 1), {{"IstStartgeld", fee}});
+        for (int i = 0; i < 2; ++i) {
+            ImportOwn("H21", "X");
+            EXPECT_EQ(Account(1), account);
+        }
+    }
+}
+
 // It was exported with the mark of a team that owes more since.
 TEST_F(ListPayments, OurOwnListPaysNothing) {
     ImportOwn("D21", "0");
