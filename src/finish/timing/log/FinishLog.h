@@ -114,6 +114,10 @@ public:
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // he has punched
     std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
+    // Its typed runner has punched before that time, or so late that a later one is his.
+    bool IsBesideCard(const TLogRow& row) const {
+        return besideCards_.contains({row.IdNr, row.StartNr});
+    }
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -196,6 +200,7 @@ private:
     void TellNews();
     void TakeNews();
     void FollowTeams();
+    void CompareWithCards();
     void Remember(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
     // False when its team can't be written now. A late one hasn't been sent yet.
@@ -235,6 +240,7 @@ private:
     std::optional<TChangeMark> mark_;             // of the table when they were read
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
+    std::set<std::pair<int, int>> besideCards_;   // IdNrs and start numbers
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
     // What rows were that other PCs have given to somebody else: those may have no receiver.
     std::map<int, TLogRow> moved_;
