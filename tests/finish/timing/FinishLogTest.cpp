@@ -639,6 +639,32 @@ TEST_F(FinishLogRules, ATypedTimeIsAskedAboutWhenItCannotBelongToTheCard) {
     }
 }
 
+TEST_F(FinishLogRules, ANumberOfSomebodyElseIsAskedAboutOnceItsRunnerHasPunched) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    const auto take = [&](int second, int startNr) {
+        const QDateTime moment = Moment(30 + second / 60.);
+        return Log
+            .AppendFinishLog({30 * Min + second * Zeit::Sekunde, LogFlag::PCUhr, startNr,
+                              startNr > 0 ? 1 : -1, moment})
+            .IdNr;
+    };
+    const auto punch = [&](int chipNr, int second) {
+        Log.MergeChipPunch(
+            {chipNr, 10, 0, 630 * Min + second * Zeit::Sekunde, false, Moment(30 + second / 60.)});
+        Log.CatchUp();
+    };
+    take(0, 3);
+    punch(31, 4);
+    const int wrong = take(60, 2); // it was 1
+    const int own = take(90, -1);
+    punch(21, 94);
+    EXPECT_TRUE(Log.IsBesideCard(Seen(wrong)));
+    EXPECT_TRUE(Log.Assign(Seen(own), 2, 1));
+    Log.CatchUp();
+    EXPECT_FALSE(Log.IsBesideCard(Seen(own)));
+}
+
 // The next punch may say that the first time was his.
 TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
     for (const bool isAbsent : {true, false}) {

@@ -402,6 +402,18 @@ TEST_F(Zeitnahme, AKeyThatIsHitTwiceTakesNoSecondNumber) {
     EXPECT_EQ(Queued(), "");
 }
 
+TEST_F(Zeitnahme, WhoGetsALaterTimeOfAboutThenStaysOnHisLeg) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1");
+    TypeTime("10:30:00");
+    Press(Window, "2");
+    TypeTime("10:30:12");
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Tab", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 1");
+}
+
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});

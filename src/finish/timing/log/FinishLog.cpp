@@ -14,6 +14,7 @@
 #include "platform/files/Files.h"
 
 #include <QElapsedTimer>
+#include <QScopeGuard>
 
 #include <ranges>
 
@@ -122,6 +123,9 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
+    if (comparedMark_ == mark_) return;
+    CompareWithCards();
+    TellNews();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -214,7 +218,14 @@ void TFinishLog::FollowTeams() {
 void TFinishLog::CompareWithCards() {
     constexpr int far = 10 * Zeit::Sekunde, near = 5 * Zeit::Sekunde;
     constexpr std::size_t enough = 5; // cards, whatever they say
-    besideCards_.clear();
+    comparedMark_ = mark_;
+    const auto former = std::exchange(besideCards_, {});
+    const auto tell = qScopeGuard([&] {
+        for (const auto& [idNr, row] : rows_) {
+            const bool wasBeside = former.contains({idNr, row.StartNr});
+            if (wasBeside != IsBesideCard(row)) changed_.insert(idNr);
+        }
+    });
     if (UsesZielStempel(wk_.ChipOptions)) return;
     std::multimap<int, const TLogRow*> times;
     std::map<int, int> ways; // by IdNr
@@ -222,7 +233,10 @@ void TFinishLog::CompareWithCards() {
     for (const auto& [idNr, row] : rows_) {
         if (!row.IsTaken() || !IsOfRace(row)) continue;
         times.emplace(row.Zeit, &row);
-        const int punch = MatchesLegFinish(row) ? Teams.CardPunch(row) : Zeit::Keine;
+        const int live = row.ChipStempel;
+        const int punch = !MatchesLegFinish(row) ? Zeit::Keine
+                          : live < Zeit::Keine   ? live
+                                                 : Teams.CardPunch(row);
         const int way = punch < Zeit::Keine ? Between(row.Zeit + wk_.NullZeit, punch) : SameRun;
         if (std::abs(way) < SameRun) sorted.push_back(ways[idNr] = way);
     }
@@ -234,8 +248,10 @@ void TFinishLog::CompareWithCards() {
     for (const auto& [zeit, row] : std::views::reverse(times)) {
         const auto way = ways.find(row->IdNr);
         const bool isSaid = row->SaidBy() == TSaidBy::Person;
+        const bool isConfirmed =
+            row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected;
         if (!row->IsAssigned() && !isSaid && TakenWith(*row).empty()) left.insert(zeit);
-        if (!isSaid || way == ways.end()) continue;
+        if (!isSaid || isConfirmed || way == ways.end()) continue;
         const int rest = way->second - usual;
         const auto next = left.lower_bound(zeit + rest - near);
         const bool isLate = rest >= far && next != left.end() && *next < zeit + rest + near;
@@ -297,13 +313,14 @@ int TFinishLog::LegAt(int startNr, int zeit) const {
     return lNr;
 }
 
-int TFinishLog::LegInPlaceOf(int lNr, int startNr) const {
+int TFinishLog::LegInPlaceOf(int lNr, int startNr, int zeit) const {
     const TRaceTeam* const team = Teams.Find(startNr);
     const auto isOut = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
     const int same = SplitLNr(lNr).Leg;
     if (lNr <= 0 || !team || !team->Kat || isOut(same) || team->HasXtra(same)) return lNr;
+    if (std::abs(team->ZielOf(same) - zeit) < SameRun) return lNr; // that one is being corrected
     for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
         if (isOut(leg)) return leg;
     }

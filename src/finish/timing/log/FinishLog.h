@@ -101,8 +101,8 @@ public:
     bool HasFinish(int startNr, int lNr) const; // and no mere guess
     int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
     // Who forgot to punch gets a time that somebody else had, who may have run another leg. His is
-    // the same one if he can be out there, or else the first on which he can.
-    int LegInPlaceOf(int lNr, int startNr) const;
+    // the same one if he can be out there or had come about then, else the first on which he can.
+    int LegInPlaceOf(int lNr, int startNr, int zeit) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -240,7 +240,8 @@ private:
     std::optional<TChangeMark> mark_;             // of the table when they were read
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
-    std::set<std::pair<int, int>> besideCards_;   // IdNrs and start numbers
+    std::set<std::pair<int, int>> besideCards_;   // IdNrs and start numbers,
+    std::optional<TChangeMark> comparedMark_;     // by the rows of then
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
     // What rows were that other PCs have given to somebody else: those may have no receiver.
     std::map<int, TLogRow> moved_;

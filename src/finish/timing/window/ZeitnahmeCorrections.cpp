@@ -346,7 +346,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
     const int known = LegOf(startNr, isTyped ? shown : 0, seen.Zeit);
-    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr);
+    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr, seen.Zeit);
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
