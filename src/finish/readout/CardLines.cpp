@@ -8,6 +8,7 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/TakenTime.h"
 #include "finish/protocol/HandoverDoubt.h"
+#include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
@@ -37,6 +38,15 @@ static bool AreTimesTaken(const TCardTables& db) {
     return std::ranges::any_of(TLogRow::AllOf(log), [&](const TLogRow& row) {
         return row.HasZeit() && race.IsOfRace(row.Lesezeit);
     });
+}
+
+// Nearly all punch a few seconds after the line, and then the log needn't be read.
+static bool IsBesideCard(const TLogRow& row, int punched) {
+    const int way = punched < Zeit::Keine ? punched - row.Zeit : 0;
+    if (way >= 0 && way < 10 * Zeit::Sekunde) return false;
+    TFinishLog log(*AktWK());
+    log.Reload();
+    return log.IsBesideCard(row);
 }
 
 TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
@@ -69,6 +79,8 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
         if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
+    } else if (row && doubts.Lines.isEmpty() && IsBesideCard(*row, card.ZielStempel)) {
+        doubts = {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
     }
     return doubts;
 }

@@ -596,6 +596,75 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
     EXPECT_EQ(text(1) + text(2), "");
 }
 
+// Numbers that were typed for the wrong times. The cards of runners 1 to 3 are read afterwards.
+TEST_F(FinishLogRules, ATypedTimeIsAskedAboutWhenItCannotBelongToTheCard) {
+    struct {
+        const char* What;
+        std::vector<std::pair<double, int>> Times; // seconds, and whose; 0 is nobody
+        std::array<int, 3> Punches;
+        QString Asked;
+    } const cases[]{
+        {"all is right", {{60, 1}, {90, 2}, {120, 3}}, {66, 96, 124}, ""},
+        {"one has rested", {{60, 1}, {90, 2}, {120, 3}}, {66, 120, 124}, ""},
+        {"another clock", {{60, 1}, {90, 2}, {120, 3}}, {31, 60, 92}, ""},
+        {"the next one's time", {{28, 0}, {60, 1}, {107, 2}, {133, 3}}, {34, 66, 113}, "123"},
+        {"a key hit twice", {{60, 1}, {60.4, 2}, {78, 3}, {91, 0}}, {64, 82, 95}, "23"},
+        {"a spectator", {{60, 1}, {90, 2}, {100, 0}, {120, 3}}, {66, 96, 124}, ""},
+    };
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    for (int runner = 1; runner <= 3; ++runner) {
+        Wk.Add("Chip", {{"IdNr", runner * 3 - 2}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}});
+    }
+    for (const auto& [what, times, punches, asked] : cases) {
+        for (int i = 0; i < 3; ++i) {
+            Wk.Set("Chip", i * 3 + 1, {{"ChipZiel", 600 * Min + punches[i] * Zeit::Sekunde}});
+            Wk.Set("Teiln", i + 1, {{"Ziel1", Zeit::Keine}});
+        }
+        TKarteiTable table = Wk.Table("FinishLog");
+        table.Open();
+        while (table.RecordCount() > 0) table.Delete();
+        table.Close();
+        Log.Reload();
+        for (const auto& [second, runner] : times) {
+            Log.AppendFinishLog({qRound(second * Zeit::Sekunde), LogFlag::PCUhr,
+                                 runner ? runner : -1, runner ? 1 : -1, Moment(second / 60)});
+        }
+        Log.Reload();
+        QString found;
+        for (const auto& [idNr, row] : Log.Rows()) {
+            if (Log.IsBesideCard(row)) found += QString::number(row.StartNr);
+        }
+        EXPECT_EQ(found, asked) << what;
+    }
+}
+
+TEST_F(FinishLogRules, ANumberOfSomebodyElseIsAskedAboutOnceItsRunnerHasPunched) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    const auto take = [&](int second, int startNr) {
+        const QDateTime moment = Moment(30 + second / 60.);
+        return Log
+            .AppendFinishLog({30 * Min + second * Zeit::Sekunde, LogFlag::PCUhr, startNr,
+                              startNr > 0 ? 1 : -1, moment})
+            .IdNr;
+    };
+    const auto punch = [&](int chipNr, int second) {
+        Log.MergeChipPunch(
+            {chipNr, 10, 0, 630 * Min + second * Zeit::Sekunde, false, Moment(30 + second / 60.)});
+        Log.CatchUp();
+    };
+    take(0, 3);
+    punch(31, 4);
+    const int wrong = take(60, 2); // it was 1
+    const int own = take(90, -1);
+    punch(21, 94);
+    EXPECT_TRUE(Log.IsBesideCard(Seen(wrong)));
+    EXPECT_TRUE(Log.Assign(Seen(own), 2, 1));
+    Log.CatchUp();
+    EXPECT_FALSE(Log.IsBesideCard(Seen(own)));
+}
+
 // The next punch may say that the first time was his.
 TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
     for (const bool isAbsent : {true, false}) {

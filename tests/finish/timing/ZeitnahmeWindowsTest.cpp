@@ -133,6 +133,7 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     Press(Window, "Space");
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
     ClickCell(0, "StartNr");
+    QThread::msleep(700);
     Press(Window, "Ctrl+A", "1", "Space"); // what is being typed stays
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 2 B1");
     EXPECT_EQ(Queued(), "");
@@ -302,6 +303,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
 
     // While a number is being typed somebody else comes in, who waits in the list.
     Wk.Set("Teiln", 1, {{"StartNr", 99}});
+    QThread::msleep(700); // else the key was hit twice
     Press(Window, "9", "Enter", "9", "Space", "9", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , , 9");
     EXPECT_EQ(Queued(), "! 99 - 1");
@@ -353,16 +355,63 @@ TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, , ");
 }
 
-TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeIsMarked) {
+TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
-    Queue({"1"});
-    Press(Window, "Space", "Space", "2", "Enter", "3", "Enter");
-    EXPECT_EQ(Queued(), "? 2 - 1, 3 - 1");
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3");
+    QThread::msleep(700);
+    Press(Window, "Space", "2", "Space", "Enter", "1", "Enter"); // the next one comes before Enter
+    EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1");
+
+    // Of a group the first one is typed first.
+    TypeIn(Window->fld_LNr, "2", "Enter");
+    QThread::msleep(700);
+    Press(Window, "Space", "Space", "3", "Enter", "2", "Enter", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1, 3, 2");
+    EXPECT_EQ(Queued(), "1 - 2");
+}
+
+TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space");
+    Station->Punch(8000021, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
+    Press(Window, "Space", "3", "Enter");
+    EXPECT_EQ(Queued(), "3 - 1");
+}
+
+TEST_F(Zeitnahme, AKeyThatIsHitTwiceTakesNoSecondNumber) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1", "2", "3"});
+    Press(Window, "Space", "Space");
+    EXPECT_EQ(Queued(), "2 - 1, 3 - 1");
     EXPECT_EQ(Window->stf_Hint->Caption(), "Die letzte Zeit hat noch keine Startnummer.");
-    Press(Window, "Space", "1", "Enter");
+    QThread::msleep(700);
+    Press(Window, "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, , 2");
-    EXPECT_EQ(Queued(), "3 - 1, ! 1 - 1");
+
+    // It was two runners after all.
+    ClickCell(1, "StartNr");
+    Press(Window, "3", "Tab", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, 2");
+    EXPECT_EQ(Queued(), "");
+}
+
+TEST_F(Zeitnahme, WhoGetsALaterTimeOfAboutThenStaysOnHisLeg) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1");
+    TypeTime("10:30:00");
+    Press(Window, "2");
+    TypeTime("10:30:12");
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Tab", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 1");
 }
 
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {

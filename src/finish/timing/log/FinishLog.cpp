@@ -14,6 +14,9 @@
 #include "platform/files/Files.h"
 
 #include <QElapsedTimer>
+#include <QScopeGuard>
+
+#include <ranges>
 
 static constexpr std::size_t FewTeams = 10; // are read one by one
 static constexpr int MostLocked = 3;
@@ -101,6 +104,7 @@ void TFinishLog::Reload() {
     teamsMarks_.reset();
     TryTeams([this] { Teams.ReadAll(); });
     WithLog([this] { TakeIn(); });
+    CompareWithCards();
     changed_.clear();
     deleted_.clear();
     moved_.clear();
@@ -119,6 +123,9 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
+    if (comparedMark_ == mark_) return;
+    CompareWithCards();
+    TellNews();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -197,11 +204,62 @@ void TFinishLog::FollowTeams() {
         teamsPause_.setRemainingTime(FollowingShare * std::max<qint64>(0, time.elapsed() - Quick));
     });
     if (shown.empty()) return;
+    CompareWithCards();
     for (const auto& [idNr, now] : read()) {
         if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
     FindRunners();
     FollowRuns();
+}
+
+// People punch about the same time after the line, as far as a clock tells that all cards share.
+// Who has rested comes later, too: then a later time must be left, or its runner has to move on as
+// well.
+void TFinishLog::CompareWithCards() {
+    constexpr int far = 10 * Zeit::Sekunde, near = 5 * Zeit::Sekunde;
+    constexpr std::size_t enough = 5; // cards, whatever they say
+    comparedMark_ = mark_;
+    const auto former = std::exchange(besideCards_, {});
+    const auto tell = qScopeGuard([&] {
+        for (const auto& [idNr, row] : rows_) {
+            const bool wasBeside = former.contains({idNr, row.StartNr});
+            if (wasBeside != IsBesideCard(row)) changed_.insert(idNr);
+        }
+    });
+    if (UsesZielStempel(wk_.ChipOptions)) return;
+    std::multimap<int, const TLogRow*> times;
+    std::map<int, int> ways; // by IdNr
+    std::vector<int> sorted;
+    for (const auto& [idNr, row] : rows_) {
+        if (!row.IsTaken() || !IsOfRace(row)) continue;
+        times.emplace(row.Zeit, &row);
+        const int live = row.ChipStempel;
+        const int punch = !MatchesLegFinish(row) ? Zeit::Keine
+                          : live < Zeit::Keine   ? live
+                                                 : Teams.CardPunch(row);
+        const int way = punch < Zeit::Keine ? Between(row.Zeit + wk_.NullZeit, punch) : SameRun;
+        if (std::abs(way) < SameRun) sorted.push_back(ways[idNr] = way);
+    }
+    std::ranges::sort(sorted);
+    const bool isShared =
+        !sorted.empty() && (sorted.size() >= enough || sorted.back() - sorted.front() < far);
+    const int usual = isShared ? sorted[sorted.size() / 2] : near;
+    std::set<int> left; // times
+    for (const auto& [zeit, row] : std::views::reverse(times)) {
+        const auto way = ways.find(row->IdNr);
+        const bool isSaid = row->SaidBy() == TSaidBy::Person;
+        const bool isConfirmed =
+            row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected;
+        if (!row->IsAssigned() && !isSaid && TakenWith(*row).empty()) left.insert(zeit);
+        if (!isSaid || isConfirmed || way == ways.end()) continue;
+        const int rest = way->second - usual;
+        const auto next = left.lower_bound(zeit + rest - near);
+        const bool isLate = rest >= far && next != left.end() && *next < zeit + rest + near;
+        if (isLate) left.insert(zeit);
+        if (isLate || way->second < std::min(usual - far, -near)) {
+            besideCards_.emplace(row->IdNr, row->StartNr);
+        }
+    }
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
@@ -255,13 +313,14 @@ int TFinishLog::LegAt(int startNr, int zeit) const {
     return lNr;
 }
 
-int TFinishLog::LegInPlaceOf(int lNr, int startNr) const {
+int TFinishLog::LegInPlaceOf(int lNr, int startNr, int zeit) const {
     const TRaceTeam* const team = Teams.Find(startNr);
     const auto isOut = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
     const int same = SplitLNr(lNr).Leg;
     if (lNr <= 0 || !team || !team->Kat || isOut(same) || team->HasXtra(same)) return lNr;
+    if (std::abs(team->ZielOf(same) - zeit) < SameRun) return lNr; // that one is being corrected
     for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
         if (isOut(leg)) return leg;
     }
@@ -358,6 +417,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
+        if (IsBesideCard(row) && MatchesLegFinish(row)) return "*** " + MLText(BesideCardText);
         if (row.SaidBy() == TSaidBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }

@@ -101,8 +101,8 @@ public:
     bool HasFinish(int startNr, int lNr) const; // and no mere guess
     int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
     // Who forgot to punch gets a time that somebody else had, who may have run another leg. His is
-    // the same one if he can be out there, or else the first on which he can.
-    int LegInPlaceOf(int lNr, int startNr) const;
+    // the same one if he can be out there or had come about then, else the first on which he can.
+    int LegInPlaceOf(int lNr, int startNr, int zeit) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -114,6 +114,10 @@ public:
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // he has punched
     std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
+    // Its typed runner has punched before that time, or so late that a later one is his.
+    bool IsBesideCard(const TLogRow& row) const {
+        return besideCards_.contains({row.IdNr, row.StartNr});
+    }
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -196,6 +200,7 @@ private:
     void TellNews();
     void TakeNews();
     void FollowTeams();
+    void CompareWithCards();
     void Remember(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
     // False when its team can't be written now. A late one hasn't been sent yet.
@@ -235,6 +240,8 @@ private:
     std::optional<TChangeMark> mark_;             // of the table when they were read
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
+    std::set<std::pair<int, int>> besideCards_;   // IdNrs and start numbers,
+    std::optional<TChangeMark> comparedMark_;     // by the rows of then
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
     // What rows were that other PCs have given to somebody else: those may have no receiver.
     std::map<int, TLogRow> moved_;

@@ -35,6 +35,8 @@ constexpr int Leg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has said who it was
 } // namespace LogFehler
 
+constexpr char BesideCardText[] = "Passt nicht zum Zielstempel: ist es seine Zeit?";
+
 // ZTyp.
 namespace LogTyp {
 constexpr int Start = 1;

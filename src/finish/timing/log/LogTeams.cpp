@@ -64,15 +64,20 @@ const TRaceTeam* TLogTeams::Find(int startNr) const {
 }
 
 void TLogTeams::ReadAll() {
-    TRace race = ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_},
-                          {.NameLayout = NameLayout, .AllTeams = true});
-    QHash<int, int> idNrs;
+    TRace race =
+        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_},
+                 {.WithCards = true, .NameLayout = NameLayout, .AllTeams = true, .Details = true});
+    QHash<int, int> idNrs, cardPunches;
     for (const auto& [idNr, team] : race.Teams) {
+        for (const TRaceRunner& runner : team.Runners) {
+            if (runner.ZielZeit < Zeit::Keine) cardPunches.insert(runner.IdNr, runner.ZielZeit);
+        }
         const int startNr = team.StartNr.toInt();
         if (startNr > 0 && !idNrs.contains(startNr)) idNrs.insert(startNr, idNr);
     }
     race_ = std::move(race);
     idNrs_ = std::move(idNrs);
+    cardPunches_ = std::move(cardPunches);
 }
 
 // teilnDB_ stands on the team afterwards, if there is one.
@@ -95,11 +100,17 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
+int TLogTeams::CardPunch(const TLogRow& row) const {
+    const TRaceTeam* const team = Find(row.StartNr);
+    const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
+    return runner ? cardPunches_.value(runner->IdNr, Zeit::Keine) : Zeit::Keine;
+}
+
 TLogTeams::TMarks TLogTeams::Marks() {
-    for (TKarteiTable* table : {&teilnDB_, &teilnStDB_}) {
+    for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
         table->Active() ? table->Refresh() : table->Open();
     }
-    return {ChangeMark(teilnDB_), ChangeMark(teilnStDB_)};
+    return {ChangeMark(teilnDB_), ChangeMark(teilnStDB_), ChangeMark(chipDB_)};
 }
 
 // --- Results ---

@@ -48,13 +48,16 @@ public:
     int LegFinish(const TLogRow& row) const; // that its runner has
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of all who are entered with it
+    // The finish on the card that was read for the row's runner, as a time of day; else
+    // Zeit::Keine.
+    int CardPunch(const TLogRow& row) const;
 
     // --- With the tables open ---
 
     void Open(); // open ones are refreshed
     void Close() noexcept;
-    using TMarks = std::array<TChangeMark, 2>;
-    TMarks Marks(); // of teams and runners; two short file calls, and they needn't be open
+    using TMarks = std::array<TChangeMark, 3>;
+    TMarks Marks(); // of teams, runners and cards; three short file calls, and they needn't be open
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -95,5 +98,6 @@ private:
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
-    QHash<int, int> idNrs_; // of teams, by start number
+    QHash<int, int> idNrs_;       // of teams, by start number
+    QHash<int, int> cardPunches_; // by the runners' IdNrs
 };

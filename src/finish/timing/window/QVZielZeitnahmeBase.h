@@ -192,9 +192,12 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
-    bool HasLeftTime() const; // the last one was taken just now, and is nobody's
+    const TLogRow* LeftTime() const;
+    bool IsTypedBehind() const;
     void QueueStartNr();
+    TStartNrListe::TEntry NextRunner(int zeit, int flags);
     const TLogRow* TakenAt(int zeit) const;
+    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner);
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
     void TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags);
     void ShowStartNrPanel(bool show);
@@ -258,6 +261,7 @@ private:
     int shownMark_ = -1;
     bool isCorrecting_ = false;
     bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
+    TTakenTime former_;              // the last one for which a waiting number was due
     TTakenTime refused_;             // the last time that a typed number didn't get, with that
     TTakenTime corrected_;           // the same time, once another number has got it
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here

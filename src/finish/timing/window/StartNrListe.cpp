@@ -23,11 +23,10 @@ TStartNrListe::TEntry TStartNrListe::EntryOf(int row) const {
     return {item(row)->data(StartNrRole).toInt(), item(row)->data(LNrRole).toInt()};
 }
 
-bool TStartNrListe::Has(TEntry entry) const {
-    for (int row = 0; row < count(); ++row) {
-        if (EntryOf(row).StartNr == entry.StartNr && EntryOf(row).LNr == entry.LNr) return true;
-    }
-    return false;
+int TStartNrListe::Find(TEntry entry) const {
+    int row = count() - 1;
+    while (row >= 0 && EntryOf(row) != entry) --row;
+    return row;
 }
 
 void TStartNrListe::Add(TEntry entry, const QString& warning) {
@@ -50,6 +49,10 @@ TStartNrListe::TEntry TStartNrListe::Take() {
     const TEntry first = EntryOf(0);
     Remove(0);
     return first;
+}
+
+void TStartNrListe::Drop(TEntry entry) {
+    if (const int row = Find(entry); row >= 0) Remove(row);
 }
 
 void TStartNrListe::Clear() {

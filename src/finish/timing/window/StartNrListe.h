@@ -11,6 +11,7 @@ public:
     struct TEntry {
         int StartNr = -1;
         int LNr = -1;
+        bool operator==(const TEntry&) const = default;
     };
 
     TStartNrListe();
@@ -18,9 +19,10 @@ public:
     TEvent<> OnCountChanged;
     TEvent<> OnDragEnd;
 
-    bool Has(TEntry entry) const;
+    bool Has(TEntry entry) const { return Find(entry) >= 0; }
     void Add(TEntry entry, const QString& warning = {}); // shown in front, on red
     TEntry Take();                                       // the first; none when it is empty
+    void Drop(TEntry entry);                             // if it waits
     void Clear();
     bool IsDragging() const { return isDragging_; }
 
@@ -33,6 +35,7 @@ protected:
 
 private:
     TEntry EntryOf(int row) const;
+    int Find(TEntry entry) const; // -1 when it isn't there
     void Remove(int row);
     void EndDrag();
 

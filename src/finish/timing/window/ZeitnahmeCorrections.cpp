@@ -11,7 +11,11 @@
 
 #include <QScopedValueRollback>
 
+#include <ranges>
+
 using namespace std::chrono_literals;
+
+static constexpr int HitTwice = 60; // hundredths; two runners are mostly farther apart
 
 // --- The start numbers ---
 
@@ -57,29 +61,71 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
-// Whoever types a number late means that time, and not the next one.
-bool TQVZielZeitnahmeBaseForm::HasLeftTime() const {
-    constexpr int soon = 15; // seconds
-    const auto isTaken = [](const auto& entry) { return entry.second.IsTaken(); };
-    const auto last = std::find_if(log_.Rows().rbegin(), log_.Rows().rend(), isTaken);
-    return last != log_.Rows().rend() && !last->second.IsAssigned() &&
-           last->second.SaidBy() != TSaidBy::Person &&
-           last->second.Lesezeit.secsTo(log_.Clock.At(QDateTime::currentDateTime())) < soon;
+// The time of the key for which a number is typed behind it, or the first one of a group; null when
+// there is none. Where punches find the times, or a beam takes them, a number is that of who comes
+// next.
+const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
+    constexpr int soon = 15, inUse = 600; // seconds
+    const auto& rows = log_.Rows();
+    const QDateTime now = log_.Clock.At(QDateTime::currentDateTime());
+    const bool hasDevice = std::ranges::any_of(rows, [&](const auto& entry) {
+        const TLogRow& row = entry.second;
+        const bool isDevices = row.ChipStempel < Zeit::Keine || row.ChipCnt & LogFlag::Device;
+        return isDevices && row.Lesezeit.secsTo(now) < inUse;
+    });
+    if (hasDevice) return nullptr;
+    auto former = rows.rbegin();
+    for (QDateTime next = now; former != rows.rend(); next = former++->second.Lesezeit) {
+        const TLogRow& row = former->second;
+        const bool isLeft = row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() &&
+                            row.SaidBy() != TSaidBy::Person && row.Lesezeit.secsTo(next) < soon;
+        if (!isLeft) break;
+    }
+    if (former == rows.rbegin()) return nullptr;
+    auto left = std::prev(former);
+    if (former != rows.rend()) {
+        const bool isTwice = std::abs(left->second.Zeit - former->second.Zeit) < HitTwice;
+        const bool isOnly = left == rows.rbegin();
+        const bool wasAhead = former->second.ChipCnt & LogFlag::Numbered;
+        if (isTwice && isOnly && wasAhead) return nullptr;
+        if (isTwice && !isOnly) --left;
+    }
+    return left->second.Lesezeit.secsTo(now) < 2 * soon ? &left->second : nullptr;
+}
+
+// What stands in the edit is for the time before: Enter is still to come. Who has typed a number
+// before its time lately does so again.
+bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
+    constexpr int lately = 5; // rows
+    const auto wasAhead = [](const auto& entry) {
+        return entry.second.ChipCnt & LogFlag::Numbered;
+    };
+    return !TakenAt(refused_.Zeit) && LeftTime() &&
+           std::ranges::none_of(log_.Rows() | std::views::reverse | std::views::take(lately),
+                                wasAhead);
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
-    if (!GiveRefusedTime(entry)) {
+    const bool isFirst = fld_AssignStartnr->count() == 0;
+    if (!GiveRefusedTime(entry) && !(isFirst && GiveTime(LeftTime(), entry))) {
         const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-        const bool isLate = fld_AssignStartnr->count() == 0 && HasLeftTime();
-        fld_AssignStartnr->Add(entry, warning.isEmpty() && isLate ? "? " : warning);
-        if (isLate) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
+        fld_AssignStartnr->Add(entry, warning);
         if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
+}
+
+// The first that waits. A finger that hits the key twice, and an arm before its body, are nobody
+// else. Of two who came in together the second one's number is typed to his time.
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) {
+    const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
+    const bool isTwice =
+        flags != LogFlag::Typed && flags == former.Flags && std::abs(zeit - former.Zeit) < HitTwice;
+    return isTwice ? TStartNrListe::TEntry() : fld_AssignStartnr->Take();
 }
 
 // --- Times ---
@@ -91,7 +137,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
     const bool hasNext = fld_AssignStartnr->count() > 0;
     const TTakenTime corrected = std::exchange(corrected_, {});
-    if (hasNext) return TakeTime(zeit, flags);
+    if (hasNext || (isTyped && IsTypedBehind())) return TakeTime(zeit, flags);
     if (!isTyped) return TakeTimeAfter(corrected, zeit, flags);
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
@@ -125,23 +171,30 @@ const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
     return found == log_.Rows().end() ? nullptr : &found->second;
 }
 
-// A number that was refused for a time and is then corrected belongs to that time. False when there
-// is none, or people or a punch have said by now that it is somebody else's.
-bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
-    const TLogRow* const row = TakenAt(refused_.Zeit);
+// By hand, behind it. False when there is none, or people or a punch have said by now that it is
+// somebody else's.
+bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner) {
     if (!row) return false;
     const TLogRow seen = *row;
-    const bool isHis = seen.StartNr == runner.StartNr && seen.LNr == runner.LNr;
+    if (seen.StartNr == runner.StartNr && seen.LNr == runner.LNr) return true;
     const bool isFree =
         seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
-    if (!isHis && (!isFree || HasFinish(runner))) return false;
-    const bool isOther = std::exchange(refused_, {}).StartNr != runner.StartNr;
-    if (isHis) return true;
-    if (isOther) corrected_ = {.Zeit = seen.Zeit, .StartNr = runner.StartNr};
+    if (!isFree || HasFinish(runner)) return false;
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
     }
+    return true;
+}
+
+// A number that was refused for a time and is then corrected belongs to that time.
+bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
+    const TLogRow* const row = TakenAt(refused_.Zeit);
+    const bool wasHis = row && row->StartNr == runner.StartNr;
+    if (!GiveTime(row, runner)) return false;
+    const TTakenTime refused = std::exchange(refused_, {});
+    const bool isOther = refused.StartNr != runner.StartNr && !wasHis;
+    if (isOther) corrected_ = {.Zeit = refused.Zeit, .StartNr = runner.StartNr};
     return true;
 }
 
@@ -293,7 +346,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
     const int known = LegOf(startNr, isTyped ? shown : 0, seen.Zeit);
-    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr);
+    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr, seen.Zeit);
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
@@ -315,6 +368,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
     // team's: most rows have their leg already.
     tvFinishLog->HoldTyping(thSaved);
     if (!Correct([&] { return log_.Assign(seen, startNr, lNr, isChosen); })) return;
+    if (HasFinish({startNr, lNr})) fld_AssignStartnr->Drop({startNr, lNr});
     CancelRecord(); // the cells show what is stored
     SendZeitExt(seen.IdNr);
 }

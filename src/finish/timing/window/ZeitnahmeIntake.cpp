@@ -46,7 +46,7 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
 void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEntry runner) {
     // Those that have come before it have the start numbers before it.
     ReadDevices();
-    if (zeit < Zeit::Keine && runner.StartNr < 0) runner = fld_AssignStartnr->Take();
+    if (zeit < Zeit::Keine && runner.StartNr < 0) runner = NextRunner(zeit, flags);
     AddTime(waiting_, zeit, flags, runner, QDateTime::currentDateTime());
     StoreWaiting();
 }
@@ -112,7 +112,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
 // People may have arranged the start numbers meanwhile.
 void TQVZielZeitnahmeBaseForm::ReleaseHeld() {
     waiting_.Release(held_, [this](TTakenTime& time) {
-        const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
+        const TStartNrListe::TEntry runner = NextRunner(time.Zeit, time.Flags);
         time.StartNr = runner.StartNr;
         time.LNr = runner.LNr;
     });
@@ -159,12 +159,13 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     ShowCounters();
     waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
 
-    bool areApplied = true;
+    bool areApplied = true, isLeft = false;
     for (const TFinishLog::TStored& one : stored) {
         const TLogRow* const row = log_.Row(one.IdNr);
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
+        isLeft = one.IsTime && !row->IsAssigned() && fld_AssignStartnr->count() > 0;
         areApplied &= one.IsApplied;
     }
     const int last = stored.empty() ? -1 : stored.back().IdNr;
@@ -180,6 +181,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     if (waiting_.IsEmpty()) {
         if (!areApplied) ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
         if (!areApplied && !log_.IsNotfallModus()) SystemBeep(Beep::Warning);
+        if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
+        if (isLeft) SystemBeep(Beep::Warning);
         if (isRetry && areApplied) ShowStatus("Alle Zeiten sind jetzt gespeichert.");
         return;
     }
