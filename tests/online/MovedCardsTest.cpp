@@ -70,6 +70,21 @@ TEST_F(MovedCards, TwoHadExchangedTheirCards) {
     EXPECT_EQ(Rows(), "1-1:21@34 1-1:33@27 2-1:21@30 2-1:33@23");
 }
 
+// Their numbers were corrected in the entries first, and the times stayed where they were.
+TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
+    TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
+    ofA = {UnassignCard(Db, ofA).IdNr, ofA.ChipNr};
+    ofB = {UnassignCard(Db, ofB).IdNr, ofB.ChipNr};
+    AssignCard(Db, ofA, {4, 0});
+    AssignCard(Db, ofB, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
+    ofA = Unassign({4, ofA.ChipNr});
+    ofB = Unassign({1, ofB.ChipNr});
+    Assign(ofA, {4, 0});
+    Assign(ofB, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
+}
+
 TEST_F(MovedCards, MatesRanInAnotherOrder) {
     const TSeenCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
     Run("13 31 32 33 @90");

@@ -185,21 +185,28 @@ void TPunchIntake::MoveCards(const std::vector<TSeenCard>& cards,
     }
 }
 
-// From whoever has run with the card, with the finish that it gave him; and those that were
-// nobody's.
+// From whoever has run with the card, with the finish that it gave him; from those who had its
+// number then and have another one now; and what was nobody's.
 void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken) {
     if (card.ChipNr <= 0 || !LocateRunner(card.IdNr)) return;
     if (card.Laeufer) FollowRunner(*card.Laeufer, teilnStDB_);
-    const int team = Number(teilnDB_, Teiln::IdNr), leg = GetTeilnStLNr(teilnStDB_);
+    const int runner = Number(teilnStDB_, TeilnSt::IdNr);
+    const QVariantList his{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
     const TChipSatz zeiten(wk_);
     const TFilterGuard filter(spPunchDB_);
     spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, card.ChipNr));
     spPunchDB_.SetFiltered(true);
     for (spPunchDB_.First(); !spPunchDB_.Eof();) {
-        const int ofTeam = Number(spPunchDB_, SpPunch::StIdNr);
+        const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
+                               Number(spPunchDB_, SpPunch::LNr)};
         const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        const bool isHis = ofTeam == team && Number(spPunchDB_, SpPunch::LNr) == leg;
-        if (zeit >= Zeit::Keine || (!isHis && ofTeam != NoTeam)) {
+        const bool isSomebodys =
+            leg == his ? LocateRunner(runner)
+                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
+                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
+        const bool isOfOtherRun =
+            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
+        if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
             continue;
         }
@@ -208,7 +215,7 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
         punch.ChipNr = card.ChipNr;
         zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
-        if (isHis && IsOfficialFinish(punch)) TakeFinishBack(zeit);
+        if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
         spPunchDB_.Delete();
     }
 }
