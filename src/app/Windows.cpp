@@ -292,6 +292,9 @@ void RegisterWindows() {
     InstallCardRecheck();
     InstallFormerCodes();
     TKatStartChange::OnStarts = TFinishLog::Follow;
+    TQVZielChipsZuordnenForm::MoveCards = [](const auto& cards, const auto& command) {
+        TPunchIntake(*AktWK()).MoveCards(cards, command);
+    };
     InstallUnstimmigkeiten();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

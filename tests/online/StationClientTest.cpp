@@ -151,6 +151,20 @@ TEST_F(StationClient, ADamagedPunchIsFetchedFromTheStation) {
     EXPECT_THAT(SentPunches(1), ElementsAre("8000001 40:9 10:05:00"));
 }
 
+TEST_F(StationClient, WhatCameWhileThePCWasOffIsFetched) {
+    Station.Punch(8000001, SimTime("10:04")); // a test, before anybody listened
+    OpenClient();
+    Station.Punch(8000002, SimTime("10:05"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000002 31:0 10:05:00"));
+    Close(Client);
+    for (const char* time : {"10:06", "10:07"}) Station.Punch(8000003, SimTime(time));
+    OpenClient();
+    EXPECT_THAT(SentPunches(2), ElementsAre("8000003 31:0 10:06:00", "8000003 31:0 10:07:00"));
+    Restart();
+    Station.Punch(8000004, SimTime("10:08"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000004 31:0 10:08:00"));
+}
+
 TEST_F(StationClient, EachOfTwoWindowsGetsItsOwnStationBackWithWhatItMissed) {
     TSimStation finish("ttySI1");
     finish.SetUp(SIMode::Ziel, 40);

@@ -182,7 +182,7 @@ TEST_F(WebClient, FailuresLeaveThePositionAlone) {
     Client->RequestTimeout = usual;
     EXPECT_EQ(NewLines(Client).size(), 2);
 
-    Answer = [](auto&) { return Ok("head\n5,31,11,1715508300500,x\n6,31,?,1715508300500,x\n"); };
+    Answer = [](auto&) { return Ok("id,code\n5,31,11,1715508300500,x\n6,31,?,1715508300500,x\n"); };
     {
         const TFileCalls disk([](const TFileCall& call) {
             return call.FileName.starts_with("PunchLog") ? TFileCalls::Fail : TFileCalls::Pass;

@@ -92,6 +92,17 @@ TEST(WebServices, SICAnswer) {
     EXPECT_EQ(cfg.Start, At("9:05:00"));
 }
 
+TEST(WebServices, AnotherPageIsNoAnswer) {
+    for (const TWebService* service : {&ROCService, &SICService}) {
+        TWebCfg cfg = CfgOf(*service);
+        for (const char* page : {"\n<html><p>Willkommen, bitte anmelden; danke</p></html>",
+                                 R"({"error":"a,b;c"})", "Bitte anmelden"}) {
+            EXPECT_THROW(service->ReadPunches(page, cfg, 0), EError) << page;
+        }
+        EXPECT_THAT(Punches(service->ReadPunches("", cfg, 0)), IsEmpty());
+    }
+}
+
 // --- Daze ---
 
 QString Incident(const QString& card, const QString& server, const QString& own = "10:04:58.123") {

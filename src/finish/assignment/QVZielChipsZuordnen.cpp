@@ -21,6 +21,23 @@ static constexpr int SearchWidth = 140, LabelGap = 6;
 static constexpr int ListsStretch = 3; // against 1 of the protocol
 static constexpr int SaveImage = 3;    // of imlWorkButtons
 
+std::function<TQVZielChipsZuordnenForm::TMove> TQVZielChipsZuordnenForm::MoveCards =
+    [](const std::vector<TSeenCard>&, const std::function<void()>& command) { command(); };
+
+// Assigns the card, with all that hangs on it.
+static TStoredCard Assign(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
+    TStoredCard stored;
+    TQVZielChipsZuordnenForm::MoveCards({reserve, runner},
+                                        [&] { stored = AssignCard(db, reserve, runner); });
+    return stored;
+}
+
+static TStoredCard Unassign(TCardTables& db, const TSeenCard&, const TSeenCard& runner) {
+    TStoredCard stored;
+    TQVZielChipsZuordnenForm::MoveCards({runner}, [&] { stored = UnassignCard(db, runner); });
+    return stored;
+}
+
 TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
     : TLogForm(owner, "QVZielChipsZuordnenForm",
                {.Title = "Chips zuordnen", .ReportId = 5020001, .Help = 5020, .Size = FirstSize}) {
@@ -42,9 +59,8 @@ TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
 }
 
 void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
-    miZuordnen =
-        AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
-                    {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, AssignCard); });
+    miZuordnen = AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
+                             {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, Assign); });
     miTauschen = AddMenuItem(to, "miTauschen", "Tauschen",
                              "Der Laeufer erhaelt den Chip links anstelle des seinen",
                              ZielImage(TZielImage::SwapUp), [this] { Exchange(); });
@@ -56,9 +72,7 @@ void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
                            ZielImage(TZielImage::Cancel), [this] {
                                Run("Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
                                    "Nummer wird beim Laeufer geloescht.",
-                                   [](TCardTables& db, TSeenCard, TSeenCard runner) {
-                                       return UnassignCard(db, runner);
-                                   });
+                                   Unassign);
                            });
     to->addStretch(1);
     to->addWidget(new TZNLabel("Suchen"), 0, Qt::AlignVCenter);
@@ -176,13 +190,15 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
 // --- The commands ---
 
 void TQVZielChipsZuordnenForm::Exchange() {
-    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
+    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", Assign);
     const TSeenCard mate = *mate_;
     Run(MLText("Tauscht den Chip mit:") + ' ' + MateText() + '\n' +
             MLText("Liefen sie in anderer Reihenfolge, tauschen Sie danach auch ihre Namen, in "
                    "\"Meldungen\" mit den Pfeilen."),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
-            const auto [first, second] = ExchangeCards(db, runner, mate);
+            std::array<TStoredCard, 2> stored;
+            MoveCards({runner, mate}, [&] { stored = ExchangeCards(db, runner, mate); });
+            const auto& [first, second] = stored;
             const int later = GetTeilnStLNr(db.TeilnSt);
             db.GoTo(first.IdNr);
             Guarded([&] {
@@ -205,6 +221,7 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
     if (!question.isEmpty() && !FrageIstOK(this, name.trimmed(), question)) return;
     tables_.Run([&](TCardTables& db) {
         const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
+        db.Refresh();
         WriteCardLines(ReportWriter, stored, db, Style());
     });
     Guarded(TFinishLog::Follow);

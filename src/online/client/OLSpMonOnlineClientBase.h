@@ -45,6 +45,8 @@ protected:
     void TellWrongDate(int codeNr, const QString& date); // once for each control
     static bool HasJustBeen(int uhrzeit);                // as far as clocks can be trusted
 
+    QSet<int> StoredTimes(int codeNr) { return log_.TimesAt(codeNr); } // raises
+
     // Of the station with that code among the radio controls; else it is a control.
     int DefinedOpTyp(int codeNr);
     int DefinedOrDazeOpTyp(int codeNr); // the competition's Daze finish codes count too

@@ -63,6 +63,16 @@ void TPunchLog::Count() {
     OnCounted();
 }
 
+QSet<int> TPunchLog::TimesAt(int codeNr) {
+    Open();
+    QSet<int> times;
+    TRecordReader row(Table, QStringList{PunchLog::ChipStempelP, PunchLog::ChipStempel});
+    while (row.Next()) {
+        if (row.Value(0).toInt() == codeNr) times += row.Value(1).toInt();
+    }
+    return times;
+}
+
 // What doesn't fit into its 16 bits must not keep the punch, and all behind it, out.
 static int Small(int value, int otherwise) {
     return value >= SHRT_MIN && value <= SHRT_MAX ? value : otherwise;

@@ -9,6 +9,8 @@
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
+#include <QSet>
+
 #include <set>
 #include <span>
 
@@ -32,6 +34,7 @@ public:
 
     // These raise.
     void Count();
+    QSet<int> TimesAt(int codeNr); // of day, of the punches at that control
     void Store(std::span<const TOnlineStempelRec> punches); // all or none, and sends
     void Resend(const TResendChoice& choice, int nullZeit);
 

@@ -16,6 +16,7 @@
 #include "online/server/SpPunchRows.h"
 #include "online/server/SplitLines.h"
 #include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <list>
@@ -26,6 +27,7 @@ constexpr int Repeated = Zeit::Sekunde; // less apart, two punches are one
 // So long before the first start runners clear a chip, and so long a leg's control may be slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
 constexpr int SlowClock = Zeit::Stunde; // the same where nobody knows when the leg began
+constexpr int NoTeam = 0;               // StIdNr of what waits for its card
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -116,15 +118,22 @@ bool TPunchIntake::IsOfficialFinish(const TOnlineStempelRec& punch) const {
 
 std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec> punches,
                                               const TAtRunner& atRunner) {
-    for (;;) {
-        if (auto results = TryStore(punches, atRunner)) return *std::move(results);
+    std::vector<TPunchResult> results;
+    const auto writesFinish = [&] {
+        return std::ranges::any_of(punches, [this](const auto& p) { return IsOfficialFinish(p); });
+    };
+    const auto store = [&] {
+        for (const TOnlineStempelRec& punch : punches) results.push_back(StoreOne(punch, atRunner));
+    };
+    while (!TryChange(writesFinish, store)) {
     }
+    return results;
 }
 
-// Nothing when the settings have changed before nobody could change them any more: they say which
-// tables are needed.
-std::optional<std::vector<TPunchResult>>
-TPunchIntake::TryStore(std::span<const TOnlineStempelRec> punches, const TAtRunner& atRunner) {
+// False, and nothing is done, when the settings have changed before nobody could change them any
+// more: they say which tables are needed.
+bool TPunchIntake::TryChange(const std::function<bool()>& changesTeams,
+                             const std::function<void()>& change) {
     try {
         if (!mainChips_) ReadAdditionalChips();
         if (!spPunchDB_.Active()) Open();
@@ -133,7 +142,7 @@ TPunchIntake::TryStore(std::span<const TOnlineStempelRec> punches, const TAtRunn
         // The teams are left to others unless a finish is written.
         std::list<TOwnTable> own;
         std::vector<TOwnTable*> locked{&own.emplace_back(spPunchDB_)};
-        if (std::ranges::any_of(punches, [this](const auto& p) { return IsOfficialFinish(p); })) {
+        if (changesTeams()) {
             for (const TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
                 locked.push_back(&own.emplace_back(*table));
             }
@@ -142,16 +151,87 @@ TPunchIntake::TryStore(std::span<const TOnlineStempelRec> punches, const TAtRunn
         const auto cancel =
             qScopeGuard([this] { TryChanges(spPunchDB_, [this] { spPunchDB_.Cancel(); }); });
         wk_.FetchWKCfg();
-        if (wk_.LastWKCfgMark() != mark) return {};
+        if (wk_.LastWKCfgMark() != mark) return false;
         Open();
-        std::vector<TPunchResult> results;
-        for (const TOnlineStempelRec& punch : punches) results.push_back(StoreOne(punch, atRunner));
+        change();
         transaction.Commit();
-        return results;
+        return true;
     } catch (...) {
         Close();
         throw;
     }
+}
+
+// --- Cards that get other runners ---
+
+void TPunchIntake::MoveCards(const std::vector<TSeenCard>& cards,
+                             const std::function<void()>& move) {
+    spPunchDB_.Open();
+    if (spPunchDB_.IsEmpty()) return move();
+    HasReceiver = true; // the server knows whether it has one
+    const auto moveAll = [&] {
+        std::vector<TOnlineStempelRec> taken;
+        for (const TSeenCard& card : cards) TakePunches(card, taken);
+        move();
+        ReadAdditionalChips();
+        for (const TOnlineStempelRec& punch : taken) {
+            const TPunchResult::TOutcome outcome = StoreForRunner(punch, {}).Outcome;
+            if (outcome != TPunchResult::Stored && outcome != TPunchResult::Ignored) {
+                KeepForCard(punch);
+            }
+        }
+    };
+    while (!TryChange([] { return true; }, moveAll)) {
+    }
+}
+
+// From whoever has run with the card, with the finish that it gave him; from those who had its
+// number then and have another one now; and what was nobody's.
+void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken) {
+    if (card.ChipNr <= 0 || !LocateRunner(card.IdNr)) return;
+    if (card.Laeufer) FollowRunner(*card.Laeufer, teilnStDB_);
+    const int runner = Number(teilnStDB_, TeilnSt::IdNr);
+    const QVariantList his{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
+    const TChipSatz zeiten(wk_);
+    const TFilterGuard filter(spPunchDB_);
+    spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, card.ChipNr));
+    spPunchDB_.SetFiltered(true);
+    for (spPunchDB_.First(); !spPunchDB_.Eof();) {
+        const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
+                               Number(spPunchDB_, SpPunch::LNr)};
+        const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
+        const bool isSomebodys =
+            leg == his ? LocateRunner(runner)
+                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
+                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
+        const bool isOfOtherRun =
+            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
+        if (zeit >= Zeit::Keine || isOfOtherRun) {
+            spPunchDB_.Next();
+            continue;
+        }
+        TOnlineStempelRec& punch = taken.emplace_back();
+        punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
+        punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
+        punch.ChipNr = card.ChipNr;
+        zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
+        if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
+        spPunchDB_.Delete();
+    }
+}
+
+void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
+    const TSpPunch row{NoTeam,       0,
+                       punch.opTyp,  punch.CodeNr,
+                       punch.ChipNr, TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit)};
+    if (row.WKZeit >= Zeit::Keine ||
+        spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
+                          QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
+        return; // it was sent again
+    }
+    AppendSpPunch(spPunchDB_, row);
+    spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
+    PostNumbered(spPunchDB_);
 }
 
 // --- One punch ---
@@ -162,6 +242,15 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
     if (!TRaceDay(wk_).IsOfRace(received.CodeTag, received.CodeZeit, now)) {
         return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
     }
+    const TPunchResult result = StoreForRunner(received, atRunner);
+    if (result.Outcome == TPunchResult::UnknownChip && IsOfficialFinish(received)) {
+        KeepForCard(received);
+    }
+    return result;
+}
+
+TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
+                                          const TAtRunner& atRunner) {
     TPunch punch{received};
     if (!LocateChip(punch.ChipNr)) return {TPunchResult::UnknownChip};
     if (!teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr))) {

@@ -8,6 +8,8 @@
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
 // At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
 //
+// An official finish of a card that nobody has gets a row without a team, and waits for its runner.
+//
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.
 #pragma once
@@ -17,6 +19,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExport.h"
 #include "data/rules/XtraWertung.h"
+#include "finish/cards/CardCorrections.h"
 
 #include <optional>
 #include <span>
@@ -75,6 +78,10 @@ public:
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TAtRunner& atRunner = {});
 
+    // Gives these cards to others, and their punches go along as if they came now. It is one
+    // transaction.
+    void MoveCards(const std::vector<TSeenCard>& cards, const std::function<void()>& move);
+
     void ReadAdditionalChips(); // again; they are read once by themselves
     void Close() noexcept;
 
@@ -82,11 +89,13 @@ private:
     struct TPunch;
     std::array<TKarteiTable*, 8> Tables();
     void Open();
-    std::optional<std::vector<TPunchResult>> TryStore(std::span<const TOnlineStempelRec> punches,
-                                                      const TAtRunner& atRunner);
+    bool TryChange(const std::function<bool()>& changesTeams, const std::function<void()>& change);
     bool IsOfficialFinish(const TOnlineStempelRec& punch) const;
 
     TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
+    TPunchResult StoreForRunner(const TOnlineStempelRec& received, const TAtRunner& atRunner);
+    void KeepForCard(const TOnlineStempelRec& punch);
+    void TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken);
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);
     struct TRun;

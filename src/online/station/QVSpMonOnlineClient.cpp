@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "chips/sportident/SITreiber.h"
+#include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/system/System.h"
@@ -211,6 +212,7 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
         treiber.StartLeseStation(); // leaves it in direct access
         treiber.ReadPostenDaten(daten);
         station = daten.wPeriod;
+        if (station->CPCAutoSend && station->ModeId != SIMode::Dongle) FetchMissed(*station);
     });
     isAskingStation_ = false;
     treiber.LastErrorCode = ChipFehler::Keiner; // it is dealt with here
@@ -238,6 +240,18 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     if (station) hasAnswered_ = true;
     ProcessPunches();
     return fehler;
+}
+
+// It goes on while this PC is off, and is asked for what came behind the last punch in the log. One
+// that isn't in the log yet may hold a test.
+void TQVSpMonOnlineClientForm::FetchMissed(const TPostenPeriod& station) {
+    const QSet<int> known = StoredTimes(station.CodeNr);
+    if (known.isEmpty()) return;
+    const TRaceDay race(*AktWK());
+    const QDateTime now = QDateTime::currentDateTime();
+    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches([&](const TStempelRec& punch) {
+        return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) && !known.contains(punch.CodeZeit);
+    });
 }
 
 // A port that is open stays so: closing it would drop what is on its way.

@@ -57,6 +57,7 @@ private:
     void StartDevice(TStarter starter);
     bool OpenPort(TStarter starter);
     QString ReadStationMode();
+    void FetchMissed(const TPostenPeriod& station);
     void StartReceiveOnly();
 
     void ChipTreiberError();

@@ -24,7 +24,7 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
     const QDate startDate = cfg.Start.date();
     const int lastId = cfg.LastId;
     TWebAnswer answer;
-    for (const QString& line : AnswerLines(text)) {
+    for (const QString& line : AnswerLines(text, ';')) {
         const QStringList fields = AnswerFields(line, ';');
         const QString stamp = fields.value(3);
         const std::optional<TWebPunch> punch = MakeWebPunch(

@@ -25,7 +25,7 @@ static QDateTime MomentOf(const QString& milliseconds) {
 static TWebAnswer ReadSICPunches(const QString& text, TWebCfg& cfg, int) {
     const int lastId = cfg.LastId;
     TWebAnswer answer;
-    for (const QString& line : AnswerLines(text).mid(1)) {
+    for (const QString& line : AnswerLines(text, ',').mid(1)) {
         const QStringList fields = AnswerFields(line, ',');
         const std::optional<TWebPunch> punch =
             MakeWebPunch(fields.value(1), fields.value(2), MomentOf(fields.value(3)));

@@ -1,6 +1,8 @@
 #include "online/web/WebService.h"
 
+#include "base/Errors.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
 #include "framework/config/FolderCipher.h"
 #include "platform/files/IniFile.h"
 #include "platform/system/System.h"
@@ -87,10 +89,16 @@ QTime WebStrToTime(const QString& text) {
 
 // --- Answers ---
 
-QStringList AnswerLines(const QString& text) {
+QStringList AnswerLines(const QString& text, QChar delimiter) {
     static const QRegularExpression lineEnd("[\r\n]");
     QStringList lines = text.split(lineEnd);
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
+    const QString first = lines.value(0).trimmed();
+    const bool isOther =
+        first.startsWith('<') || first.startsWith('{') || !first.contains(delimiter);
+    if (!first.isEmpty() && isOther) {
+        throw EError(MLText("Die Antwort ist nicht lesbar.").toStdString());
+    }
     return lines;
 }
 

@@ -82,7 +82,8 @@ QString WebTimeToStr(QTime time);
 QDate WebStrToDate(const QString& text);
 QTime WebStrToTime(const QString& text);
 
-QStringList AnswerLines(const QString& text);                   // without empty ones
+// Without empty ones. Raises for what is no such list: the login page of a network, or a message.
+QStringList AnswerLines(const QString& text, QChar delimiter);
 QStringList AnswerFields(const QString& line, QChar delimiter); // trimmed
 // None when a number or the moment can't be read.
 std::optional<TWebPunch> MakeWebPunch(const QString& code, const QString& card,

@@ -1,0 +1,115 @@
+// What the radio punches do when a read card gets another runner.
+#include "finish/cards/CardCorrections.h"
+#include "online/server/PunchIntake.h"
+#include "support/finish/Relay.h"
+
+namespace {
+
+// Code 21 is the finish, and its radio punches are the official finish times.
+class MovedCards : public RelayTest {
+protected:
+    MovedCards() {
+        Wk.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"PNr", 9}, {"CodeNr", 33}});
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
+        Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+        Wk.Daten().WriteWKCfg(0);
+    }
+
+    // He passes the control 33, comes in, and reads his card.
+    TSeenCard Run(const QString& text) {
+        const TBaseControlCard card = Card(text);
+        const int ziel = 10 * Zeit::Stunde + RaceTime(text.section('@', 1).toLatin1());
+        Punches.Store(std::vector<TOnlineStempelRec>{
+            {"PC", OpTyp::Control, 33, card.ChipNr, 0, ziel - 7 * Zeit::Minute},
+            {"PC", OpTyp::Finish, 21, card.ChipNr, 0, ziel}});
+        TChipSatz chip(Wk.Daten());
+        chip.ReadFromSIKarte(card);
+        const TStoredCard stored = TakeCard(Db, chip, {});
+        return {stored.IdNr, stored.ChipNr};
+    }
+    TSeenCard Unassign(const TSeenCard& card) {
+        TStoredCard stored;
+        Punches.MoveCards({card}, [&] { stored = UnassignCard(Db, card); });
+        return {stored.IdNr, stored.ChipNr};
+    }
+    void Assign(const TSeenCard& card, const TSeenCard& to) {
+        Punches.MoveCards({card, to}, [&] { AssignCard(Db, card, to); });
+    }
+    // "1-1:33@23 …": team, leg, code and time of each radio punch.
+    QString Rows() const {
+        TKarteiTable table = Wk.Table("SpPunch");
+        QStringList rows;
+        for (table.Open(); !table.Eof(); table.Next()) {
+            const auto value = [&](const char* f) { return table.FieldByName(f).AsInteger(); };
+            rows += QString("%1-%2:%3@%4")
+                        .arg(value("StIdNr"))
+                        .arg(value("LNr"))
+                        .arg(value("CodeNr"))
+                        .arg(RaceText(value("WKZeit")));
+        }
+        rows.sort();
+        return rows.join(' ');
+    }
+
+    TCardTables Db{Wk.Daten()};
+    TPunchIntake Punches{Wk.Daten()};
+};
+
+} // namespace
+
+TEST_F(MovedCards, TwoHadExchangedTheirCards) {
+    const TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
+    const TSeenCard first = Unassign(ofA), second = Unassign(ofB);
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- -");
+    EXPECT_TRUE(Wk.Value("Chip", first.IdNr, "ChipManzeit").isNull());
+    Assign(first, {ofB.IdNr, 0});
+    Assign(second, {ofA.IdNr, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
+    EXPECT_EQ(StartOf(A, 2) + ' ' + StartOf(B, 2), "34 30");
+    EXPECT_EQ(Rows(), "1-1:21@34 1-1:33@27 2-1:21@30 2-1:33@23");
+}
+
+// Their numbers were corrected in the entries first, and the times stayed where they were.
+TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
+    TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
+    ofA = {UnassignCard(Db, ofA).IdNr, ofA.ChipNr};
+    ofB = {UnassignCard(Db, ofB).IdNr, ofB.ChipNr};
+    AssignCard(Db, ofA, {4, 0});
+    AssignCard(Db, ofB, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
+    ofA = Unassign({4, ofA.ChipNr});
+    ofB = Unassign({1, ofB.ChipNr});
+    Assign(ofA, {4, 0});
+    Assign(ofB, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
+}
+
+TEST_F(MovedCards, MatesRanInAnotherOrder) {
+    const TSeenCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
+    Run("13 31 32 33 @90");
+    Punches.MoveCards({first, second}, [&] { ExchangeCards(Db, first, second); });
+    EXPECT_EQ(Legs(A, 3), "30 60 90");
+    EXPECT_EQ(StartOf(A, 2) + ' ' + StartOf(A, 3), "30 60");
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53 1-3:21@90 1-3:33@83");
+}
+
+TEST_F(MovedCards, NobodyWasEnteredWithIt) {
+    const TSeenCard rented = Run("99 31 32 33 @30");
+    Run("99 31 32 33 @30"); // sent and read again
+    EXPECT_EQ(Legs(A, 1), "-");
+    Assign(rented, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+}
+
+// It stays where it is, and the punch is still there for somebody else.
+TEST_F(MovedCards, ATypedFinishCounts) {
+    const TSeenCard rented = Run("99 31 32 33 @30");
+    Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}});
+    Assign(rented, {1, 0});
+    EXPECT_EQ(Legs(A, 1), "29");
+    const TSeenCard taken = Unassign({1, rented.ChipNr});
+    EXPECT_EQ(Legs(A, 1), "29");
+    Assign(taken, {4, 0});
+    EXPECT_EQ(Legs(B, 1), "30");
+}
