@@ -5,6 +5,7 @@
 #include "finish/ZielImages.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/SwappedRuns.h"
+#include "finish/cards/TakenTime.h"
 #include "finish/readout/CardLines.h"
 #include "finish/timing/log/FinishLog.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
@@ -222,6 +223,7 @@ void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& comm
     tables_.Run([&](TCardTables& db) {
         const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
         db.Refresh();
+        TakeTimeOfCard(db, stored);
         WriteCardLines(ReportWriter, stored, db, Style());
     });
     Guarded(TFinishLog::Follow);

@@ -162,14 +162,17 @@ bool WasOnlyTried(TCardTables& db, const TChipSatz& card) {
     return WasOnlyTried(db.WK, card, RunnerOf(team, GetTeilnStLNr(db.TeilnSt)));
 }
 
-bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
+int FirstStart(const TQVWKDaten& wk) {
     int first = Zeit::Keine;
-    const TKarteiTable& source = db.Kat;
-    TOwnTable kats(source);
+    TOwnTable kats(wk.CreateWKTable(Kat::Table));
     for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
         if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
     }
+    return first;
+}
+
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
     TChipSatz seen = card;
-    seen.Start = first;
+    seen.Start = FirstStart(db.WK);
     return WasOnlyTried(db.WK, seen, TCardRunner());
 }

@@ -63,6 +63,7 @@ struct TCardRunner {
 TCardRunner RunnerOf(const TRaceTeam& team, int leg);
 bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner& runner);
 
+int FirstStart(const TQVWKDaten& wk); // of all classes
 // Before all classes: then it can't be the run of a borrower either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Nobody tries more: half of the course, or three where none is known.

@@ -5,6 +5,8 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
+#include "finish/timing/log/FinishLog.h"
+#include "framework/controls/forms/Unattended.h"
 
 #include <set>
 
@@ -27,6 +29,17 @@ std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel) {
         }
     }
     return {};
+}
+
+void TakeTimeOfCard(TCardTables& db, const TStoredCard& card) {
+    const bool isRun = !card.IsReserve && !card.IsOutdated && !card.IsTrial;
+    if (!isRun || card.ZielStempel >= Zeit::Keine || UsesZielStempel(db.WK.ChipOptions)) return;
+    const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
+    if (!read || db.Ziel().Wert < Zeit::Keine) return;
+    TFinishPunch punch{.ChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger()};
+    read->GetAbsStempelZeitsc6(read->ZielStempel.CodeZeit, punch.CodeTag, punch.CodeZeit);
+    (void)RunUnattended(LockWait, [&] { TFinishLog::FollowCard(punch); });
+    db.Refresh();
 }
 
 int WhoCameIn(const std::vector<int>& runners, int zeit) {

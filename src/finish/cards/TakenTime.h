@@ -1,11 +1,15 @@
 // Times that were taken, beside the cards.
 #pragma once
 
-#include "finish/cards/CardTables.h"
+#include "finish/cards/CardIntake.h"
 #include "finish/timing/log/LogRow.h"
 
 // The row whose time that finish is, of the runner whom the tables stand on.
 std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel);
+
+// Whom the beam or the timing has missed gets a time from the finish punch on his card, which was
+// just read or given to him. It is a guess, as in the timing (PunchTimes.h).
+void TakeTimeOfCard(TCardTables& db, const TStoredCard& card);
 
 // Whose finish that time is, of those who run a leg together: the only one whose card shows that he
 // is back, with a punch of about then or none, and who has no time yet. They are given by their

@@ -71,10 +71,12 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     // He still knows with whom he came in.
     if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;
     if (times.Ziel >= Zeit::Keine && AreTimesTaken(db)) {
-        doubts.Lines +=
-            {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
-             MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
-                    "auch wenn dort schon jemand steht.")};
+        if (card.ZielStempel >= Zeit::Keine) {
+            doubts.Lines +=
+                {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
+                 MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
+                        "auch wenn dort schon jemand steht.")};
+        }
         doubts.Short = MLText("Zielzeit fehlt!");
     } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");

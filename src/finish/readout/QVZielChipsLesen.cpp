@@ -1,6 +1,7 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
 #include "data/rules/cards/FormerCards.h"
+#include "finish/cards/TakenTime.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
@@ -165,6 +166,7 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     const bool isLast = card.ChipNr == lastChipNr_;
     // First without its runner, who may be out of reach again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
+    TakeTimeOfCard(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
     const TTimeDoubts doubts = TimeDoubts(card, db, times);
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);

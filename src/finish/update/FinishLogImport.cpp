@@ -89,7 +89,8 @@ bool TFinishLogImport::KeepsFinish(const TLogRow& row) const {
     if (teams_.MatchesLegFinish(row)) return false;
     return !row.IsTaken() || std::ranges::none_of(stored_, [&](const auto& entry) {
         const TLogRow& other = entry.second;
-        const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit;
+        const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit ||
+                              other.SaidBy() == TSaidBy::Guess;
         return isBefore && other.IsOfRunner(row) && !(other.ChipCnt & LogFlag::Corrected) &&
                teams_.MatchesLegFinish(other);
     });
@@ -121,9 +122,14 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = KeepsFinish(row);
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
-    logDB_.Append();
+    // His card may have been read meanwhile, and brought the punch alone.
+    const auto punch = row.IsTaken() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
+    const bool isThere = punch != stored_.end() && !punch->second.IsTaken() &&
+                         logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);
+    isThere ? logDB_.Edit() : logDB_.Append();
     row.Put(logDB_);
-    PostNumbered(logDB_);
+    isThere ? logDB_.Post() : PostNumbered(logDB_);
+    if (isThere) stored_.erase(punch);
     row = TLogRow::Of(logDB_);
     KeepStored(row);
     return {row, keepsFinish ? stKeepsFinish : stInserted};

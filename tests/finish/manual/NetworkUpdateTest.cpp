@@ -123,6 +123,22 @@ TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
     EXPECT_EQ(lines.filter("Eingefuegt").size(), 1);
 }
 
+TEST_F(NetworkUpdate, ATakenTimeReplacesTheGuessFromACard) {
+    const QDateTime taken = QDateTime::currentDateTime().addSecs(-600);
+    const int punch = 10 * Zeit::Stunde + RaceTime("32") + 6 * Zeit::Sekunde;
+    TFinishLog log(Wk.Daten());
+    log.AppendFinishLog(
+        {.Zeit = RaceTime("20"), .Flags = LogFlag::Device, .Lesezeit = taken.addSecs(-600)});
+    TFinishLog::FollowCard({501, 0, -1, punch});
+    EXPECT_NE(Legs(1, 1), "-");
+    TLogAssignment own{.StartNr = 1, .LNr = 1, .ChipNr = 501, .CodeNr = 10, .ChipStempel = punch};
+    Take(RaceTime("32"), own, taken.addSecs(120), LogFlag::Device | LogFlag::Merged);
+    OpenWindow();
+    Import();
+    EXPECT_EQ(Legs(1, 1), "32");
+    EXPECT_EQ(Stored(), "-1/-1 -1 f-1, 1/1 501 f0");
+}
+
 // Runner B1 runs for another class in the afternoon, and A1 has the chip of A2.
 TEST_F(NetworkUpdate, AChipIsThatOfWhoWasRunning) {
     Wk.Set("Kat", 1, {{"Xtra2", false}});

@@ -166,8 +166,16 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
                                           {"ChipCnt", LogFlag::Device},
                                           {"ChipLesezeit", QDateTime::currentDateTime()}});
     OpenQuietly();
-    Insert("11 31 32 33 @30");
+    Insert("11 31 32 33 @30-");
     EXPECT_EQ(Verdict(), "OK Zielzeit fehlt!");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("hinter wem er ins Ziel kam"));
+    Insert("21 31 32 33 @40"); // he has punched while nobody listened
+    EXPECT_EQ(Verdict(), "OK 39:58 Zielzeit pruefen!");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("Zielzeit nur vermutet"));
+    EXPECT_EQ(Legs(B, 1), "39:58");
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("31")}}); // typed since
+    Insert("21 31 32 33 @32");
+    EXPECT_EQ(Legs(B, 1), "31");
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("30")}});
     for (const int guessed : {LogFlag::Guessed, 0}) {
         Wk.Set("FinishLog", time,
@@ -175,6 +183,23 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
         Insert("11 31 32 33 @30");
         EXPECT_EQ(Verdict(), guessed ? "OK 30:00 Zielzeit pruefen!" : "OK 30:00");
     }
+}
+
+TEST_F(Readout, EachOfALegThatTwoRunGetsTheTimeOfHisOwnPunch) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int mate = AddXtra(A, 101, "X", 8000051);
+    Wk.Set("TeilnSt", mate, {{"Var", "A"}});
+    Wk.Add("FinishLog", {{"Zeit", RaceTime("20")},
+                         {"ChipCnt", LogFlag::Device},
+                         {"ChipLesezeit", QDateTime::currentDateTime().addSecs(-1200)}});
+    OpenQuietly();
+    Insert("51 31 32 33 @40");
+    EXPECT_EQ(Verdict(), "OK 39:58 Zielzeit pruefen!");
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Verdict(), "OK 29:58 Zielzeit pruefen!");
+    EXPECT_EQ(Legs(A, 1), "29:58");
 }
 
 TEST_F(Readout, TwentyCardsInARowAllArrive) {

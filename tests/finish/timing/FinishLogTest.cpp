@@ -561,6 +561,38 @@ TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
     for (const auto& [idNr, row] : Log.Rows()) EXPECT_TRUE(row.HasZeit()) << row.ChipNr;
 }
 
+// While the timing was closed for a moment one came in, and punched. His card is read later.
+TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
+    const auto seconds = [](double minutes) { return qRound(minutes * Min); };
+    const auto comesIn = [&](int chipNr, double minutes) {
+        Log.AppendFinishLog({seconds(minutes), LogFlag::Device, -1, -1, Moment(minutes)});
+        if (chipNr == 0) return;
+        Log.MergeChipPunch(
+            {chipNr, 10, 0, 600 * Min + seconds(minutes + .1), false, Moment(minutes + .1)});
+    };
+    const auto read = [&](int chipNr, double punched) {
+        TFinishLog::FollowCard({chipNr, 0, 0, 600 * Min + seconds(punched)});
+        Log.CatchUp();
+    };
+    read(11, 20.1); // nobody takes times
+    EXPECT_EQ(Rows(), "");
+    for (int i = 0; i < 5; ++i) comesIn(100 + i, 20 + i);
+    comesIn(11, 30);
+    comesIn(0, 30.5); // a spectator
+    comesIn(31, 32);
+    for (int i = 0; i < int(TPunchTimes::Rows); ++i) comesIn(200 + i, 40 + i / 2.0);
+    EXPECT_EQ(Times(), "30 - 32");
+    read(21, 31.1);
+    EXPECT_EQ(Times(), "30 ~ 32");
+    EXPECT_NEAR(Wk.Value("Teiln", 2, "Ziel1").toInt(), 31 * Min, 3 * Zeit::Sekunde);
+    const TLogRow guess = Log.Rows().rbegin()->second;
+    EXPECT_EQ(Log.FehlerText(guess), "*** Nur vermutet: ist es seine Zeit?");
+    read(21, 31.1); // once more
+    EXPECT_EQ(Log.Rows().rbegin()->second, guess);
+    read(33, 10); // before anybody took times
+    EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
+}
+
 // They may punch in another order than they crossed the line.
 TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
     const auto text = [&](int idNr) { return Log.FehlerText(*Log.Row(idNr)); };

@@ -778,7 +778,7 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
     EXPECT_TRUE(later.IsEmpty());
 }
 
-TEST_F(Zeitnahme, WhatTheStationTookWhileTheProgramWasDeadIsFetched) {
+TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
     OpenWithStation(SIMode::ZielZeitgeber);
     for (const char* time : {"10:10", "10:30"}) Station->Punch(0, SimTime(time), Sunday);
     ASSERT_TRUE(HasRows(2));
@@ -787,9 +787,11 @@ TEST_F(Zeitnahme, WhatTheStationTookWhileTheProgramWasDeadIsFetched) {
     Click(Window->btn_DeleteTime); // was a test
     ASSERT_TRUE(HasRows(1));
 
-    const auto comesIn = [&](int minute) {
+    const auto comesIn = [&](int minute, int chipNr = 0) {
         Station->IsSilent = true; // nobody hears it
-        Station->Punch(0, SimTime("10:00") + minute * Zeit::Minute, Sunday);
+        const int zeit = SimTime("10:00") + minute * Zeit::Minute;
+        Station->Punch(0, zeit, Sunday);
+        if (chipNr > 0) Station->Punch(chipNr, zeit + 6 * Zeit::Sekunde, Sunday);
         Station->IsSilent = false;
     };
     FreeForm(Window); // without closing it
@@ -800,11 +802,15 @@ TEST_F(Zeitnahme, WhatTheStationTookWhileTheProgramWasDeadIsFetched) {
     EXPECT_TRUE(Grid({"Zeit"}).startsWith("10:30:00, 10:31:00, 10:32:00"));
 
     Close();
-    comesIn(55); // another test
+    comesIn(-10); // before the start
+    comesIn(55);
+    comesIn(57, 8000021);
+    TFinishLog::FollowCard({8000021, 0, Sunday, SimTime("10:57:06")}); // his card has been read
+    comesIn(59, 8000031);
     Open<TQVZielZeitnahmeSIForm>();
-    Station->Punch(0, SimTime("10:56"), Sunday);
-    ASSERT_TRUE(HasRows(22));
-    EXPECT_TRUE(Grid({"Zeit"}).endsWith("10:50:00, 10:56:00"));
+    ASSERT_TRUE(HasRows(24)) << Grid({"Zeit", "ChipStempelZeit", "StartNr"}).toStdString();
+    EXPECT_TRUE(Grid().endsWith("10:50:00, 10:55:00, 10:57:00 2, 10:59:00 3"));
+    EXPECT_EQ(Finishes(), "- 57 59");
 }
 
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {

@@ -56,6 +56,7 @@ struct TFinishPunch {
     int CodeZeit = Zeit::Keine; // time of day
     bool IsDazetag = false;     // ChipNr may be a runner's Num2
     QDateTime Lesezeit = QDateTime::currentDateTime();
+    bool IsOfCard = false; // that was read, and not from the station
 };
 
 class TFinishLog {
@@ -94,6 +95,9 @@ public:
     // The same for two of a team who have changed legs and cards, where people have typed whose the
     // times are: by their numbers, or in the order of the legs.
     static void FollowChangedLegs(int startNr, int earlier, int later);
+    // The same when only the card of somebody who has no time shows that he has punched: he gets
+    // one as if the timing had heard it then. Where nobody takes the times nothing happens.
+    static void FollowCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
@@ -125,6 +129,9 @@ public:
     // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
     // they go alike. Who takes the times in its place goes by its clock.
     int PCAhead() const;
+    // How many ms ago that station has taken this time of day. Its clock is known from what has
+    // come from it, and else goes like the one that takes the times.
+    qint64 SincePunched(int codeNr, int codeZeit) const;
     // Times that their teams haven't got, but can get now: those were locked when they came in or
     // weren't there, the program ended just then, or a start was wrong.
     std::vector<TLogRow> Pending() const;

@@ -86,6 +86,25 @@ int TFinishLog::PCAhead() const {
     return std::abs(least) > exact ? least : 0;
 }
 
+qint64 TFinishLog::SincePunched(int codeNr, int codeZeit) const {
+    int ahead = 0, nearest = 2 * Zeit::Tag;
+    const auto compare = [&](int says, const QDateTime& came, int rank) {
+        const int apart = std::abs(Between(says, codeZeit)) + rank * Zeit::Tag;
+        if (!came.isValid() || apart >= nearest) return;
+        nearest = apart;
+        ahead = Between(came.time().msecsSinceStartOfDay() / 10, says);
+    };
+    for (const auto& [idNr, row] : rows_) {
+        if (!IsOfRace(row)) continue;
+        const bool isOfStation = row.CodeNr == codeNr && row.ChipStempel < Zeit::Keine;
+        if (isOfStation) compare(row.ChipStempel, row.StempelLesezeit, 0);
+        if (row.IsTaken()) compare(row.Zeit + wk_.NullZeit, row.Lesezeit, 1);
+    }
+    const int shown = Clock.Now().time().msecsSinceStartOfDay() / 10 + ahead;
+    const int since = ((shown - codeZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    return 10LL * (since > Zeit::Tag - Zeit::Stunde ? since - Zeit::Tag : since);
+}
+
 static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.ChipStempel = punch.CodeZeit;
     row.ChipStempelTag = punch.CodeTag;
@@ -152,6 +171,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
             row.FCode = row.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
+            if (punch.IsOfCard) row.ChipCnt = LogFlag::OfCard;
         }
         isOwn ? WriteRow(row) : AppendRow(row);
     });
@@ -248,7 +268,12 @@ TFinishLog::TStored TFinishLog::WithTimes(TStored stored) noexcept {
     if (!row) return stored;
     const TLogRow before = *row;
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
-    GiveTimes();
+    // What a card or the station's memory brings belongs to those of its own minute.
+    const QDateTime end =
+        std::max(row->Lesezeit, row->StempelLesezeit).addSecs(TPunchTimes::StaysOpen);
+    const bool isLate =
+        std::ranges::any_of(rows_, [&](const auto& entry) { return entry.second.Lesezeit > end; });
+    isLate ? GiveTimes(end.addSecs(-TPunchTimes::StaysOpen / 2), true) : GiveTimes();
     row = Row(stored.IdNr);
     if (!row) {
         row = FindRowOfChip(before.ChipNr, [&](const TLogRow& one) {
@@ -291,6 +316,36 @@ void TFinishLog::FollowChangedLegs(int startNr, int earlier, int later) {
     };
     const TLogRow one = lastOf(earlier), other = lastOf(later);
     if (one.HasZeit() && other.HasZeit() && one.Zeit > other.Zeit) log.Swap(one, other);
+}
+
+void TFinishLog::FollowCard(TFinishPunch punch) {
+    TFinishLog log(*AktWK());
+    log.Open();
+    log.Reload();
+    bool areTimesTaken = false;
+    int nearest = Zeit::Tag;
+    for (const auto& [idNr, row] : log.rows_) {
+        if (!log.IsOfRace(row)) continue;
+        areTimesTaken |= row.IsTaken();
+        const bool hasPunch = row.ChipStempel < Zeit::Keine;
+        const int apart = hasPunch ? std::abs(Between(row.ChipStempel, punch.CodeZeit)) : nearest;
+        if (apart >= nearest) continue;
+        nearest = apart;
+        punch.CodeNr = row.CodeNr; // cards don't say at which station it was
+    }
+    if (!areTimesTaken) return;
+    punch.IsOfCard = true;
+    punch.Lesezeit = log.Clock.Now().addMSecs(-log.SincePunched(punch.CodeNr, punch.CodeZeit));
+    const int idNr = log.MergeChipPunch(punch).IdNr;
+    // Long before the first time others have only tried the station.
+    log.Change([&]() -> TChanges {
+        const TLogRow* const row = log.Row(idNr);
+        if (!row || row->HasZeit() || row->StartNr <= 0) return {};
+        TLogRow timed = *row;
+        timed.Zeit = log.ZeitOf(*row);
+        timed.ChipCnt |= LogFlag::Guessed;
+        return {{.Before = *row, .After = timed, .CountsAgain = true}};
+    });
 }
 
 // Who punched with a chip that nobody was entered with, or two who were out, may be known since the

@@ -283,8 +283,10 @@ std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& 
 }
 
 // Who is left over has sat down first: then the last time that nobody has is his. Or he has ducked,
-// which is likelier where he would have come in a crowd.
+// which is likelier where he would have come in a crowd. Of whom nobody heard the punch the time
+// wasn't heard either.
 TSeen* TimeOfRested(TAllSeen times, const TSeen& punch) {
+    if (punch.Row->ChipCnt & LogFlag::OfCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(
         times, [&](const TSeen& time) { return std::abs(punch.Line - time.At) < 10; }));
     for (std::size_t i = times.size(); i-- > 0;) {
@@ -356,7 +358,7 @@ TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
     if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
     row.Zeit = zeit;
-    row.ChipCnt = LogFlag::Guessed;
+    row.ChipCnt = LogFlag::Guessed | (row.ChipCnt & LogFlag::OfCard);
     row.FCode = LogFehler::Unchecked;
     return row;
 }

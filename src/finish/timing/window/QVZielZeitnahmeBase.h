@@ -256,7 +256,7 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
-    QString followed_;   // the setting that tells of the station
+    QString followed_;   // the number of the station
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;

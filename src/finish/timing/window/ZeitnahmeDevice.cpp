@@ -3,6 +3,7 @@
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
 #include "data/rules/times/RaceDay.h"
+#include "finish/cards/Decision.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -13,6 +14,7 @@
 #include <ranges>
 
 static const QString ManualOnly = "Nur manuelle Eingabe moeglich";
+static const QString FollowedStations = "FollowedStations";
 
 void TQVZielZeitnahmeBaseForm::CreateChipDevice() {
     ChipTreiber = CreateChipTreiber(AktWK()->ChipSystem, {.Owner = this,
@@ -105,39 +107,54 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     return fehler;
 }
 
-// A station that nobody has stopped took times all the same while its plug was out or the program
-// was dead. It is asked for those behind the last one that the log has.
+// A station takes times all the same while its plug is out, or the program or this window is
+// closed. It is asked for those behind the last one that the log has. Earlier than all starts they
+// were tests.
 void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
-    followed_ = "Station" + QString::number(boardnumber);
-    bool wasFollowed = false;
-    (void)RunUnattended({}, [&] {
-        IniFile ini(FormIniDateiName);
-        wasFollowed = ini.ReadBool(AktWK()->Kennung(), followed_, false);
-        if (wasFollowed) return;
-        ini.WriteBool(AktWK()->Kennung(), followed_, true);
-        ini.Save();
-    });
-    if (!wasFollowed) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
-    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches([&](const TStempelRec& punch) {
+    const QString kennung = AktWK()->Kennung();
+    followed_ = QString::number(boardnumber);
+    bool wasFollowed = false; // today, and for no other race since
+    int firstStart = Zeit::Keine;
+    (void)RunUnattended({}, [&] {
+        IniFile ini(FormIniDateiName);
+        const QString last = ini.ReadString(FollowedStations, followed_);
+        wasFollowed =
+            last.section(' ', 1) == kennung &&
+            QDateTime::fromString(last.section(' ', 0, 0), Qt::ISODate) >= race.Begin(now);
+        ini.WriteString(FollowedStations, followed_, now.toString(Qt::ISODate) + ' ' + kennung);
+        ini.Save();
+        if (wasFollowed) firstStart = FirstStart(*AktWK());
+    });
+    if (!wasFollowed) return;
+    const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
+        // A card that was read meanwhile may have brought its punch, for a guess.
         const auto isIt = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
-                   (row.CodeNr == punch.CodeNr && row.ChipStempel == punch.CodeZeit);
+                   (row.SaidBy() > TSaidBy::Guess && row.CodeNr == punch.CodeNr &&
+                    row.ChipStempel == punch.CodeZeit);
         };
         return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) &&
+               (firstStart >= Zeit::Keine || zeit >= firstStart) &&
                std::ranges::none_of(log_.Rows() | std::views::values, isIt);
-    });
+    };
+    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches(isWanted);
+    for (const TBaseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
+        if (const auto* punch = item->As<TBaseOnlineStempel>()) {
+            item->Lesezeit = QDateTime::currentDateTime().addMSecs(
+                -log_.SincePunched(punch->CodeNr, punch->CodeZeit));
+        }
+    }
 }
 
-// By people: what it takes from now on may be a test.
 void TQVZielZeitnahmeBaseForm::LeaveStation() {
     if (followed_.isEmpty()) return;
     (void)RunUnattended({}, [&] {
         IniFile ini(FormIniDateiName);
-        ini.DeleteKey(AktWK()->Kennung(), std::exchange(followed_, {}));
+        ini.DeleteKey(FollowedStations, std::exchange(followed_, {}));
         ini.Save();
     });
 }
@@ -166,7 +183,6 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
 }
 
 void TQVZielZeitnahmeBaseForm::StopDevices() {
-    LeaveStation();
     for (TBaseChipTreiber* treiber : {ChipTreiber.get(), ZeitnahmeTreiber.get()}) {
         if (treiber) treiber->ClosePort();
     }

@@ -323,7 +323,6 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     gb_CSDevice->OnStop = [this] {
-        LeaveStation();
         SIPanel->Clear();
         ShowStatus("Offline");
     };
