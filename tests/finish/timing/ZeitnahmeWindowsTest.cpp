@@ -339,7 +339,7 @@ TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
     };
     Press(Window, "9", "Space", "2", "Enter");
     EXPECT_TRUE(hasTimeOf(1));
-    QThread::msleep(20);
+    QThread::msleep(1000);  // less, and the first time cut to tenths or seconds may be his, too
     Press(Window, "Space"); // nothing is typed for him
     EXPECT_EQ(Grid({"StartNr"}), "2, 2");
     EXPECT_TRUE(hasTimeOf(1));
