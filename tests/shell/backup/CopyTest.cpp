@@ -30,9 +30,11 @@ protected:
     }
 };
 
+// Also for whoever has tried the options of parts first.
 TEST_F(Copy, Whole) {
     const QStringList before = Contents(Verz);
-    CopyToNew({});
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel,
+               &TForm::cb_TeilnClearStartnr, &TForm::cb_Alles});
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "Herbst");
     EXPECT_EQ(AppCfg().LastWKVerz, Root + "Herbst");
     EXPECT_EQ(Contents(Root + "Herbst"),
