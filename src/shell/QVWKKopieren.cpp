@@ -252,7 +252,7 @@ void TQVWKKopierenForm::OptionClick() {
     cb_TeilnAlles->setEnabled(isOn(cb_Teiln));
     for (TZNCheckbox* box : {cb_TeilnClearZiel, cb_TeilnClearStartnr}) {
         box->setEnabled(isOff(cb_TeilnAlles));
-        if (cb_TeilnAlles->isChecked()) box->setChecked(false);
+        if (!box->isEnabled()) box->setChecked(false);
     }
     cb_WKCfg->setChecked(Chosen().TakesSettings());
     ProposeDatum();

@@ -67,6 +67,12 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
     EXPECT_EQ(focused(), 3);
     Press(window, "Home", "24", "F8", "Huber", "Enter");
     EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
+    for (const int row : {0, 1}) {
+        Press(window, "F8", "Home", "24");
+        ClickName(row);
+        Press(window, "Huber", "Enter");
+        EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen.")) << row;
+    }
     Press(window, "F8", "Tab", "9", "Enter");
     EXPECT_EQ(Runners(), before);
     EXPECT_EQ(Stored("Teiln", "StartNr"), "1, 2, 3");

@@ -238,13 +238,16 @@ TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
     EXPECT_EQ(Rows(), "3:31@70 2:31@40");
 }
 
-// He has tried his card there, or a mate had run with it.
+// He has tried his card there, or somebody else has run with it.
 TEST_F(Intake, APunchHasTheCardThatTheRunnerHasNow) {
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}, {"Start2", RaceTime("30")}});
     Store(12, 31, "25");
+    Store(12, 32, "35");
     Wk.Set("TeilnSt", 2, {{"ChipNr", 15}});
-    EXPECT_EQ(Wk.Value("SpPunch", Store(15, 31, "40").IdNr, "ChipNr"), 15);
-    EXPECT_EQ(Rows(), "2:31@40");
+    for (const int code : {31, 32}) {
+        EXPECT_EQ(Wk.Value("SpPunch", Store(15, code, "40").IdNr, "ChipNr"), 15);
+    }
+    EXPECT_EQ(Rows(), "2:31@40 2:32@40");
 }
 
 TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {

@@ -75,18 +75,18 @@ std::optional<int> FindKat(TOpenedTable& katDB, const TOpenedTable& quellDB,
 
 // Starts are times of day. Those before the zero time couldn't be held.
 void TakeStarts(TDataSet& katDB, const TKatUebernahme& takes, bool takesStartNr) {
-    const auto setTime = [&](const QString& name) {
+    const auto setTime = [&](const QString& name, bool isTaken) {
         TField& field = katDB.FieldByName(name);
         const int zeit = field.IsNull() ? Zeit::Keine : field.AsInteger();
         const int moved = zeit + takes.Nullzeit;
         if (zeit >= Zeit::Keine) return;
-        field.SetValue(takes.Starts && moved >= 0 ? moved : Zeit::Keine);
+        field.SetValue(isTaken && moved >= 0 ? moved : Zeit::Keine);
     };
-    setTime(Kat::StartZ1);
+    setTime(Kat::StartZ1, takes.Starts);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        setTime(Kat::NotStartZ1(lNr));
-        setTime(Kat::RestartZ(lNr));
-        if (!takes.Starts) katDB.FieldByName(Kat::RestartL(lNr)).SetValue(Zeit::Keine);
+        setTime(Kat::NotStartZ1(lNr), takes.Neustarts);
+        setTime(Kat::RestartZ(lNr), takes.Neustarts);
+        if (!takes.Neustarts) katDB.FieldByName(Kat::RestartL(lNr)).SetValue(Zeit::Keine);
         katDB.FieldByName(Kat::ErgDr(lNr)).SetValue(0);
         katDB.FieldByName(Kat::ErgDrOW(lNr)).SetValue(0);
     }

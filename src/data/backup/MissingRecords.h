@@ -11,9 +11,10 @@
 void AddMissingClubs(const QString& quellVerz, const QString& zielVerz);
 
 struct TKatUebernahme {
-    bool Bahnen = false; // both have the same courses
-    bool Starts = false; // start times, mass starts, restarts and first start numbers
-    int Nullzeit = 0;    // of the source, as a time of the target
+    bool Bahnen = false;    // both have the same courses
+    bool Starts = false;    // start times and first start numbers
+    bool Neustarts = false; // mass starts and restarts
+    int Nullzeit = 0;       // of the source, as a time of the target
 };
 void AddMissingKats(const QString& quellVerz, const QString& zielVerz, const TKatUebernahme& takes);
 

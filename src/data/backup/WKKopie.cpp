@@ -130,7 +130,7 @@ void TKopierer::Run() {
         }
     }
     if (isOtherEvent_ && !k.IsAddition()) ForgetEvent();
-    if (!k.KeepsNeustarts) SetInAll(Kat::Table, OhneNeustarts());
+    if (!k.KeepsNeustarts && !k.IsAddition()) SetInAll(Kat::Table, OhneNeustarts());
     swap_.Commit();
 }
 
@@ -445,6 +445,7 @@ void TKopierer::AddMissing() {
     AddMissingKats(k.QuellVerz, neuVerz_,
                    {.Bahnen = k.Bahnen,
                     .Starts = !k.KatClearStl,
+                    .Neustarts = !k.KatClearStl && k.KeepsNeustarts,
                     .Nullzeit = nullzeit(k.QuellVerz) - nullzeit(k.ZielVerz)});
 }
 
@@ -511,7 +512,7 @@ int CountKeptRentals(const TWKKopie& kopie) {
 
 QStringList KatsMitNeustart(const TWKKopie& kopie) {
     const bool takesStarts = kopie.Alles || (kopie.Kat && !kopie.KatClearStl);
-    if (!takesStarts || kopie.IsAddition() || !IsOtherEvent(kopie)) return {};
+    if (!takesStarts || !IsOtherEvent(kopie)) return {};
     QStringList kats;
     TOpenedTable katDB(kopie.QuellVerz, Kat::Table);
     for (; !katDB.Eof(); katDB.Next()) {

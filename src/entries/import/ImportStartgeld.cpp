@@ -55,14 +55,20 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
     KatDB.Locate(Kat::KatNr, katNr);
     const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    const TKatStartgelder asked = StartgelderOf(katNr);
+    // In another class a team stays late, or in time.
+    std::optional<TStartgeldArt> art;
+    if (!own.isNull() && kat.OldValue() != katNr) {
+        art = StartgelderOf(kat.OldValue()).ArtOf(own.toDouble());
+    }
     // A portal that knows no late fee names the usual one, to which the surcharge is added.
-    const bool isUsual =
-        UseStgAdd && !line.IsOwn() && stated > 0 && stated == StartgelderOf(katNr).Erstes;
+    const bool isUsual = (art ? art->MitZuschlag : UseStgAdd) && !line.IsOwn() && stated > 0 &&
+                         stated == asked.Erstes;
     const bool isStated = !amount.isEmpty() && !isLeft && !isUsual;
     if (!isStated) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
-        fee.SetValue(club.Value() == VakantClubNr ? QVariant()
-                                                  : std::max(CalcStartgeld(katNr, entryTime), 0.0));
+        const double calculated = art ? asked.Of(*art) : CalcStartgeld(katNr, entryTime);
+        fee.SetValue(club.Value() == VakantClubNr ? QVariant() : std::max(calculated, 0.0));
     }
     if (isOpen || isNews || (line.IsOwn() && isStated && !IsStartgeldOfKat(katNr, stated))) {
         if (!own.isNull() && fee.AsFloat() != own.toDouble()) {

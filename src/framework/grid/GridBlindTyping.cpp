@@ -20,9 +20,12 @@ bool IsTyping(const QKeyEvent& e) {
 void TBlindTyping::Hold(TTypingHold hold) {
     hold_ = hold;
     // Nothing is left of what was refused, as when another team's runners are shown.
-    const bool isOver = hold == thNone && view_.DataSet() && view_.DataSet()->State() == dsBrowse;
-    if (isOver) isTypedBehind_ = false;
-    isClickRefused_ = hold != thNone && QGuiApplication::mouseButtons() != Qt::NoButton;
+    const bool isOver = view_.DataSet() && view_.DataSet()->State() == dsBrowse;
+    if (hold == thNone && isOver) isTypedBehind_ = false;
+    // As after a search that has found nothing: who clicks there has nothing to correct.
+    const bool isUnchanged = hold == thDetails && isOver;
+    isClickRefused_ =
+        hold != thNone && (isUnchanged || QGuiApplication::mouseButtons() != Qt::NoButton);
     lastKey_.start();
 }
 

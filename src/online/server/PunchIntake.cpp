@@ -283,7 +283,9 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
-        if (punch.opTyp == OpTyp::Control && hasRow) {
+        // One with a card that he has no more was another one's.
+        const bool isHis = hasRow && Number(spPunchDB_, SpPunch::ChipNr) == punch.ChipNr;
+        if (punch.opTyp == OpTyp::Control && isHis) {
             const TSecond second = JudgeSecond(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
             if (second == Refused) {

@@ -43,6 +43,7 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         IniFile ini(settings.IniFilename);
         ini.WriteBool("Import", "ClubNew", ClubNew);
+        ini.WriteBool("Import", "UseSurcharge", UseSurcharge);
         ini.Save();
         Run<TQVRptMldImportForm>(settings);
     }
@@ -86,7 +87,7 @@ protected:
     }
 
     inline static const std::map<QString, int> Fees{{"H35", 60}, {"H21", 36}, {"D21", 30}};
-    bool ClubNew = false;
+    bool ClubNew = false, UseSurcharge = false;
 };
 
 } // namespace
@@ -167,6 +168,20 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
                     << cases[team - 1].first << ", day " << day << ", the " << time << " time";
             }
         }
+    }
+}
+
+// The list knows neither late fees nor when somebody has entered.
+TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
+    WK.Daten().StgAdd = 50;
+    WK.Daten().WriteWKCfg(0);
+    for (const bool useSurcharge : {false, true}) {
+        UseSurcharge = false;
+        Import(Entry(1, "H21", -1) + Entry(2, "H21", -1), iaNeu);
+        WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", "2"), {{"IstStartgeld", 54}});
+        UseSurcharge = useSurcharge;
+        Import(Entry(1, "D21", -1) + Entry(2, "D21", -1));
+        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("30", "45")) << useSurcharge;
     }
 }
 

@@ -30,9 +30,11 @@ protected:
     }
 };
 
+// Also for whoever has tried the options of parts first.
 TEST_F(Copy, Whole) {
     const QStringList before = Contents(Verz);
-    CopyToNew({});
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel,
+               &TForm::cb_TeilnClearStartnr, &TForm::cb_Alles});
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "Herbst");
     EXPECT_EQ(AppCfg().LastWKVerz, Root + "Herbst");
     EXPECT_EQ(Contents(Root + "Herbst"),
@@ -128,6 +130,16 @@ TEST_F(Copy, MassStartsHoldOnAnotherDayOnlyWhenSomebodySaysSo) {
     EXPECT_THAT(ShownBoxes(), Contains(Has("Neustarts: H21.")));
     EXPECT_EQ(Wk.Value("Kat", 1, "NotStartZ12"), Zeit::Keine);
     EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), 0);
+
+    // Nor do they come with a class that is added.
+    Wk.Set("Kat", 1, {{"KatKurz", "D21"}, {"NotStartZ12", 8000}});
+    TWKKopie added{
+        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Kat = true};
+    EXPECT_THAT(KatsMitNeustart(added), testing::ElementsAre("H21"));
+    added.KeepsNeustarts = false;
+    CopyWK(added);
+    EXPECT_EQ(Wk.Value("Kat", 1, "NotStartZ12"), 8000);
+    EXPECT_EQ(Wk.Value("Kat", Wk.Find("Kat", "KatKurz", "H21"), "NotStartZ12"), Zeit::Keine);
 }
 
 // On a leg with extra runners who counted has two records, of which one only keeps his result.

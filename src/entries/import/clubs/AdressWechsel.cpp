@@ -63,9 +63,12 @@ void TAdressWechsel::FollowChips(TKarteiTable& teilnStDB, IImportProtokoll& prot
         teilnStDB.Post();
         UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, nullptr);
         if (chipNr == former) continue;
-        protokoll.TellChange("Chips", his ? StaysHere : "Geaendert",
-                             PersonText(teilnStDB) + ": " + text(chipNr) + " (" + text(former) +
-                                 ')');
+        const int said = kept != listed.end() ? kept->second : former;
+        const bool isSaid = text(said) == text(chipNr);
+        protokoll.TellChange("Chips", isSaid ? "Geaendert" : StaysHere,
+                             PersonText(teilnStDB) + ": " +
+                                 (isSaid ? text(former) + " -> " + text(chipNr)
+                                         : text(chipNr) + " (" + text(said) + ')'));
     }
 }
 
