@@ -22,7 +22,8 @@ TStaffelSummen TQVMldTeilnehmerForm::ReadBezahlt(int team) try {
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr),
                  &mark = WorkDB.FieldByName(Teiln::Bezahlt);
-    setsMark_ = mark.AsBoolean() && !mark.OldValue().toBool();
+    paidBefore_.reset();
+    if (mark.AsBoolean() && !mark.OldValue().toBool()) paidBefore_ = 0;
     const bool hasJustCome = unbezahlt_.IstNeu && idNr.AsInteger() == unbezahlt_.Team;
     if (WorkDB.State() == dsInsert || edited_.HatPlatz || hasJustCome) {
         if (unbezahlt_.IstNeu && !hasJustCome) AskBezahlt(); // the new team before this one
@@ -34,6 +35,7 @@ void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
     if (!mark.AsBoolean() && !mark.OldValue().toBool() && !isVakant) return store(); // as most
     const int team = idNr.AsInteger();
     const TStaffelSummen before = ReadBezahlt(team);
+    if (paidBefore_ && before.contains(team)) paidBefore_ = before.at(team).Gezahlt;
     store();
     if (!NewlyOpen(*AktWK(), before, team).empty()) unbezahlt_ = {team, false};
 }
@@ -72,14 +74,15 @@ void TQVMldTeilnehmerForm::AskBezahlt() {
     tvClubDB->RefreshTexts();
 }
 
-void TQVMldTeilnehmerForm::TellBezahlt(const TStaffelSummen& team) {
+void TQVMldTeilnehmerForm::TellBezahlt(const TStaffelSummen& team, TCents before) {
     for (const auto& [idNr, its] : team) {
         const TCents more = its.Summe - its.Startgeld;
-        if (!its.Bezahlt || more == 0) continue;
+        if (!its.Bezahlt || (more == 0 && before == 0)) continue;
         const auto text = [](TCents cents) { return BetragFeldToRptStr(FromCents(cents)); };
         WriteHint(its.Name + "    " +
                   MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3)")
-                      .arg(text(its.Summe), text(its.Startgeld), text(more)));
+                      .arg(text(its.Summe), text(its.Startgeld), text(more)) +
+                  (before != 0 ? ", " + MLText("davon vorher %1").arg(text(before)) : ""));
     }
 }
 

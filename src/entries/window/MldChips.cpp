@@ -1,6 +1,7 @@
 // The chip reader at the entry desk, and finding runners by their chips.
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
+#include "data/rules/names/NoName.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ChipEintrag.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -227,9 +228,16 @@ void TQVMldTeilnehmerForm::GoToNextTeam() {
 // stays, since his team's names may still have to be typed, and returns the team that follows.
 int TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
+        const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
+        const bool isNamed = !IsNoName(name.Value());
         tvTeilnSt->FocusRow(next);
-        const bool isAsShown = !tvTeilnSt->IsReplaced();
-        if (isAsShown && TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+        if (tvTeilnSt->IsReplaced() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return 0;
+        FocusChipNr();
+        // Who types each name before its card goes on with the next one's, as behind a typed
+        // number.
+        if (isNamed && IsNoName(name.Value())) {
+            tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
+        }
         return 0;
     }
     TeilnStDB.Post();

@@ -221,12 +221,12 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
         Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
     const TStaffelSummen before = edited_.SummenVorher; // the next record may begin
-    const bool setsMark = &table == &WorkDB && std::exchange(setsMark_, false);
-    const int team = setsMark ? WorkDB.FieldByName(Teiln::IdNr).AsInteger() : 0;
+    const auto paidBefore = &table == &WorkDB ? std::exchange(paidBefore_, {}) : std::nullopt;
+    const int team = paidBefore ? WorkDB.FieldByName(Teiln::IdNr).AsInteger() : 0;
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (setsMark) TellBezahlt(ReadBezahlt(team));
+    if (paidBefore) TellBezahlt(ReadBezahlt(team), *paidBefore);
     if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), before));
 }
 

@@ -293,8 +293,8 @@ protected:
     void LeaveBezahlt(); // when they have left it
     void AskBezahlt();
     // The sum that a team's mark means, when it isn't the fee that stands beside it.
-    void TellBezahlt(const TStaffelSummen& team);
-    bool setsMark_ = false;                   // the save that is running
+    void TellBezahlt(const TStaffelSummen& team, TCents before = 0);
+    std::optional<TCents> paidBefore_;        // by the team whose mark is being set
     TStaffelSummen ReadBezahlt(int team = 0); // 0: all
     TKarteiTable ZahlungDB;                   // held open, once there are payments
     struct {

@@ -178,14 +178,19 @@ TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
 
 TEST_F(Chips, WhoHasBeenTypedAsFarAsHisCardGetsIt) {
     Open();
+    const auto tabToChipNr = [&] {
+        while (window->tvTeilnSt->FocusedColumn()->FieldName() != "ChipNr") Press(window, "Tab");
+    };
     Press(window, "F8", "Meier", "Tab", "Ida", "Tab", "2014");
-    while (window->tvTeilnSt->FocusedColumn()->FieldName() != "ChipNr") Press(window, "Tab");
+    tabToChipNr();
     Read(11);
-    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1), "Meier 2014 11, N.N.  ");
+    Press(window, "Huber", "Tab", "Eva", "Tab", "2015"); // at once
+    tabToChipNr();
     Press(window, "1"); // the card's number, by hand
     Read(12);
     Press(window, "3", "Enter");
-    EXPECT_EQ(ChipNrs(), "11, 13, , ");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1),
+              "Meier 2014 11, Huber 2015 13");
 }
 
 // He has clicked a team's cell, or fills in an address.

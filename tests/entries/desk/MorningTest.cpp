@@ -292,6 +292,16 @@ TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
     }
 }
 
+// A list may have paid the usual fee of a late team.
+TEST_F(Morning, WhoTicksPaidSeesWhatHasBeenPaidBefore) {
+    Pay(AddTeam(54, false), 3600);
+    Open();
+    View().FocusRow(View().FocusedRow() + 1);
+    Type("Bezahlt", "Space", "Enter");
+    EXPECT_TRUE(window->stf_Hint->Caption().endsWith(", davon vorher 36,00 €"));
+    EXPECT_EQ(Account(2), "54 54");
+}
+
 TEST_F(Morning, ANewFeeIsPaidWithThePriceThatAnotherDeskHasJustChanged) {
     wk.Set("TeilnSt", 2 * AddTeam(36, true), {{"MietChip", true}});
     Open();
