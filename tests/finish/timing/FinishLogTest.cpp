@@ -636,6 +636,13 @@ TEST_F(FinishLogRules, ATypedTimeIsAskedAboutWhenItCannotBelongToTheCard) {
             if (Log.IsBesideCard(row)) found += QString::number(row.StartNr);
         }
         EXPECT_EQ(found, asked) << what;
+        const auto first = std::ranges::find_if(
+            Log.Rows(), [&](const auto& entry) { return Log.IsBesideCard(entry.second); });
+        if (first == Log.Rows().end()) continue;
+        const TLogRow typed = first->second;
+        EXPECT_TRUE(Log.Assign(typed, typed.StartNr, typed.LNr)); // it is his all the same
+        Log.CatchUp();
+        EXPECT_FALSE(Log.IsBesideCard(Seen(typed.IdNr))) << what;
     }
 }
 

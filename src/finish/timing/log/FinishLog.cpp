@@ -285,7 +285,8 @@ void TFinishLog::CompareWithCards() {
         const int rest = hasWay ? way->second - usual : 0;
         const TSaidBy saidBy = row->SaidBy();
         const bool isConfirmed =
-            row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected;
+            row->ChipCnt & LogFlag::Confirmed ||
+            (row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected);
         if (row->IsAssigned() ? saidBy == TSaidBy::Guess && std::abs(rest) >= near
                               : saidBy != TSaidBy::Person && TakenWith(*row).empty()) {
             left.emplace(zeit, TMoved{enough});

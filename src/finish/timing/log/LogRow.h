@@ -22,6 +22,7 @@ constexpr int Sent = 0x400;       // as it is now, to the receiver PC
 constexpr int Late = 0x800;       // the typed number's runner punched too late for that time
 constexpr int WasAbsent = 0x1000; // its runner was "N Ang" until he got it
 constexpr int Guessed = 0x2000;   // time and punch are likely to belong together, and no more
+constexpr int Confirmed = 0x4000; // typed once more, though it doesn't fit the card
 } // namespace LogFlag
 
 // FCode; the texts are those of GetZeitnahmeFehlerTextQV.
