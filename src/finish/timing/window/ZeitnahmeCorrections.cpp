@@ -115,9 +115,10 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
     const bool isFirst = fld_AssignStartnr->count() == 0;
-    if (!GiveRefusedTime(entry) && !(isFirst && GiveTime(LeftTime(), entry))) {
-        const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-        fld_AssignStartnr->Add(entry, warning);
+    const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
+    if (!GiveRefusedTime(entry)) {
+        const bool isGiven = isFirst && GiveTime(LeftTime(), entry, IsTypedBehind());
+        if (!isGiven) fld_AssignStartnr->Add(entry, warning);
         if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
@@ -177,14 +178,15 @@ const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
 }
 
 // By hand, behind it. False when there is none, or people or a punch have said by now that it is
-// somebody else's.
-bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner) {
+// somebody else's. Of two times of a runner one was misread: the earlier row is red.
+bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner,
+                                        bool mayHaveOther) {
     if (!row) return false;
     const TLogRow seen = *row;
     if (seen.StartNr == runner.StartNr && seen.LNr == runner.LNr) return true;
     const bool isFree =
         seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
-    if (!isFree || HasFinish(runner)) return false;
+    if (!isFree || (!mayHaveOther && HasFinish(runner))) return false;
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
