@@ -668,6 +668,13 @@ TEST_F(FinishLogRules, ATypedTimeIsAskedAboutWhenItCannotBelongToTheCard) {
             if (Log.IsBesideCard(row)) found += QString::number(row.StartNr);
         }
         EXPECT_EQ(found, asked) << what;
+        const auto first = std::ranges::find_if(
+            Log.Rows(), [&](const auto& entry) { return Log.IsBesideCard(entry.second); });
+        if (first == Log.Rows().end()) continue;
+        const TLogRow typed = first->second;
+        EXPECT_TRUE(Log.Assign(typed, typed.StartNr, typed.LNr)); // it is his all the same
+        Log.CatchUp();
+        EXPECT_FALSE(Log.IsBesideCard(Seen(typed.IdNr))) << what;
     }
 }
 
@@ -695,6 +702,30 @@ TEST_F(FinishLogRules, ANumberOfSomebodyElseIsAskedAboutOnceItsRunnerHasPunched)
     EXPECT_TRUE(Log.Assign(Seen(own), 2, 1));
     Log.CatchUp();
     EXPECT_FALSE(Log.IsBesideCard(Seen(own)));
+}
+
+// Numbers wait for the beam, and somebody walks through it first.
+TEST_F(FinishLogRules, WhoAllHaveTheTimeOfTheOneBeforeAreAskedAbout) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    QString asked;
+    constexpr std::array seconds{22, 30, 53, 95}; // the last three are runners
+    for (const int leg : {1, 2}) {
+        for (int i = 0; i < 4; ++i) {
+            const double line = leg * 30 + seconds[std::size_t(i)] / 60., punch = line + 4 / 60.;
+            const bool isTyped = i < 3;
+            Log.AppendFinishLog({int(line * Min), LogFlag::Device, isTyped ? i + 1 : -1,
+                                 isTyped ? leg : -1, Moment(line)});
+            if (i == 0) continue;
+            Log.MergeChipPunch(
+                {i * 10 + leg, 10, 0, int((600 + punch) * Min), false, Moment(punch)});
+        }
+        Log.CatchUp();
+    }
+    for (const auto& [idNr, row] : Log.Rows()) {
+        if (Log.IsBesideCard(row)) asked += QString("%1/%2 ").arg(row.StartNr).arg(row.LNr);
+    }
+    EXPECT_EQ(asked, "1/1 2/1 3/1 1/2 2/2 3/2 ");
 }
 
 // The next punch may say that the first time was his.

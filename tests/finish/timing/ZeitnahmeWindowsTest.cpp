@@ -373,6 +373,32 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     EXPECT_EQ(Queued(), "1 - 2");
 }
 
+// His number was misread before, and doesn't wait for the next one's time.
+TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "3", "Enter");
+    QThread::msleep(700);
+    Press(Window, "Space", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3, 3");
+    EXPECT_EQ(Queued(), "");
+}
+
+// Somebody who is no runner has got a time, and the next number is typed ahead like those before.
+TEST_F(Zeitnahme, ATimeTooManyIsNotThatOfWhoIsTypedAhead) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    Press(Window, "Space");
+    QThread::msleep(700);
+    Press(Window, "Space");
+    Wk.Set("FinishLog", 2, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-8)}});
+    Press(Window, "F5");
+    Queue({"2"});
+    EXPECT_EQ(Queued(), "2 - 1");
+}
+
 TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);

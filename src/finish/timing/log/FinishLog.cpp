@@ -212,12 +212,45 @@ void TFinishLog::FollowTeams() {
     FollowRuns();
 }
 
+using TTimes = std::multimap<int, const TLogRow*>;
+
+// What most of them need from the line to the station, whosever the times are said to be: after a
+// number too many in the list everybody has the time of the one before.
+static int UsualWay(const TTimes& times, const std::map<int, int>& ways) {
+    constexpr int farthest = 90 * Zeit::Sekunde, alike = 3 * Zeit::Sekunde;
+    std::vector<int> all;
+    for (const auto& [zeit, row] : times) {
+        const auto own = ways.find(row->IdNr);
+        if (own == ways.end()) continue;
+        all.push_back(own->second);
+        const int punch = zeit + own->second;
+        const auto end = times.upper_bound(punch + farthest);
+        for (auto time = times.lower_bound(punch - farthest); time != end; ++time) {
+            all.push_back(punch - time->first);
+        }
+    }
+    std::ranges::sort(all);
+    std::pair<std::ptrdiff_t, int> most(-1, 0); // the shorter way of two that are as frequent
+    int usual = 0;
+    for (auto from = all.begin(), to = from; to != all.end(); ++to) {
+        while (*to - *from > alike) ++from;
+        const int middle = from[(to - from) / 2];
+        const std::pair found(to - from, -std::abs(middle));
+        if (found <= most) continue;
+        most = found;
+        usual = middle;
+    }
+    return usual;
+}
+
 // People punch about the same time after the line, as far as a clock tells that all cards share.
-// Who has rested comes later, too: then a later time must be left, or its runner has to move on as
-// well.
+// Who has rested comes later, too: then a later time must be left, or all up to that one have to
+// move on as well, and fit better there. While the last of them hasn't punched yet, it takes more
+// of them to say so.
 void TFinishLog::CompareWithCards() {
     constexpr int far = 10 * Zeit::Sekunde, near = 5 * Zeit::Sekunde;
-    constexpr std::size_t enough = 5; // cards, whatever they say
+    constexpr int enough = 8 * Zeit::Sekunde, many = 30 * Zeit::Sekunde; // better in all
+    constexpr int most = 15 * Zeit::Sekunde, chance = 2 * Zeit::Sekunde; // for one of them
     comparedMark_ = mark_;
     const auto former = std::exchange(besideCards_, {});
     const auto tell = qScopeGuard([&] {
@@ -227,9 +260,8 @@ void TFinishLog::CompareWithCards() {
         }
     });
     if (UsesZielStempel(wk_.ChipOptions)) return;
-    std::multimap<int, const TLogRow*> times;
+    TTimes times;
     std::map<int, int> ways; // by IdNr
-    std::vector<int> sorted;
     for (const auto& [idNr, row] : rows_) {
         if (!row.IsTaken() || !IsOfRace(row)) continue;
         times.emplace(row.Zeit, &row);
@@ -238,25 +270,51 @@ void TFinishLog::CompareWithCards() {
                           : live < Zeit::Keine   ? live
                                                  : Teams.CardPunch(row);
         const int way = punch < Zeit::Keine ? Between(row.Zeit + wk_.NullZeit, punch) : SameRun;
-        if (std::abs(way) < SameRun) sorted.push_back(ways[idNr] = way);
+        if (std::abs(way) < SameRun) ways[idNr] = way;
     }
-    std::ranges::sort(sorted);
-    const bool isShared =
-        !sorted.empty() && (sorted.size() >= enough || sorted.back() - sorted.front() < far);
-    const int usual = isShared ? sorted[sorted.size() / 2] : near;
-    std::set<int> left; // times
+    const int usual = UsualWay(times, ways);
+    struct TMoved {
+        int Enough, Better = 0;
+        std::vector<const TLogRow*> Rows = {};
+        std::size_t Asked = 0; // the first of them
+    };
+    std::map<int, TMoved> left; // by time: who would have to move on for it
     for (const auto& [zeit, row] : std::views::reverse(times)) {
         const auto way = ways.find(row->IdNr);
-        const bool isSaid = row->SaidBy() == TSaidBy::Person;
+        const bool hasWay = way != ways.end();
+        const int rest = hasWay ? way->second - usual : 0;
+        const TSaidBy saidBy = row->SaidBy();
         const bool isConfirmed =
-            row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected;
-        if (!row->IsAssigned() && !isSaid && TakenWith(*row).empty()) left.insert(zeit);
-        if (!isSaid || isConfirmed || way == ways.end()) continue;
-        const int rest = way->second - usual;
-        const auto next = left.lower_bound(zeit + rest - near);
-        const bool isLate = rest >= far && next != left.end() && *next < zeit + rest + near;
-        if (isLate) left.insert(zeit);
-        if (isLate || way->second < std::min(usual - far, -near)) {
+            row->ChipCnt & LogFlag::Confirmed ||
+            (row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected);
+        if (row->IsAssigned() ? saidBy == TSaidBy::Guess && std::abs(rest) >= near
+                              : saidBy != TSaidBy::Person && TakenWith(*row).empty()) {
+            left.emplace(zeit, TMoved{enough});
+        }
+        if (!row->IsAssigned() || saidBy != TSaidBy::Person || isConfirmed) continue;
+        if (!hasWay) {
+            left.emplace(zeit, TMoved{many});
+            continue;
+        }
+        if (way->second < std::min(usual - far, -near)) {
+            besideCards_.emplace(row->IdNr, row->StartNr);
+        }
+        const auto next = left.lower_bound(zeit + rest + near);
+        if (next == left.begin()) continue;
+        const int apart = std::abs(std::prev(next)->first - zeit - rest);
+        TMoved moved = std::prev(next)->second;
+        if (apart < near) moved.Better += std::min(std::abs(rest) - apart, most) - chance;
+        if (moved.Better < -near) continue;
+        left.erase(std::prev(next));
+        moved.Rows.push_back(row);
+        if (moved.Better >= moved.Enough) {
+            moved.Enough = moved.Better;
+            moved.Asked = moved.Rows.size();
+        }
+        left.emplace(zeit, std::move(moved));
+    }
+    for (const auto& [zeit, moved] : left) {
+        for (const TLogRow* const row : moved.Rows | std::views::take(moved.Asked)) {
             besideCards_.emplace(row->IdNr, row->StartNr);
         }
     }

@@ -204,7 +204,8 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
-    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~(LogFlag::Late | LogFlag::Guessed);
+    row.ChipCnt |= LogFlag::Corrected;
+    row.ChipCnt &= ~(LogFlag::Late | LogFlag::Guessed | LogFlag::Confirmed);
     row.FCode = LogFehler::Unchecked;
     return row;
 }
@@ -304,6 +305,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
+        if (after.IsOfRunner(*row) && IsBesideCard(*row)) after.ChipCnt |= LogFlag::Confirmed;
         TChanges changes{{*row, after, isChosen}};
         MovePunches(changes);
         return changes;

@@ -15,6 +15,7 @@ constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
 constexpr int Taken = Device | PCUhr | Typed;
+constexpr int Confirmed = 0x40;   // typed once more, though it doesn't fit the card
 constexpr int Merged = 0x80;      // time and punch found each other
 constexpr int Numbered = 0x100;   // the time came with its start number
 constexpr int Corrected = 0x200;  // by hand

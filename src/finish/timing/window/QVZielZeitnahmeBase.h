@@ -197,7 +197,7 @@ private:
     void QueueStartNr();
     TStartNrListe::TEntry NextRunner(int zeit, int flags);
     const TLogRow* TakenAt(int zeit) const;
-    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner);
+    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner, bool mayHaveOther = false);
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
     void TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags);
     void ShowStartNrPanel(bool show);

@@ -16,6 +16,7 @@
 using namespace std::chrono_literals;
 
 static constexpr int HitTwice = 60; // hundredths; two runners are mostly farther apart
+static constexpr int Lately = 5;    // rows
 
 // --- The start numbers ---
 
@@ -63,10 +64,15 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
 
 // The time of the key for which a number is typed behind it, or the first one of a group; null when
 // there is none. Where punches find the times, or a beam takes them, a number is that of who comes
-// next.
+// next. So it is for who mostly types ahead, unless he has been surprised.
 const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
-    constexpr int soon = 15, inUse = 600; // seconds
+    constexpr int inUse = 600; // seconds
     const auto& rows = log_.Rows();
+    int ahead = 0;
+    for (const auto& [idNr, row] : rows | std::views::reverse | std::views::take(Lately)) {
+        if (row.SaidBy() == TSaidBy::Person) ahead += row.ChipCnt & LogFlag::Numbered ? 1 : -1;
+    }
+    const int soon = ahead > 0 ? 5 : 15;
     const QDateTime now = log_.Clock.At(QDateTime::currentDateTime());
     const bool hasDevice = std::ranges::any_of(rows, [&](const auto& entry) {
         const TLogRow& row = entry.second;
@@ -96,12 +102,11 @@ const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
 // What stands in the edit is for the time before: Enter is still to come. Who has typed a number
 // before its time lately does so again.
 bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
-    constexpr int lately = 5; // rows
     const auto wasAhead = [](const auto& entry) {
         return entry.second.ChipCnt & LogFlag::Numbered;
     };
     return !TakenAt(refused_.Zeit) && LeftTime() &&
-           std::ranges::none_of(log_.Rows() | std::views::reverse | std::views::take(lately),
+           std::ranges::none_of(log_.Rows() | std::views::reverse | std::views::take(Lately),
                                 wasAhead);
 }
 
@@ -110,9 +115,10 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
     const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
     const bool isFirst = fld_AssignStartnr->count() == 0;
-    if (!GiveRefusedTime(entry) && !(isFirst && GiveTime(LeftTime(), entry))) {
-        const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-        fld_AssignStartnr->Add(entry, warning);
+    const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
+    if (!GiveRefusedTime(entry)) {
+        const bool isGiven = isFirst && GiveTime(LeftTime(), entry, IsTypedBehind());
+        if (!isGiven) fld_AssignStartnr->Add(entry, warning);
         if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
@@ -172,14 +178,15 @@ const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
 }
 
 // By hand, behind it. False when there is none, or people or a punch have said by now that it is
-// somebody else's.
-bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner) {
+// somebody else's. Of two times of a runner one was misread: the earlier row is red.
+bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner,
+                                        bool mayHaveOther) {
     if (!row) return false;
     const TLogRow seen = *row;
     if (seen.StartNr == runner.StartNr && seen.LNr == runner.LNr) return true;
     const bool isFree =
         seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
-    if (!isFree || HasFinish(runner)) return false;
+    if (!isFree || (!mayHaveOther && HasFinish(runner))) return false;
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
