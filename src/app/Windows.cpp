@@ -292,7 +292,7 @@ void RegisterWindows() {
     InstallCardRecheck();
     InstallFormerCodes();
     TKatStartChange::OnStarts = TFinishLog::Follow;
-    TQVZielChipsZuordnenForm::MoveCards = [](const auto& cards, const auto& command) {
+    MoveCards = [](const auto& cards, const auto& command) {
         TPunchIntake(*AktWK()).MoveCards(cards, command);
     };
     InstallUnstimmigkeiten();

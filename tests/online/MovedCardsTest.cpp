@@ -1,5 +1,6 @@
 // What the radio punches do when a read card gets another runner.
 #include "finish/cards/CardCorrections.h"
+#include "finish/cards/TakenTime.h"
 #include "online/server/PunchIntake.h"
 #include "support/finish/Relay.h"
 
@@ -15,16 +16,22 @@ protected:
         Wk.Daten().WriteWKCfg(0);
     }
 
-    // He passes the control 33, comes in, and reads his card.
-    TSeenCard Run(const QString& text) {
+    // He passes the control 33 and comes in.
+    void Finish(const QString& text) {
         const TBaseControlCard card = Card(text);
         const int ziel = 10 * Zeit::Stunde + RaceTime(text.section('@', 1).toLatin1());
         Punches.Store(std::vector<TOnlineStempelRec>{
             {"PC", OpTyp::Control, 33, card.ChipNr, 0, ziel - 7 * Zeit::Minute},
             {"PC", OpTyp::Finish, 21, card.ChipNr, 0, ziel}});
+    }
+    TStoredCard Read(const QString& text) {
         TChipSatz chip(Wk.Daten());
-        chip.ReadFromSIKarte(card);
-        const TStoredCard stored = TakeCard(Db, chip, {});
+        chip.ReadFromSIKarte(Card(text));
+        return TakeCard(Db, chip, {});
+    }
+    TSeenCard Run(const QString& text) {
+        Finish(text);
+        const TStoredCard stored = Read(text);
         return {stored.IdNr, stored.ChipNr};
     }
     TSeenCard Unassign(const TSeenCard& card) {
@@ -99,6 +106,19 @@ TEST_F(MovedCards, NobodyWasEnteredWithIt) {
     Run("99 31 32 33 @30"); // sent and read again
     EXPECT_EQ(Legs(A, 1), "-");
     Assign(rented, {1, 0});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+}
+
+TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
+    const auto restore = qScopeGuard([former = MoveCards] { MoveCards = former; });
+    MoveCards = [this](const auto& cards, const auto& command) {
+        Punches.MoveCards(cards, command);
+    };
+    Finish("99 31 32 33 @30");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
+    const TStoredCard stored = Read("99 31 32 33 @30");
+    EXPECT_EQ(Legs(A, 1), "-");
+    TakeTimeOfCard(Db, stored);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 

@@ -22,20 +22,16 @@ static constexpr int SearchWidth = 140, LabelGap = 6;
 static constexpr int ListsStretch = 3; // against 1 of the protocol
 static constexpr int SaveImage = 3;    // of imlWorkButtons
 
-std::function<TQVZielChipsZuordnenForm::TMove> TQVZielChipsZuordnenForm::MoveCards =
-    [](const std::vector<TSeenCard>&, const std::function<void()>& command) { command(); };
-
 // Assigns the card, with all that hangs on it.
 static TStoredCard Assign(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
     TStoredCard stored;
-    TQVZielChipsZuordnenForm::MoveCards({reserve, runner},
-                                        [&] { stored = AssignCard(db, reserve, runner); });
+    MoveCards({reserve, runner}, [&] { stored = AssignCard(db, reserve, runner); });
     return stored;
 }
 
 static TStoredCard Unassign(TCardTables& db, const TSeenCard&, const TSeenCard& runner) {
     TStoredCard stored;
-    TQVZielChipsZuordnenForm::MoveCards({runner}, [&] { stored = UnassignCard(db, runner); });
+    MoveCards({runner}, [&] { stored = UnassignCard(db, runner); });
     return stored;
 }
 

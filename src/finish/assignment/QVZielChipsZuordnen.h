@@ -14,11 +14,6 @@ public:
     TZNTextEdit* fld_Suchen;
     TZNTextPanel* fld_Passt; // whether the chosen card fits the course of the chosen runner
 
-    // Runs a command that gives these cards to others, together with what the cards have left
-    // elsewhere. The program puts here what knows the radio punches.
-    using TMove = void(const std::vector<TSeenCard>& cards, const std::function<void()>& command);
-    static std::function<TMove> MoveCards;
-
 protected:
     void RefreshReport() override;
     void ApplyZeitFormat() override;

@@ -10,6 +10,9 @@
 #include "finish/cards/Decision.h"
 #include "framework/basics/ZNML.h"
 
+std::function<TMoveCards> MoveCards = [](const std::vector<TSeenCard>&,
+                                         const std::function<void()>& command) { command(); };
+
 bool LocateSeen(TCardTables& db, TSeenCard& seen) {
     if (!db.Locate(seen.IdNr)) return false;
     if (seen.Laeufer && !FollowRunner(*seen.Laeufer, db.TeilnSt)) return false;

@@ -7,6 +7,8 @@
 #include "data/rules/Strecken.h"
 #include "finish/cards/CardIntake.h"
 
+#include <functional>
+
 // A card as a list showed it.
 struct TSeenCard {
     int IdNr;   // of its runner
@@ -14,6 +16,11 @@ struct TSeenCard {
     // Who he is: on a leg with extra runners he may be in another record by now.
     std::optional<TLaeufer> Laeufer = {};
 };
+
+// Runs a command that gives these cards to others, together with what the cards have left
+// elsewhere. The program puts here what knows the radio punches.
+using TMoveCards = void(const std::vector<TSeenCard>& cards, const std::function<void()>& command);
+extern std::function<TMoveCards> MoveCards;
 
 // Goes to the runner, and IdNr is where he is now. False when he isn't found any more.
 bool LocateSeen(TCardTables& db, TSeenCard& seen);

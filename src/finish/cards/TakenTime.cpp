@@ -4,6 +4,7 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardCorrections.h"
 #include "finish/cards/Decision.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Unattended.h"
@@ -36,6 +37,11 @@ void TakeTimeOfCard(TCardTables& db, const TStoredCard& card) {
     if (!isRun || card.ZielStempel >= Zeit::Keine || UsesZielStempel(db.WK.ChipOptions)) return;
     const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
     if (!read || db.Ziel().Wert < Zeit::Keine) return;
+    if (db.WK.ChipOptions.PunchZielzeit) { // the radio control's, before he was entered with it
+        const std::vector<TSeenCard> cards{{card.IdNr, card.ChipNr, card.Laeufer}};
+        (void)RunUnattended(LockWait, [&] { MoveCards(cards, [] {}); });
+        return db.Refresh();
+    }
     TFinishPunch punch{.ChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger()};
     read->GetAbsStempelZeitsc6(read->ZielStempel.CodeZeit, punch.CodeTag, punch.CodeZeit);
     (void)RunUnattended(LockWait, [&] { TFinishLog::FollowCard(punch); });

@@ -8,7 +8,8 @@
 std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel);
 
 // Whom the beam or the timing has missed gets a time from the finish punch on his card, which was
-// just read or given to him. It is a guess, as in the timing (PunchTimes.h).
+// just read or given to him. It is a guess, as in the timing (PunchTimes.h). Where the radio
+// control's punch counts, he gets the one that came before he was entered with that card.
 void TakeTimeOfCard(TCardTables& db, const TStoredCard& card);
 
 // Whose finish that time is, of those who run a leg together: the only one whose card shows that he

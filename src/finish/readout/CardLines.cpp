@@ -70,8 +70,9 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     }
     // He still knows with whom he came in.
     if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;
-    if (times.Ziel >= Zeit::Keine && AreTimesTaken(db)) {
-        if (card.ZielStempel >= Zeit::Keine) {
+    const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
+    if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesTaken(db))) {
+        if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
                  MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "

@@ -185,6 +185,14 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     }
 }
 
+TEST_F(Readout, TellsWhoseRadioFinishHasntCome) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    OpenQuietly();
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Verdict(), "OK Zielzeit fehlt!");
+}
+
 TEST_F(Readout, EachOfALegThatTwoRunGetsTheTimeOfHisOwnPunch) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);

@@ -593,6 +593,15 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
 }
 
+// There the number that is typed next is that of the last time.
+TEST_F(FinishLogRules, WhereAllTimesAreTakenByHandACardTakesNone) {
+    Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
+    TFinishLog::FollowCard({11, 0, 0, 620 * Min});
+    Log.CatchUp();
+    ASSERT_EQ(Log.Rows().size(), 1);
+    EXPECT_FALSE(Log.Rows().begin()->second.IsAssigned());
+}
+
 // They may punch in another order than they crossed the line.
 TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
     const auto text = [&](int idNr) { return Log.FehlerText(*Log.Row(idNr)); };

@@ -96,7 +96,8 @@ public:
     // times are: by their numbers, or in the order of the legs.
     static void FollowChangedLegs(int startNr, int earlier, int later);
     // The same when only the card of somebody who has no time shows that he has punched: he gets
-    // one as if the timing had heard it then. Where nobody takes the times nothing happens.
+    // one as if the timing had heard it then. Nothing happens where nobody takes the times, or only
+    // by hand: there the next number that is typed is that of the last time.
     static void FollowCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;

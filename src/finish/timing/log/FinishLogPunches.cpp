@@ -322,18 +322,19 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
     log.Reload();
-    bool areTimesTaken = false;
+    bool areTimesTaken = false, hasDevice = false;
     int nearest = Zeit::Tag;
     for (const auto& [idNr, row] : log.rows_) {
         if (!log.IsOfRace(row)) continue;
         areTimesTaken |= row.IsTaken();
+        hasDevice |= row.CodeNr > 0 || row.ChipCnt & LogFlag::Device;
         const bool hasPunch = row.ChipStempel < Zeit::Keine;
         const int apart = hasPunch ? std::abs(Between(row.ChipStempel, punch.CodeZeit)) : nearest;
         if (apart >= nearest) continue;
         nearest = apart;
         punch.CodeNr = row.CodeNr; // cards don't say at which station it was
     }
-    if (!areTimesTaken) return;
+    if (!areTimesTaken || !hasDevice) return;
     punch.IsOfCard = true;
     punch.Lesezeit = log.Clock.Now().addMSecs(-log.SincePunched(punch.CodeNr, punch.CodeZeit));
     const int idNr = log.MergeChipPunch(punch).IdNr;
