@@ -48,6 +48,14 @@ protected:
         combo->setCurrentIndex(combo->findText(text));
     }
 
+    // Into the first runner, whom another PC has until its table cancels.
+    void TypeWhileLocked(TKarteiTable& other) {
+        other.Open();
+        other.Edit();
+        AnswerNextBox("Enter");
+        Type(*window->tvTeilnSt, "Name", "H");
+    }
+
     int H21, Altdorf;
 
 private:
@@ -209,10 +217,7 @@ TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     AddStaffel();
     Open();
     TKarteiTable other = wk.Table("TeilnSt");
-    other.Open();
-    other.Edit();
-    AnswerNextBox("Enter");
-    Type(*window->tvTeilnSt, "Name", "H");
+    TypeWhileLocked(other);
     EXPECT_FALSE(window->Geaendert());
     other.Cancel();
     Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
@@ -224,10 +229,7 @@ TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
     AddStaffel();
     Open();
     TKarteiTable other = wk.Table("TeilnSt");
-    other.Open();
-    other.Edit();
-    AnswerNextBox("Enter");
-    Type(*window->tvTeilnSt, "Name", "H");
+    TypeWhileLocked(other);
     EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
     other.Cancel();
     ClickName(1);

@@ -192,7 +192,6 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
-    const TLogRow* LeftTime() const;
     bool IsTypedBehind() const;
     void QueueStartNr();
     TStartNrListe::TEntry NextRunner(int zeit, int flags);

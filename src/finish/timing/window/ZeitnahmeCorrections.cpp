@@ -11,12 +11,7 @@
 
 #include <QScopedValueRollback>
 
-#include <ranges>
-
 using namespace std::chrono_literals;
-
-static constexpr int HitTwice = 60; // hundredths; two runners are mostly farther apart
-static constexpr int Lately = 5;    // rows
 
 // --- The start numbers ---
 
@@ -62,52 +57,9 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
-// The time of the key for which a number is typed behind it, or the first one of a group; null when
-// there is none. Where punches find the times, or a beam takes them, a number is that of who comes
-// next. So it is for who mostly types ahead, unless he has been surprised.
-const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
-    constexpr int inUse = 600; // seconds
-    const auto& rows = log_.Rows();
-    int ahead = 0;
-    for (const auto& [idNr, row] : rows | std::views::reverse | std::views::take(Lately)) {
-        if (row.SaidBy() == TSaidBy::Person) ahead += row.ChipCnt & LogFlag::Numbered ? 1 : -1;
-    }
-    const int soon = ahead > 0 ? 5 : 15;
-    const QDateTime now = log_.Clock.At(QDateTime::currentDateTime());
-    const bool hasDevice = std::ranges::any_of(rows, [&](const auto& entry) {
-        const TLogRow& row = entry.second;
-        const bool isDevices = row.ChipStempel < Zeit::Keine || row.ChipCnt & LogFlag::Device;
-        return isDevices && row.Lesezeit.secsTo(now) < inUse;
-    });
-    if (hasDevice) return nullptr;
-    auto former = rows.rbegin();
-    for (QDateTime next = now; former != rows.rend(); next = former++->second.Lesezeit) {
-        const TLogRow& row = former->second;
-        const bool isLeft = row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() &&
-                            row.SaidBy() != TSaidBy::Person && row.Lesezeit.secsTo(next) < soon;
-        if (!isLeft) break;
-    }
-    if (former == rows.rbegin()) return nullptr;
-    auto left = std::prev(former);
-    if (former != rows.rend()) {
-        const bool isTwice = std::abs(left->second.Zeit - former->second.Zeit) < HitTwice;
-        const bool isOnly = left == rows.rbegin();
-        const bool wasAhead = former->second.ChipCnt & LogFlag::Numbered;
-        if (isTwice && isOnly && wasAhead) return nullptr;
-        if (isTwice && !isOnly) --left;
-    }
-    return left->second.Lesezeit.secsTo(now) < 2 * soon ? &left->second : nullptr;
-}
-
-// What stands in the edit is for the time before: Enter is still to come. Who has typed a number
-// before its time lately does so again.
+// What stands in the edit is for the time before: Enter is still to come.
 bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
-    const auto wasAhead = [](const auto& entry) {
-        return entry.second.ChipCnt & LogFlag::Numbered;
-    };
-    return !TakenAt(refused_.Zeit) && LeftTime() &&
-           std::ranges::none_of(log_.Rows() | std::views::reverse | std::views::take(Lately),
-                                wasAhead);
+    return !TakenAt(refused_.Zeit) && log_.LeftTime() && !log_.IsTypedAheadLately();
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
@@ -117,7 +69,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     const bool isFirst = fld_AssignStartnr->count() == 0;
     const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
     if (!GiveRefusedTime(entry)) {
-        const bool isGiven = isFirst && GiveTime(LeftTime(), entry, IsTypedBehind());
+        const bool isGiven = isFirst && GiveTime(log_.LeftTime(), entry, IsTypedBehind());
         if (!isGiven) fld_AssignStartnr->Add(entry, warning);
         if (!warning.isEmpty()) SystemBeep(Beep::Warning);
     }
@@ -129,8 +81,8 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 // else. Of two who came in together the second one's number is typed to his time.
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) {
     const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
-    const bool isTwice =
-        flags != LogFlag::Typed && flags == former.Flags && std::abs(zeit - former.Zeit) < HitTwice;
+    const bool isTwice = flags != LogFlag::Typed && flags == former.Flags &&
+                         std::abs(zeit - former.Zeit) < TFinishLog::HitTwice;
     return isTwice ? TStartNrListe::TEntry() : fld_AssignStartnr->Take();
 }
 
