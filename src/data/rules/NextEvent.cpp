@@ -15,6 +15,7 @@ void ForgetClubEvent(TDataSet& clubDB) {
 
 void ForgetTeamEvent(TDataSet& teilnDB, TDataSet& katDB) {
     teilnDB.FieldByName(Teiln::Bezahlt).SetValue(false);
+    teilnDB.FieldByName(Teiln::AKKen).SetValue(false);
     teilnDB.FieldByName(Teiln::EntryIdNr).Clear();
     TField& fee = teilnDB.FieldByName(Teiln::IstStartgeld);
     if (fee.IsNull()) return; // a vacant place

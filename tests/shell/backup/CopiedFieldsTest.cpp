@@ -83,7 +83,7 @@ const struct {
     {"PosBes", ".*", "++++..++"},
     {"PosReserv", ".*", "++++..++"},
 
-    {"Teiln", "Bezahlt|IstStartgeld|EntryIdNr", "+.+.+..."},
+    {"Teiln", "Bezahlt|IstStartgeld|EntryIdNr|AKKen", "+.+.+..."},
     {"Teiln", "StartNr", "++++...+"},
     {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "+...+..."},
     {"Teiln", ".*", "+++++..+"},
