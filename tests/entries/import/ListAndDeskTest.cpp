@@ -178,6 +178,7 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
         {"name", {.Runners = {willi, petra, {"Zeller", "Zoe", 503}}}},
         {"replacement", {.Runners = {dora, petra, zoe}}},
         {"replacement and order", {.Runners = {petra, dora, zoe}}},
+        {"replacement with his card", {.Runners = {{"Dorn", "Dora", 501}, petra, zoe}}},
         {"class", {.Kat = "D21", .Runners = Runners}},
         {"order and a shorter class", {.Kat = "H14", .Runners = {zoe, willi}}},
         {"nobody instead", {.Runners = {willi, {"N.N.", ""}, zoe}}},
@@ -239,7 +240,10 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
             EXPECT_EQ(has.value(runner.Vorname, "missing"), isNews ? "555" : had[runner.Vorname]);
         }
         if (news.startsWith("replacement")) {
-            EXPECT_THAT(has.value("Dora"), testing::AnyOf("601", "900*"));
+            const bool isOwn = !news.endsWith("his card");
+            EXPECT_EQ(has.value("Dora"), isOwn                         ? "601"
+                                         : change.startsWith("rented") ? "900*"
+                                                                       : "501");
         }
     }
 }
@@ -447,6 +451,13 @@ TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
     SetRunner("Zoe", {{"Name", "Zeller"}, {"AdressIdNr", {}}});
     ImportNames({{.Runners = Runners}}, "Zug");
     EXPECT_THAT(Records("Adress", {"Name", "Ort"}), Contains("Zeller|Zug"));
+}
+
+TEST_F(ListAndDesk, ACardThatWasRentedForNobodyYetIsForWhoeverComes) {
+    Import({{.Runners = {{"N.N.", ""}, Runners[1], Runners[2]}}});
+    WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
+    Import({{.Runners = Runners}});
+    EXPECT_EQ(Team(), "Willi 900*, Petra 502, Zoe 503");
 }
 
 // A rented card stays with the place, and is no sign of who has it then.

@@ -51,7 +51,10 @@ static void AddNobody(std::vector<TRunnerFields>& former, int lastLeg) {
 }
 
 std::vector<TPlacedRunner> TRunnerWriter::Place(std::optional<std::vector<TRunnerFields>> former) {
-    if (former) AddNobody(*former, LastLeg());
+    if (former) {
+        AddNobody(*former, LastLeg());
+        for (const TRunnerFields& its : *former) saidChips_.insert(its.ChipNr.value_or(-1));
+    }
     std::optional<std::vector<TRunnerSigns>> last;
     if (former) last = SignsOf(*former, teilnStDB_);
     if (last) NoteLeaving(*last);
@@ -310,6 +313,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const bool isCorrected =
         runner.IsOwn || HaveSameId(SignsOf(runner, teilnStDB_), TRunnerSigns(teilnStDB_));
     if (!isHe && !(isNamedSo && isCorrected)) adressen_.Replace(teilnStDB_);
+    const bool replaces = !isHe && !TRunnerSigns(teilnStDB_).IsNobody();
     const QString former = PersonText(teilnStDB_);
     const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     // Nor has anybody of our own lists another first name than they say.
@@ -327,7 +331,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
         field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
-    SetChip(runner, isHe);
+    SetChip(runner, isHe, replaces);
     if (former != PersonText(teilnStDB_)) {
         Tell("Laeufers", "Geaendert", former + " -> " + PersonText(teilnStDB_));
     }
@@ -341,8 +345,9 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
 // A card that was handed out at the desk is one that no file knows of, unless the program itself
 // has written there that another one is rented, or has this one with somebody else of the team:
 // people exchange names, and leave the cards where they are. Nor does another program know with
-// which card somebody has run. Both stay when somebody else takes the place.
-void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
+// which card somebody has run. Both stay when somebody else takes the place, unless he replaces
+// whoever had rented it and has one of his own: not one that the list had before in that team.
+void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame, bool replaces) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
     const int own = chipNr.AsInteger();
@@ -351,7 +356,8 @@ void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
     const auto hasOwn = [&](const TRunnerFields& mate) { return mate.ChipNr == own; };
     const bool isElsewhere = runner.ChipNr && runner.ChipNr != own && // with a mate
                              std::ranges::any_of(runners_, hasOwn);
-    const bool isGivenUp = runner.IsOwn && (isElsewhere || (isOther && runner.MietChip == true));
+    const bool isGivenUp = (replaces && isOther && !saidChips_.contains(*runner.ChipNr)) ||
+                           (runner.IsOwn && (isElsewhere || (isOther && runner.MietChip == true)));
     if (mietChip.AsBoolean() && own > 0 && !isGivenUp) {
         const int place = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
         const bool mayFollow = adressen_.KeepsRented(place, runner.ChipNr.value_or(-1));

@@ -52,7 +52,7 @@ private:
     bool WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner);
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
-    void SetChip(const TRunnerFields& runner, bool isSame);
+    void SetChip(const TRunnerFields& runner, bool isSame, bool replaces);
 
     void NoteLeaving(const std::vector<TRunnerSigns>& former);
     void TellMissing(const std::vector<TRunnerSigns>& former,
@@ -73,4 +73,5 @@ private:
     const std::span<const TRunnerFields> runners_;
     const std::vector<TRunnerSigns> signs_; // theirs
     std::map<int, int> stoodOn_;            // by LNr: where he was before the team got its order
+    std::set<int> saidChips_;               // that the last line had
 };
