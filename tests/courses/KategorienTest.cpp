@@ -36,6 +36,21 @@ TEST_F(KatBahnen, FirstLegFillsTheOthersWhereItFits) {
     EXPECT_EQ(Legs(), "1 1 1, ");
 }
 
+TEST_F(KatBahnen, ACorrectedCourseOfTheFirstLegIsThatOfAllWhoHadTheWrongOne) {
+    const int single = AddBahn("Ungegabelt", 1, 1);
+    AddKat("H21", {0, 0, 0});
+    const auto choose = [this](const char* bahn) {
+        Open<TQVBahnKategorienForm>();
+        Press(work, bahn, "Enter");
+        return Legs();
+    };
+    EXPECT_EQ(choose("Bahn 3"), "3 3 3");
+    EXPECT_EQ(choose("Ungegabelt"), QString("%1 %1 %1").arg(single));
+    EXPECT_EQ(choose("Bahn 1"), "1 1 1");
+    wk.Set("Kat", 1, {{"BahnNr2", 3}, {"BahnNr3", 3}});
+    EXPECT_EQ(choose("Ungegabelt"), QString("%1 3 3").arg(single));
+}
+
 TEST_F(KatBahnen, AllLegsHaveACourseOrNone) {
     AddKat("H21", {0, 0, 0});
     Open<TQVBahnKategorienForm>();

@@ -146,10 +146,12 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // --- The courses of a class ---
 
 QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first) {
-    const bool fitsAllLegs = first.AnzVar == bahnNrs.size();
+    const int former = bahnNrs.value(0, KeineBahn);
+    const bool hadOne = former != KeineBahn && bahnNrs.count(former) == bahnNrs.size();
+    const bool isForAll = first.AnzVar == bahnNrs.size() || hadOne;
     for (qsizetype i = 0; i < bahnNrs.size(); ++i) {
         const bool isOpen = first.SimpleModus && bahnNrs[i] == KeineBahn;
-        if (i == 0 || fitsAllLegs || isOpen) bahnNrs[i] = first.BahnNr;
+        if (i == 0 || isForAll || isOpen) bahnNrs[i] = first.BahnNr;
     }
     return bahnNrs;
 }

@@ -29,7 +29,8 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-// The courses of its legs after that one was chosen for the first.
+// The courses of its legs after that one was chosen for the first. Where all had the same, perhaps
+// because it was chosen like this, all get another one together.
 QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
