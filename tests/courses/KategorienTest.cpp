@@ -129,6 +129,29 @@ TEST_F(KatBahnen, ACourseThatIsGivenBackHasItsMaps) {
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr1"), lang);
 }
 
+// Its file had another name for it, and the forks in another order.
+TEST_F(KatBahnen, AReplacedCourseLeavesItsForksToWhoHasThem) {
+    const int lang = AddBahn("Lang", 0, 3), neu = AddBahn("Neu", 0, 3);
+    const auto set = [this](int bahnNr, const QList<std::pair<const char*, int>>& forks) {
+        for (int i = 0; i < forks.size(); ++i) {
+            SetTeil(bahnNr, QString::number(i + 1) + 'A', {forks[i].second},
+                    {{"ImportVar", forks[i].first}});
+        }
+    };
+    set(lang, {{"AB", 31}, {"BA", 32}, {"CC", 33}});
+    set(neu, {{"CC", 43}, {"AB", 31}, {"BA", 32}});
+    AddStaffel(AddKat("H21", {lang, lang, lang}), {"#1", "#2", "#3"});
+    Open<TQVBahnKategorienForm>();
+    for (const char* bahn : {"Neu", "Lang"}) {
+        AnswerNextBox("Ja");
+        Press(work, bahn, "Enter");
+        EXPECT_THAT(ShownBoxes().last().split('\n').value(1).toStdString(),
+                    HasSubstr(" #3 CC: 1/3"));
+        EXPECT_EQ(Teile(neu), "1A 31, 2A 32, 3A 43");
+        EXPECT_EQ(Teile(lang), "1A 31, 2A 32, 3A 33");
+    }
+}
+
 using Ersatzposten = CoursesTest;
 
 TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {

@@ -1,5 +1,6 @@
 #include "courses/import/Varianten.h"
 
+#include "data/rules/TableChanges.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/BahnTeile.h"
 #include "data/schema/FieldNames.h"
@@ -126,4 +127,20 @@ QString TVarianten::AsStored(const QString& name) const {
 
 QString TVarianten::AsFormerlyStored(const QString& name) const {
     return ::AsStored(bahnTeilDB_.FieldByName(BahnTeil::ImportVar), name);
+}
+
+void TakeNummern(int bahnNr, int former, const TKarteiTable& bahnTeilDB) {
+    TOwnTable teile(bahnTeilDB);
+    TVarianten varianten(teile);
+    const QList<TVariante>& its = varianten.Of(bahnNr);
+    const QList<int> numbers = varianten.Find(former, its);
+    if (!std::ranges::is_permutation(numbers, its, {}, {}, &TVariante::TbNr)) return;
+    TTableTransaction transaction({&teile});
+    FilterBahnTeile(teile, bahnNr);
+    teile.First();
+    for (const int tbNr : numbers) {
+        teile.SetValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
+        teile.Next();
+    }
+    transaction.Commit();
 }

@@ -2,7 +2,7 @@
 // when they are first asked for; who changes one in the table changes it here too.
 #pragma once
 
-#include "tables/dataset/Dataset.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <map>
 
@@ -41,3 +41,7 @@ private:
     TDataSet& bahnTeilDB_;
     std::map<int, QList<TVariante>> known_;
 };
+
+// Runners hold the numbers of variants. So when a course that no class has yet comes in the place
+// of one with the same variants, those get the numbers that they have there.
+void TakeNummern(int bahnNr, int former, const TKarteiTable& bahnTeilDB);

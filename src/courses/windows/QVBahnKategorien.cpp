@@ -1,7 +1,9 @@
 #include "courses/windows/QVBahnKategorien.h"
 
+#include "courses/import/Varianten.h"
 #include "courses/rules/BahnChecks.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/QVTables.h"
 #include "framework/grid/GridCells.h"
 #include "framework/work/SpaltenCheck.h"
@@ -66,10 +68,25 @@ void TQVBahnKategorienForm::FirstLegChanged() {
     }
 }
 
+// Maps may be printed, and the course be only another name for the one of before.
+void TQVBahnKategorienForm::KeepNummern(const TBahnDefs& bahnen) {
+    TOwnTable kats(WorkDB);
+    for (const int leg : GetKatBahnen(WorkDB).Legs()) {
+        const TField& bahnNr = WorkDB.FieldByName(Kat::BahnNr(leg));
+        const TBahnDef bahn = bahnen.value(bahnNr.AsInteger());
+        const TBahnDef former = bahnen.value(bahnNr.OldValue().toInt());
+        if (bahn.SimpleModus && former.SimpleModus && IsBahnUnused(bahn.BahnNr, kats)) {
+            TakeNummern(bahn.BahnNr, former.BahnNr, BahnTeilDB);
+        }
+    }
+}
+
 void TQVBahnKategorienForm::ValidateRecord() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     BahnenDB.Refresh();
-    CheckKatBahnen(check, WorkDB, ReadBahnDefs(BahnenDB));
+    const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
+    CheckKatBahnen(check, WorkDB, bahnen);
+    KeepNummern(bahnen);
     if (AktWK()) FrageKarten(check, WorkDB, *AktWK());
     WarnChipsDa(this);
 }

@@ -1,6 +1,7 @@
 // The window "Zuordnung Kategorie - Bahn": a row for each class, a course for each of its legs.
 #pragma once
 
+#include "courses/rules/BahnDefs.h"
 #include "courses/windows/BahnWorkForm.h"
 
 class TQVBahnKategorienForm : public TBahnWorkForm {
@@ -15,8 +16,10 @@ protected:
 private:
     void AddLegColumn(int leg);
     void FirstLegChanged();
+    void KeepNummern(const TBahnDefs& bahnen); // of forks, which runners have
 
     TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table);
     // The courses of the legs before leg 1 was changed. Typing a name passes other courses on its
     // way, and they must leave nothing behind.
     std::optional<QList<int>> legsBefore_;
