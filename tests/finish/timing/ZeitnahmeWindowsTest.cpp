@@ -370,7 +370,26 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     QThread::msleep(700);
     Press(Window, "Space", "Space", "3", "Enter", "2", "Enter", "1", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1, 3, 2");
-    EXPECT_EQ(Queued(), "1 - 2");
+    EXPECT_EQ(Queued(), "");
+}
+
+// Else the wrong one keeps the time, and everybody after him gets that of the next.
+TEST_F(Zeitnahme, ASecondNumberBehindATimeCorrectsTheFirst) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "1", "Enter", "1", "Enter", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1");
+    EXPECT_EQ(Window->fld_StartNr->selectedText(), "3");
+    Press(Window, "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine);
+
+    Press(Window, "2", "Enter"); // nobody looks, and the next one comes
+    QThread::msleep(700);
+    Press(Window, "Space", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3, 1");
+    EXPECT_EQ(Queued(), "");
 }
 
 // His number was misread before, and doesn't wait for the next one's time.
@@ -408,6 +427,14 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Queued(), "3 - 1");
+
+    // It was his time, after all.
+    Station->Punch(8000031, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2, 3"; }));
+    EXPECT_EQ(Queued(), "");
+    QThread::msleep(700);
+    Press(Window, "Space", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "2, 3, 1");
 }
 
 TEST_F(Zeitnahme, AKeyThatIsHitTwiceTakesNoSecondNumber) {

@@ -134,7 +134,7 @@ public:
     // twice.
     static constexpr int HitTwice = 60; // hundredths
     // The time that a number means which is typed now, behind it.
-    const TLogRow* LeftTime() const;
+    const TLogRow* LeftTime(bool isTypedBehind) const;
     bool IsTypedAheadLately() const; // a number before its time; who does so does it again
     // How many ms ago that station has taken this time of day. Its clock is known from what has
     // come from it, and else goes like the one that takes the times.

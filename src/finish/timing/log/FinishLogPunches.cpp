@@ -89,8 +89,9 @@ int TFinishLog::PCAhead() const {
 
 // The time of the key for which a number is typed behind it, or the first one of a group; null when
 // there is none. Where punches find the times, or a beam takes them, a number is that of who comes
-// next. So it is for who mostly types ahead, unless he has been surprised.
-const TLogRow* TFinishLog::LeftTime() const {
+// next, unless people type behind all the same. So it is for who mostly types ahead, unless he has
+// been surprised.
+const TLogRow* TFinishLog::LeftTime(bool isTypedBehind) const {
     constexpr int inUse = 600; // seconds
     int ahead = 0;
     for (const auto& [idNr, row] : rows_ | std::views::reverse | std::views::take(Lately)) {
@@ -103,7 +104,7 @@ const TLogRow* TFinishLog::LeftTime() const {
         const bool isDevices = row.ChipStempel < Zeit::Keine || row.ChipCnt & LogFlag::Device;
         return isDevices && row.Lesezeit.secsTo(now) < inUse;
     });
-    if (hasDevice) return nullptr;
+    if (hasDevice && !isTypedBehind) return nullptr;
     auto former = rows_.rbegin();
     for (QDateTime next = now; former != rows_.rend(); next = former++->second.Lesezeit) {
         const TLogRow& row = former->second;

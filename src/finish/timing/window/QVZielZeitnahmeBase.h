@@ -182,6 +182,7 @@ private:
     void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
     void ReleaseHeld();
+    void LeaveList(const TLogRow& punched);
     void ReadChipPunch(const TBaseOnlineStempel& punch);
     void ReadDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();
@@ -192,7 +193,9 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
+    const TLogRow* LeftTime() const;
     bool IsTypedBehind() const;
+    bool ReplaceTyped(TStartNrListe::TEntry runner);
     void QueueStartNr();
     TStartNrListe::TEntry NextRunner(int zeit, int flags);
     const TLogRow* TakenAt(int zeit) const;
@@ -259,10 +262,11 @@ private:
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    bool isTypedRefused_ = false;    // what stands in the entry bar, until something is typed there
-    TTakenTime former_;              // the last one for which a waiting number was due
-    TTakenTime refused_;             // the last time that a typed number didn't get, with that
-    TTakenTime corrected_;           // the same time, once another number has got it
+    bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there
+    TTakenTime former_;           // the last one for which a waiting number was due
+    TTakenTime refused_;          // the last time that a typed number didn't get, with that
+    TTakenTime corrected_;        // the same time, once another number has got it
+    TTakenTime behind_; // the last one that got its number later; none for who types ahead
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

@@ -57,9 +57,39 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
+const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
+    return log_.LeftTime(behind_.StartNr > 0);
+}
+
 // What stands in the edit is for the time before: Enter is still to come.
 bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
-    return !TakenAt(refused_.Zeit) && log_.LeftTime() && !log_.IsTypedAheadLately();
+    return !TakenAt(refused_.Zeit) && LeftTime() && !log_.IsTypedAheadLately();
+}
+
+// The last time has got its number just now, behind it. Another one corrects that, or is typed
+// ahead for once: if it waited without a word, everybody after it would get the next one's time.
+bool TQVZielZeitnahmeBaseForm::ReplaceTyped(TStartNrListe::TEntry runner) {
+    constexpr int soon = 15; // seconds
+    const TLogRow* const row = TakenAt(behind_.Zeit);
+    const bool isLast = row && row->StartNr == behind_.StartNr && former_.Zeit == behind_.Zeit;
+    const bool isSoon = behind_.Lesezeit.secsTo(QDateTime::currentDateTime()) < soon;
+    if (!isLast || !isSoon || log_.IsTypedAheadLately()) return false;
+    if (row->StartNr == runner.StartNr && row->LNr == runner.LNr) return true;
+    if (!isTypedRefused_) {
+        isTypedRefused_ = true;
+        fld_StartNr->selectAll();
+        SetFehler(fld_StartNr,
+                  MLText("Die letzte Zeit hat %1. Nochmals Enter: sie gehört dieser Nummer")
+                      .arg(row->StartNr));
+        SystemBeep(Beep::Warning);
+        CheckFehler();
+    }
+    const TLogRow seen = *row;
+    if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
+        behind_.StartNr = runner.StartNr;
+        SendZeitExt(seen.IdNr);
+    }
+    return true;
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
@@ -69,9 +99,17 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     const bool isFirst = fld_AssignStartnr->count() == 0;
     const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
     if (!GiveRefusedTime(entry)) {
-        const bool isGiven = isFirst && GiveTime(log_.LeftTime(), entry, IsTypedBehind());
-        if (!isGiven) fld_AssignStartnr->Add(entry, warning);
-        if (!warning.isEmpty()) SystemBeep(Beep::Warning);
+        const TLogRow* const left = isFirst ? LeftTime() : nullptr;
+        const int zeit = left ? left->Zeit : Zeit::Keine;
+        bool isLeft = false;
+        if (GiveTime(left, entry, IsTypedBehind())) {
+            behind_ = {.Zeit = zeit, .StartNr = entry.StartNr};
+        } else if (!isFirst || !ReplaceTyped(entry)) {
+            isLeft = isFirst && log_.LeftTime(true);
+            fld_AssignStartnr->Add(entry, warning);
+            if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
+        }
+        if (isLeft || !warning.isEmpty()) SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
@@ -83,7 +121,9 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) 
     const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
     const bool isTwice = flags != LogFlag::Typed && flags == former.Flags &&
                          std::abs(zeit - former.Zeit) < TFinishLog::HitTwice;
-    return isTwice ? TStartNrListe::TEntry() : fld_AssignStartnr->Take();
+    if (isTwice || fld_AssignStartnr->count() == 0) return {};
+    behind_ = {};
+    return fld_AssignStartnr->Take();
 }
 
 // --- Times ---
@@ -108,7 +148,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (!fehler) {
         // Another number is of who comes in now: the one before has been left to later.
         const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
-        refused_ = {};
+        refused_ = behind_ = {};
         TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);
         return fld_StartNr->ClearValue();
     }

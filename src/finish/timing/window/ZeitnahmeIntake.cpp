@@ -165,6 +165,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
+        if (!one.IsTime) LeaveList(*row);
         isLeft = one.IsTime && !row->IsAssigned() && fld_AssignStartnr->count() > 0;
         areApplied &= one.IsApplied;
     }
@@ -190,6 +191,14 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     if (isRetry) return;
     SystemBeep();
     SystemBeep();
+}
+
+// Who waits for his time and has punched was typed behind it: the next one isn't his.
+void TQVZielZeitnahmeBaseForm::LeaveList(const TLogRow& punched) {
+    const TStartNrListe::TEntry runner{punched.StartNr, punched.LNr};
+    if (!fld_AssignStartnr->Has(runner)) return;
+    fld_AssignStartnr->Drop(runner);
+    if (punched.IsTaken()) behind_ = {.Zeit = punched.Zeit, .StartNr = punched.StartNr};
 }
 
 void TQVZielZeitnahmeBaseForm::ShowCounters() {
