@@ -200,12 +200,13 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
         const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
                                Number(spPunchDB_, SpPunch::LNr)};
         const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        const bool isSomebodys =
-            leg == his ? LocateRunner(runner)
-                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
-                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
+        const int owner =
+            leg == his ? runner
+                       : teilnStDB_.Lookup(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg, TeilnSt::IdNr)
+                             .toInt();
+        const bool isSomebodys = LocateRunner(owner);
         const bool isOfOtherRun =
-            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
+            isSomebodys && owner != runner && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
         if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
             continue;
@@ -224,7 +225,7 @@ void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
     const TSpPunch row{NoTeam,       0,
                        punch.opTyp,  punch.CodeNr,
                        punch.ChipNr, TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit)};
-    if (row.WKZeit >= Zeit::Keine ||
+    if (row.WKZeit >= Zeit::Keine || row.ChipNr <= 0 ||
         spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
         return; // it was sent again
@@ -243,9 +244,7 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    if (result.Outcome == TPunchResult::UnknownChip && IsOfficialFinish(received)) {
-        KeepForCard(received);
-    }
+    if (result.Outcome == TPunchResult::UnknownChip) KeepForCard(received);
     return result;
 }
 
