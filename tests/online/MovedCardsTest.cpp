@@ -134,6 +134,16 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
+// The reserve team that had it goes.
+TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
+    Unassign(Run("11 31 32 33 @30"));
+    EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
+    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 30");
+    EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
+}
+
 // It stays where it is, and the punch is still there for somebody else.
 TEST_F(MovedCards, ATypedFinishCounts) {
     const TSeenCard rented = Run("99 31 32 33 @30");

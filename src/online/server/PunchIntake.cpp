@@ -200,13 +200,12 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
         const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
                                Number(spPunchDB_, SpPunch::LNr)};
         const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        const int owner =
-            leg == his ? runner
-                       : teilnStDB_.Lookup(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg, TeilnSt::IdNr)
-                             .toInt();
-        const bool isSomebodys = LocateRunner(owner);
+        const bool isSomebodys =
+            leg == his ? LocateRunner(runner)
+                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
+                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
         const bool isOfOtherRun =
-            isSomebodys && owner != runner && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
+            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
         if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
             continue;
@@ -260,6 +259,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     }
 
     ChooseRunner(punch);
+    if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;
