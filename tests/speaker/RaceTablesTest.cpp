@@ -114,8 +114,9 @@ TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
     const auto enter = [&](const char* runner, int chipNr) {
         wk.Set("TeilnSt", RaceRunner(wk, runner), {{"ChipNr", chipNr}});
     };
-    const int unknown = AddPunch(wk, "A", 0, 31, "20", 7);
-    wk.Set("SpPunch", unknown, {{"StIdNr", 0}});
+    for (const char* time : {"22", "20"}) {
+        wk.Set("SpPunch", AddPunch(wk, "A", 0, 31, time, 7), {{"StIdNr", 0}});
+    }
     AddPunch(wk, "A", 1, 32, "40", 8);
     enter("B1", 8); // he was back by then
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
@@ -126,13 +127,10 @@ TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
     enter("B2", 7); // he hadn't started by then
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
     enter("B1", 7);
+    punches("B");
+    EXPECT_TRUE(tables.DeletePunch(race.Teams.at(RaceTeam(wk, "B")).Punches.at(0)));
     AddPunch(wk, "B", 1, 31, "20", 7); // sent again
     EXPECT_EQ(punches("B"), "1:31@20");
-    const TRacePunch punch = race.Teams.at(RaceTeam(wk, "B")).Punches.at(0);
-    EXPECT_TRUE(tables.DeletePunch(punch));
-    EXPECT_EQ(punches("B"), "1:31@20");
-    EXPECT_TRUE(tables.DeletePunch(race.Teams.at(RaceTeam(wk, "B")).Punches.at(0)));
-    EXPECT_EQ(punches("B"), "");
 }
 
 // Both tables were changed as often, and so have the same mark.

@@ -194,21 +194,21 @@ TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
 }
 
 // Who has the card now may have been entered with it only behind the punch, which is his if it can
-// be of his run.
-static void GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& owners) {
+// be of his run. False when it stays with whom it is stored for.
+static bool GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& owners) {
     int latest = INT_MIN;
     TRacePunch given = punch;
     const auto [begin, end] = owners.equal_range(punch.ChipNr);
     for (const auto& [team, runner] : std::ranges::subrange(begin, end)) {
         const int leg = runner->Leg(), start = team->Leg(leg).Start;
-        if (team->IdNr == punch.StIdNr && leg == punch.LNr) return;
+        if (team->IdNr == punch.StIdNr && leg == punch.LNr) return false;
         const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + SameRun;
         if (!isOfRun || start <= latest) continue;
         latest = start;
         given.StIdNr = team->IdNr;
         given.LNr = leg;
     }
-    punch = given;
+    return std::exchange(punch, given) != given;
 }
 
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
@@ -218,25 +218,25 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcForm
             if (runner.ChipNr > 0) owners.insert(runner.ChipNr, {&team, &runner});
         }
     }
-    std::vector<TRacePunch> punches;
+    std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
         TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        GiveToOwner(punch, owners);
+        const bool isGiven = GiveToOwner(punch, owners);
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
-        punches.push_back(punch);
+        punches.emplace_back(punch, isGiven);
     }
     const auto placeOf = [](const TRacePunch& p) {
         return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.ChipNr);
     };
-    std::ranges::sort(
-        punches, {}, [&](const TRacePunch& p) { return std::tuple(placeOf(p), p.WKZeit, p.IdNr); });
-    for (const TRacePunch& punch : punches) {
+    std::ranges::sort(punches, {}, [&](const auto& each) {
+        return std::tuple(placeOf(each.first), each.second, each.first.WKZeit);
+    });
+    for (const auto& [punch, isGiven] : punches) {
         std::vector<TRacePunch>& his = race.Teams[punch.StIdNr].Punches;
-        // One that has waited for its runner may have come again since, also from his card.
-        const bool isRepeated = !his.empty() && placeOf(his.back()) == placeOf(punch) &&
-                                punch.WKZeit < his.back().WKZeit + Zeit::Sekunde;
-        if (!isRepeated) his.push_back(punch);
+        // It may have been sent again since, and of his own the first one counts.
+        if (isGiven && !his.empty() && placeOf(his.back()) == placeOf(punch)) continue;
+        his.push_back(punch);
     }
     for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
