@@ -87,6 +87,8 @@ TEST_F(ManualPunch, AFinishIsOfficialWhereTheCompetitionSaysSo) {
 TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
     for (const char* time : {"5", "40"}) AddPunch(Wk, "A", 2, 31, time);
     AddPunch(Wk, "A", 3, 31, "70");
+    Wk.Set("TeilnSt", 2, {{"ChipNr", 12}}); // he had punched there before
+    Wk.Set("SpPunch", AddPunch(Wk, "A", 0, 31, "39", 12), {{"StIdNr", 0}});
     Enter("31", "1", "2", "10:41:00");
     EXPECT_THAT(StoredPunches(Wk), UnorderedElementsAre("1/2 31:0 41", "1/3 31:0 70"));
     Enter("31", "1", "2", "");

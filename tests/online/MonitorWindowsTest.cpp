@@ -90,7 +90,7 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
                                               "op_Control 32 10:40:00 40:00 12 1 2 A2 A H21",
                                               "*** Die Codenr. ist nicht als Funkposten definiert.",
                                               "*** Fehler beim Empfangen: 127.0.0.1"));
-    EXPECT_TRUE(Counts(Server, "2/0"));
+    EXPECT_TRUE(Counts(Server, "3/0"));
     Picture(Server, "OnlineServer");
 }
 

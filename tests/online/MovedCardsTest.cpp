@@ -14,7 +14,11 @@ protected:
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
+        MoveCards = [this](const auto& cards, const auto& command) {
+            Punches.MoveCards(cards, command);
+        };
     }
+    ~MovedCards() override { MoveCards = former_; }
 
     // He passes the control 33 and comes in.
     void Finish(const QString& text) {
@@ -35,12 +39,8 @@ protected:
         return {stored.IdNr, stored.ChipNr};
     }
     TSeenCard Unassign(const TSeenCard& card) {
-        TStoredCard stored;
-        Punches.MoveCards({card}, [&] { stored = UnassignCard(Db, card); });
+        const TStoredCard stored = UnassignCard(Db, card);
         return {stored.IdNr, stored.ChipNr};
-    }
-    void Assign(const TSeenCard& card, const TSeenCard& to) {
-        Punches.MoveCards({card, to}, [&] { AssignCard(Db, card, to); });
     }
     // "1-1:33@23 …": team, leg, code and time of each radio punch.
     QString Rows() const {
@@ -60,6 +60,9 @@ protected:
 
     TCardTables Db{Wk.Daten()};
     TPunchIntake Punches{Wk.Daten()};
+
+private:
+    const std::function<TMoveCards> former_ = MoveCards;
 };
 
 } // namespace
@@ -70,8 +73,9 @@ TEST_F(MovedCards, TwoHadExchangedTheirCards) {
     const TSeenCard first = Unassign(ofA), second = Unassign(ofB);
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- -");
     EXPECT_TRUE(Wk.Value("Chip", first.IdNr, "ChipManzeit").isNull());
-    Assign(first, {ofB.IdNr, 0});
-    Assign(second, {ofA.IdNr, 0});
+    EXPECT_EQ(Wk.Count("Kat"), 2);
+    AssignCard(Db, first, {ofB.IdNr, 0});
+    AssignCard(Db, second, {ofA.IdNr, 0});
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
     EXPECT_EQ(StartOf(A, 2) + ' ' + StartOf(B, 2), "34 30");
     EXPECT_EQ(Rows(), "1-1:21@34 1-1:33@27 2-1:21@30 2-1:33@23");
@@ -80,22 +84,24 @@ TEST_F(MovedCards, TwoHadExchangedTheirCards) {
 // Their numbers were corrected in the entries first, and the times stayed where they were.
 TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
     TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
-    ofA = {UnassignCard(Db, ofA).IdNr, ofA.ChipNr};
-    ofB = {UnassignCard(Db, ofB).IdNr, ofB.ChipNr};
+    const auto withPunches = std::exchange(MoveCards, [](auto&, auto& command) { command(); });
+    ofA = Unassign(ofA);
+    ofB = Unassign(ofB);
     AssignCard(Db, ofA, {4, 0});
     AssignCard(Db, ofB, {1, 0});
+    MoveCards = withPunches;
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
     ofA = Unassign({4, ofA.ChipNr});
     ofB = Unassign({1, ofB.ChipNr});
-    Assign(ofA, {4, 0});
-    Assign(ofB, {1, 0});
+    AssignCard(Db, ofA, {4, 0});
+    AssignCard(Db, ofB, {1, 0});
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
 }
 
 TEST_F(MovedCards, MatesRanInAnotherOrder) {
     const TSeenCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
     Run("13 31 32 33 @90");
-    Punches.MoveCards({first, second}, [&] { ExchangeCards(Db, first, second); });
+    ExchangeCards(Db, first, second);
     EXPECT_EQ(Legs(A, 3), "30 60 90");
     EXPECT_EQ(StartOf(A, 2) + ' ' + StartOf(A, 3), "30 60");
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53 1-3:21@90 1-3:33@83");
@@ -105,15 +111,21 @@ TEST_F(MovedCards, NobodyWasEnteredWithIt) {
     const TSeenCard rented = Run("99 31 32 33 @30");
     Run("99 31 32 33 @30"); // sent and read again
     EXPECT_EQ(Legs(A, 1), "-");
-    Assign(rented, {1, 0});
+    AssignCard(Db, rented, {1, 0});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
+}
+
+// His own card has failed on the way.
+TEST_F(MovedCards, ASecondCardIsMerged) {
+    const TStoredCard first = Read("11 31 32 @30-");
+    const TSeenCard second = Run("99 33 @30");
+    MergeCards(Db, second, {first.IdNr, first.ChipNr});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
 }
 
 TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
-    const auto restore = qScopeGuard([former = MoveCards] { MoveCards = former; });
-    MoveCards = [this](const auto& cards, const auto& command) {
-        Punches.MoveCards(cards, command);
-    };
     Finish("99 31 32 33 @30");
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     const TStoredCard stored = Read("99 31 32 33 @30");
@@ -122,14 +134,24 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
+// The reserve team that had it goes.
+TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
+    Unassign(Run("11 31 32 33 @30"));
+    EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
+    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 30");
+    EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
+}
+
 // It stays where it is, and the punch is still there for somebody else.
 TEST_F(MovedCards, ATypedFinishCounts) {
     const TSeenCard rented = Run("99 31 32 33 @30");
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}});
-    Assign(rented, {1, 0});
+    AssignCard(Db, rented, {1, 0});
     EXPECT_EQ(Legs(A, 1), "29");
     const TSeenCard taken = Unassign({1, rented.ChipNr});
     EXPECT_EQ(Legs(A, 1), "29");
-    Assign(taken, {4, 0});
+    AssignCard(Db, taken, {4, 0});
     EXPECT_EQ(Legs(B, 1), "30");
 }

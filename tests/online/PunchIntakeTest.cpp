@@ -94,7 +94,7 @@ INSTANTIATE_TEST_SUITE_P(
          "2:31@25 2:31@40 2:31@50"},
         {"TriedBeforeTheRace", "", 13, "12/31@-20 12/31@40", "2:31@40"},
         {"BothOfASlowControl", "", 13, "11/31@-5 11/31@-2", "1:31@-5"},
-        {"Unknown", "", 13, "99/31@10 0/31@10", ""},
+        {"Unknown", "", 13, "99/31@10 99/31@10 0/31@10", "0:31@10"},
         {"OneChipSoonAfter", "", 11, "11/31@10 11/31@12:59", "1:31@10"},
         {"OneChipThreeMinutesAfter", "", 11, "11/31@10 11/31@13 11/31@14",
          "1:31@10 3:31@13 3:31@14"},
@@ -235,7 +235,7 @@ TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
     UseChipSystem(TChipSystem::Daze);
     EXPECT_EQ(Wk.Value("SpPunch", Store(713, 31, "70").IdNr, "ChipNr"), 13);
     EXPECT_EQ(Wk.Value("SpPunch", Store(512, 31, "40").IdNr, "ChipNr"), 12);
-    EXPECT_EQ(Rows(), "3:31@70 2:31@40");
+    EXPECT_EQ(Rows(), "0:31@70 3:31@70 2:31@40");
 }
 
 // He has tried his card there, or somebody else has run with it.

@@ -100,6 +100,39 @@ TEST_F(RaceTables, WhoOnlyLacksAFinishIsDisqualifiedByNobody) {
     EXPECT_EQ(code(), Wertung::Disqu);
 }
 
+TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
+    AddRace(wk, "H35 AnzL=2\nB 30 - Start2=30");
+    const auto punches = [&](const char* team) {
+        QStringList texts;
+        tables.Update(race, {});
+        for (const TRacePunch& punch : race.Teams.at(RaceTeam(wk, team)).Punches) {
+            texts +=
+                QString("%1:%2@%3").arg(punch.LNr).arg(punch.CodeNr).arg(RaceText(punch.WKZeit));
+        }
+        return texts.join(' ');
+    };
+    const auto enter = [&](const char* runner, int chipNr) {
+        wk.Set("TeilnSt", RaceRunner(wk, runner), {{"ChipNr", chipNr}});
+    };
+    for (const char* time : {"22", "20"}) {
+        wk.Set("SpPunch", AddPunch(wk, "A", 0, 31, time, 7), {{"StIdNr", 0}});
+    }
+    AddPunch(wk, "A", 1, 32, "40", 8);
+    enter("B1", 8); // he was back by then
+    EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
+    enter("A1", 7);
+    enter("B2", 8);
+    EXPECT_EQ(punches("A") + ", " + punches("B"), "1:31@20, 2:32@40");
+    enter("A1", 8);
+    enter("B2", 7); // he hadn't started by then
+    EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
+    enter("B1", 7);
+    punches("B");
+    EXPECT_TRUE(tables.DeletePunch(race.Teams.at(RaceTeam(wk, "B")).Punches.at(0)));
+    AddPunch(wk, "B", 1, 31, "20", 7); // sent again
+    EXPECT_EQ(punches("B"), "1:31@20");
+}
+
 // Both tables were changed as often, and so have the same mark.
 TEST_F(RaceTables, ARestoredTableIsReadAgain) {
     namespace fs = std::filesystem;

@@ -3,6 +3,7 @@
 #include "data/race/ReadCard.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/cards/CardHolder.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
@@ -192,18 +193,51 @@ TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
             value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
 }
 
-static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
-    std::vector<TRacePunch> punches;
-    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
-        if (!race.Teams.contains(record.Value(1).toInt())) continue;
-        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
-        punches.push_back(punch);
+// Who has the card now may have been entered with it only behind the punch, which is his if it can
+// be of his run. False when it stays with whom it is stored for.
+static bool GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& owners) {
+    int latest = INT_MIN;
+    TRacePunch given = punch;
+    const auto [begin, end] = owners.equal_range(punch.ChipNr);
+    for (const auto& [team, runner] : std::ranges::subrange(begin, end)) {
+        const int leg = runner->Leg(), start = team->Leg(leg).Start;
+        if (team->IdNr == punch.StIdNr && leg == punch.LNr) return false;
+        const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + SameRun;
+        if (!isOfRun || start <= latest) continue;
+        latest = start;
+        given.StIdNr = team->IdNr;
+        given.LNr = leg;
     }
-    std::ranges::sort(punches, {}, [](const TRacePunch& p) {
-        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
+    return std::exchange(punch, given) != given;
+}
+
+static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
+    QMultiHash<int, TRaceStart> owners; // by card
+    for (const auto& [idNr, team] : race.Teams) {
+        for (const TRaceRunner& runner : team.Runners) {
+            if (runner.ChipNr > 0) owners.insert(runner.ChipNr, {&team, &runner});
+        }
+    }
+    std::vector<std::pair<TRacePunch, bool>> punches;
+    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
+        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+        const bool isGiven = GiveToOwner(punch, owners);
+        if (!race.Teams.contains(punch.StIdNr)) continue;
+        if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
+        punches.emplace_back(punch, isGiven);
+    }
+    const auto placeOf = [](const TRacePunch& p) {
+        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.ChipNr);
+    };
+    std::ranges::sort(punches, {}, [&](const auto& each) {
+        return std::tuple(placeOf(each.first), each.second, each.first.WKZeit);
     });
-    for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
+    for (const auto& [punch, isGiven] : punches) {
+        std::vector<TRacePunch>& his = race.Teams[punch.StIdNr].Punches;
+        // It may have been sent again since, and of his own the first one counts.
+        if (isGiven && !his.empty() && placeOf(his.back()) == placeOf(punch)) continue;
+        his.push_back(punch);
+    }
     for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
 }
 

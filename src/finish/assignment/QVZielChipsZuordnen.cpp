@@ -22,19 +22,6 @@ static constexpr int SearchWidth = 140, LabelGap = 6;
 static constexpr int ListsStretch = 3; // against 1 of the protocol
 static constexpr int SaveImage = 3;    // of imlWorkButtons
 
-// Assigns the card, with all that hangs on it.
-static TStoredCard Assign(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
-    TStoredCard stored;
-    MoveCards({reserve, runner}, [&] { stored = AssignCard(db, reserve, runner); });
-    return stored;
-}
-
-static TStoredCard Unassign(TCardTables& db, const TSeenCard&, const TSeenCard& runner) {
-    TStoredCard stored;
-    MoveCards({runner}, [&] { stored = UnassignCard(db, runner); });
-    return stored;
-}
-
 TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
     : TLogForm(owner, "QVZielChipsZuordnenForm",
                {.Title = "Chips zuordnen", .ReportId = 5020001, .Help = 5020, .Size = FirstSize}) {
@@ -56,8 +43,9 @@ TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
 }
 
 void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
-    miZuordnen = AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
-                             {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, Assign); });
+    miZuordnen =
+        AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
+                    {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, AssignCard); });
     miTauschen = AddMenuItem(to, "miTauschen", "Tauschen",
                              "Der Laeufer erhaelt den Chip links anstelle des seinen",
                              ZielImage(TZielImage::SwapUp), [this] { Exchange(); });
@@ -65,12 +53,13 @@ void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
         to, "miMischen", "Mischen", "Der Chip links ergaenzt die fehlenden Stempel des Laeufers",
         ZielImage(TZielImage::Duplicate),
         [this] { Run("Diese Aktion kann nur manuell rueckgaengig gemacht werden!", MergeCards); });
-    miLoesen = AddMenuItem(to, "miLoesen", "Wegnehmen", "Der Chip gehoert nicht diesem Laeufer",
-                           ZielImage(TZielImage::Cancel), [this] {
-                               Run("Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
-                                   "Nummer wird beim Laeufer geloescht.",
-                                   Unassign);
-                           });
+    miLoesen = AddMenuItem(
+        to, "miLoesen", "Wegnehmen", "Der Chip gehoert nicht diesem Laeufer",
+        ZielImage(TZielImage::Cancel), [this] {
+            Run("Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
+                "Nummer wird beim Laeufer geloescht.",
+                [](auto& db, const auto&, const auto& runner) { return UnassignCard(db, runner); });
+        });
     to->addStretch(1);
     to->addWidget(new TZNLabel("Suchen"), 0, Qt::AlignVCenter);
     to->addSpacing(LabelGap);
@@ -187,15 +176,13 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
 // --- The commands ---
 
 void TQVZielChipsZuordnenForm::Exchange() {
-    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", Assign);
+    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
     const TSeenCard mate = *mate_;
     Run(MLText("Tauscht den Chip mit:") + ' ' + MateText() + '\n' +
             MLText("Liefen sie in anderer Reihenfolge, tauschen Sie danach auch ihre Namen, in "
                    "\"Meldungen\" mit den Pfeilen."),
         [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
-            std::array<TStoredCard, 2> stored;
-            MoveCards({runner, mate}, [&] { stored = ExchangeCards(db, runner, mate); });
-            const auto& [first, second] = stored;
+            const auto [first, second] = ExchangeCards(db, runner, mate);
             const int later = GetTeilnStLNr(db.TeilnSt);
             db.GoTo(first.IdNr);
             Guarded([&] {

@@ -13,6 +13,13 @@
 std::function<TMoveCards> MoveCards = [](const std::vector<TSeenCard>&,
                                          const std::function<void()>& command) { command(); };
 
+template <class Command>
+static auto Move(const std::vector<TSeenCard>& cards, const Command& command) {
+    decltype(command()) stored;
+    MoveCards(cards, [&] { stored = command(); });
+    return stored;
+}
+
 bool LocateSeen(TCardTables& db, TSeenCard& seen) {
     if (!db.Locate(seen.IdNr)) return false;
     if (seen.Laeufer && !FollowRunner(*seen.Laeufer, db.TeilnSt)) return false;
@@ -62,15 +69,11 @@ TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
     return stored;
 }
 
-} // namespace
-
-void SetRented(TCardTables& db, int idNr, bool isRented) {
-    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
-}
+// --- The commands, for their cards alone ---
 
 // A finish that was typed beside a card corrects it, and one from before the card doesn't count.
 // That it was typed beside this one is known by its mark.
-TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
+TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LoadReserve(db, reserve);
@@ -91,7 +94,7 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     return stored;
 }
 
-TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
+TStoredCard Merge(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TChipSatz second = LoadReserve(db, reserve);
@@ -101,7 +104,7 @@ TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     return stored;
 }
 
-TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
+TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     std::optional<TChipSatz> card = LoadSeen(db, runner);
@@ -111,7 +114,7 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     const TDecision decided = DecisionOf(db, &*card);
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
     if (decided.Ziel) {
-        card->ManuellZeit = QDateTime::currentDateTime(); // see AssignCard
+        card->ManuellZeit = QDateTime::currentDateTime(); // see Assign
     } else if (UsesZielStempel(card->ChipOptions)) {
         result.Ziel = Zeit::Keine;
     }
@@ -135,7 +138,7 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     return stored;
 }
 
-std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCard other) {
+std::array<TStoredCard, 2> Exchange(TCardTables& db, TSeenCard one, TSeenCard other) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const auto legOf = [&](const TSeenCard& seen) {
@@ -143,14 +146,37 @@ std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCa
         return GetTeilnStLNr(db.TeilnSt);
     };
     if (legOf(other) < legOf(one)) std::swap(one, other); // whose finish is the other one's start
-    const TStoredCard ofOne = UnassignCard(db, one), ofOther = UnassignCard(db, other);
+    const TStoredCard ofOne = Unassign(db, one), ofOther = Unassign(db, other);
     // Their numbers have gone with the cards.
     const auto assign = [&](const TStoredCard& card, TSeenCard to) {
-        return AssignCard(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
+        return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };
     const std::array stored{assign(ofOther, one), assign(ofOne, other)};
     transaction.Commit();
     return stored;
+}
+
+} // namespace
+
+TStoredCard AssignCard(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
+    return Move({reserve, runner}, [&] { return Assign(db, reserve, runner); });
+}
+
+TStoredCard MergeCards(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
+    return Move({reserve}, [&] { return Merge(db, reserve, runner); });
+}
+
+TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner) {
+    return Move({runner}, [&] { return Unassign(db, runner); });
+}
+
+std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
+                                         const TSeenCard& other) {
+    return Move({one, other}, [&] { return Exchange(db, one, other); });
+}
+
+void SetRented(TCardTables& db, int idNr, bool isRented) {
+    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 namespace {

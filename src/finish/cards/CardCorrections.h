@@ -1,7 +1,8 @@
 // What people do about cards that are stored: give them to their runners, and correct them.
 //
 // Runners are named by their IdNr. Each is one transaction: when it raises, nothing has changed.
-// A card that isn't as the user saw it any more, because of another PC, raises an EError.
+// A card that isn't as the user saw it any more, because of another PC, raises an EError. The radio
+// punches of a card go with it.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -28,14 +29,16 @@ bool LocateSeen(TCardTables& db, TSeenCard& seen);
 // The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
 // to a reserve team in exchange. What people have decided for him stays, and whoever gets a card
 // that is rented has rented it.
-TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner);
-TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner); // see MergeCard
+TStoredCard AssignCard(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner);
+// See MergeCard.
+TStoredCard MergeCards(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner);
 // The card isn't his: it goes to a reserve team, and what it gave him is taken back, also its
 // number: else a second reading would bring it back. What was typed for him stays.
-TStoredCard UnassignCard(TCardTables& db, TSeenCard runner);
+TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner);
 
 // Both have read their cards, and each gets that of the other. Returned in the order of their legs.
-std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, TSeenCard one, TSeenCard other);
+std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
+                                         const TSeenCard& other);
 
 // Of the card that the runner has now. It is said after he got the card: see OwnCards.h.
 void SetRented(TCardTables& db, int idNr, bool isRented);

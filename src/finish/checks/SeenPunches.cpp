@@ -83,14 +83,16 @@ void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
         const int zeit = number(SpPunch::WKZeit);
         if (zeit >= Zeit::Keine) continue;
         const QDateTime moment = race_.MomentAt(zeit);
-        radio_[{number(SpPunch::StIdNr), number(SpPunch::LNr)}].push_back(
-            {.opTyp = number(SpPunch::opTyp),
-             .CodeNr = number(SpPunch::CodeNr),
-             .ChipNr = number(SpPunch::ChipNr),
-             .WKZeit = zeit,
-             .Moment = moment,
-             .IsRadio = true,
-             .IsSure = !latest.isValid() || moment <= latest});
+        const int team = number(SpPunch::StIdNr); // 0: nobody was entered with that card
+        TPunches& punches =
+            team > 0 ? radio_[{team, number(SpPunch::LNr)}] : stations_[number(SpPunch::ChipNr)];
+        punches.push_back({.opTyp = number(SpPunch::opTyp),
+                           .CodeNr = number(SpPunch::CodeNr),
+                           .ChipNr = number(SpPunch::ChipNr),
+                           .WKZeit = zeit,
+                           .Moment = moment,
+                           .IsRadio = true,
+                           .IsSure = !latest.isValid() || moment <= latest});
     }
 }
 

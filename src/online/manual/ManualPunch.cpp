@@ -27,10 +27,13 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
 }
 
 // What he has there, by whatever station for the finish. There may be several: he has tried his
-// chip, or his finish has come by two ways.
+// chip, or his finish has come by two ways. From before he had that chip it is nobody's (0).
 static void ShowFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
-    QStringList his{FilterText(SpPunch::StIdNr, punch.StIdNr), FilterText(SpPunch::LNr, punch.LNr),
+    QStringList his{QString("(%1 and %2 or %3 and %4)")
+                        .arg(FilterText(SpPunch::StIdNr, punch.StIdNr),
+                             FilterText(SpPunch::LNr, punch.LNr), FilterText(SpPunch::StIdNr, 0),
+                             FilterText(SpPunch::ChipNr, punch.ChipNr)),
                     isControl ? FilterText(SpPunch::CodeNr, punch.CodeNr)
                               : FilterText(SpPunch::opTyp, punch.opTyp)};
     if (byChip) his += FilterText(SpPunch::ChipNr, punch.ChipNr);

@@ -224,7 +224,7 @@ void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
     const TSpPunch row{NoTeam,       0,
                        punch.opTyp,  punch.CodeNr,
                        punch.ChipNr, TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit)};
-    if (row.WKZeit >= Zeit::Keine ||
+    if (row.WKZeit >= Zeit::Keine || row.ChipNr <= 0 ||
         spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
         return; // it was sent again
@@ -243,9 +243,7 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    if (result.Outcome == TPunchResult::UnknownChip && IsOfficialFinish(received)) {
-        KeepForCard(received);
-    }
+    if (result.Outcome == TPunchResult::UnknownChip) KeepForCard(received);
     return result;
 }
 
@@ -261,6 +259,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     }
 
     ChooseRunner(punch);
+    if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;

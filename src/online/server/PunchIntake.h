@@ -8,7 +8,7 @@
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
 // At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
 //
-// An official finish of a card that nobody has gets a row without a team, and waits for its runner.
+// A punch of a card that nobody has gets a row without a team, and waits for its runner.
 //
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.

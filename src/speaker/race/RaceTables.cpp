@@ -172,7 +172,11 @@ void TRaceTables::SetShown(const std::map<int, bool>& showByIdNr) {
 bool TRaceTables::DeletePunch(const TRacePunch& punch) {
     Fresh(spPunchDB_);
     const auto value = [this](int i) { return spPunchDB_.FieldByName(PunchFields[i]).Value(); };
-    if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr) || PunchOf(value) != punch) return false;
+    if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
+    TRacePunch stored = PunchOf(value);
+    stored.StIdNr = punch.StIdNr; // it may be stored for whoever had the card before
+    stored.LNr = punch.LNr;
+    if (stored != punch) return false;
     spPunchDB_.Delete();
     spPunchDB_.FlushBuffers();
     return true;
