@@ -93,6 +93,9 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         const TCents mehr = BookPortal(*team.Portal, now.Gezahlt - extras, now, protokoll);
         // Who has got it back hasn't paid.
         if (mehr < 0) now.Bezahlt = false;
+    } else if (team.IsSilent && now.Gebucht > 0) {
+        protokoll.TellChange("Zahlungen der Liste", "fehlt jetzt dort, bleibt hier bezahlt",
+                             now.Name + ": " + FeeText(FromCents(now.Gebucht)));
     }
     now.Bezahlt = now.Bezahlt || (now.Startgeld > 0 && now.Gezahlt >= now.Startgeld);
     const TCents rest = now.Summe - now.Gezahlt;

@@ -10,8 +10,12 @@ class TImportBezahlt {
 public:
     void Begin(const TOLWKDaten& wk); // before anything is changed
 
-    // A team of the file, and the number that it had before all were deleted, or else the same.
-    void AddTeam(int idNr, int former) { teams_[idNr].Former = former; }
+    // A team of the file, and the number that it had before all were deleted, or else the same. A
+    // portal that is silent may have taken back what it had said, or never says anything.
+    void AddTeam(int idNr, int former, bool isSilent) {
+        teams_[idNr].Former = former;
+        teams_[idNr].IsSilent = isSilent;
+    }
     void SayAmount(int idNr, double amount) { teams_[idNr].Portal = ToCents(amount); }
     // A list of our own layout has only the mark. A new one pays the fee that the list names, if it
     // does. It covers what the list itself makes dearer, unless it was left from the former class.
@@ -31,7 +35,7 @@ private:
     struct TTeam {
         int Former = 0;
         std::optional<TCents> Portal, Fee;
-        bool PaysMore = false;
+        bool PaysMore = false, IsSilent = false;
     };
     void BookTeam(int idNr, const TTeam& team, TStaffelSumme& now, IImportProtokoll& protokoll);
 

@@ -515,8 +515,8 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
     const int former = deletedTeams_.empty() ? team : std::max(deletedTeams_.at(ImportAnz - 1), 0);
     if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
     if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
-    Bezahlt.AddTeam(team, former);
     const QString paid = line.Text(TeamFeld::Bezahlt);
+    Bezahlt.AddTeam(team, former, paid.isEmpty() && !line.IsOwn());
     if (paid.isEmpty()) return;
     if (!line.IsOwn()) return Bezahlt.SayAmount(team, AmountOf(paid));
     const QString fee = line.Text(TeamFeld::Startgeld);

@@ -181,7 +181,8 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
         WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", "2"), {{"IstStartgeld", 54}});
         UseSurcharge = useSurcharge;
         Import(Entry(1, "D21", -1) + Entry(2, "D21", -1));
-        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("30", "45")) << useSurcharge;
+        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), testing::ElementsAre("30", "45"))
+            << useSurcharge;
     }
 }
 
@@ -266,7 +267,7 @@ TEST_F(ListPayments, WhatIsTakenDuringAnImportIsPaid) {
     const TStaffelSummen unpaid = NewlyOpen(WK.Daten(), before);
     TImportBezahlt import;
     import.Begin(WK.Daten());
-    import.AddTeam(1, 1);
+    import.AddTeam(1, 1, false);
     import.SayAmount(1, 30);
     EXPECT_EQ(Account(1), "36 30 X");
     BezahleRest(WK.Daten(), unpaid);
@@ -334,6 +335,14 @@ TEST_F(ListPayments, WhoHasWithdrawnTakesItAlong) {
     }
     Import(Entry(1, "H21", 36));
     EXPECT_THAT(Protokoll(), testing::Contains("     Vakant (Club 1, Bezahlt 26,00)"));
+}
+
+// It may have been given back there.
+TEST_F(ListPayments, APaymentThatThePortalNoLongerNamesIsTold) {
+    Import(Entry(1, "H21", 36));
+    Import(Entry(1, "H21", -1));
+    EXPECT_EQ(Account(1), "36 36 X");
+    EXPECT_FALSE(Protokoll().filter("fehlt jetzt dort").isEmpty());
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {

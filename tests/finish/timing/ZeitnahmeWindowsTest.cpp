@@ -418,6 +418,28 @@ TEST_F(Zeitnahme, ATimeTooManyIsNotThatOfWhoIsTypedAhead) {
     EXPECT_EQ(Queued(), "2 - 1");
 }
 
+// Else everybody after it gets the time of the one before.
+TEST_F(Zeitnahme, WhoGoesOnAheadAfterOthersHaveTypedBehindGetsNoTimeTooMany) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    for (const char* startNr : {"1", "2"}) {
+        QThread::msleep(700);
+        Press(Window, "Space", startNr, "Enter");
+    }
+    TypeIn(Window->fld_LNr, "2", "Enter");
+    Wk.Set("FinishLog", 2, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-20)}});
+    Press(Window, "F5");
+    TypeIn(Window->fld_StartNr, "1", "Space");
+    QThread::msleep(700);
+    Press(Window, "Space"); // a dog
+    Wk.Set("FinishLog", 4, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-8)}});
+    Press(Window, "F5");
+    TypeIn(Window->fld_StartNr, "2", "Enter");
+    EXPECT_EQ(Queued(), "2 - 2");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Die letzte Zeit hat noch keine Startnummer.");
+}
+
 TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);

@@ -89,15 +89,11 @@ int TFinishLog::PCAhead() const {
 
 // The time of the key for which a number is typed behind it, or the first one of a group; null when
 // there is none. Where punches find the times, or a beam takes them, a number is that of who comes
-// next, unless people type behind all the same. So it is for who mostly types ahead, unless he has
-// been surprised.
+// next, unless people type behind all the same. So it is for who has typed ahead lately, unless he
+// was surprised.
 const TLogRow* TFinishLog::LeftTime(bool isTypedBehind) const {
     constexpr int inUse = 600; // seconds
-    int ahead = 0;
-    for (const auto& [idNr, row] : rows_ | std::views::reverse | std::views::take(Lately)) {
-        if (row.SaidBy() == TSaidBy::Person) ahead += row.ChipCnt & LogFlag::Numbered ? 1 : -1;
-    }
-    const int soon = ahead > 0 ? 5 : 15;
+    const int soon = IsTypedAheadLately() ? 5 : 15;
     const QDateTime now = Clock.At(QDateTime::currentDateTime());
     const bool hasDevice = std::ranges::any_of(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;

@@ -66,14 +66,16 @@ bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
     return !TakenAt(refused_.Zeit) && LeftTime() && !log_.IsTypedAheadLately();
 }
 
+static bool IsSoonAfter(const TTakenTime& time) {
+    return time.Lesezeit.secsTo(QDateTime::currentDateTime()) < 15;
+}
+
 // The last time has got its number just now, behind it. Another one corrects that, or is typed
 // ahead for once: if it waited without a word, everybody after it would get the next one's time.
 bool TQVZielZeitnahmeBaseForm::ReplaceTyped(TStartNrListe::TEntry runner) {
-    constexpr int soon = 15; // seconds
     const TLogRow* const row = TakenAt(behind_.Zeit);
     const bool isLast = row && row->StartNr == behind_.StartNr && former_.Zeit == behind_.Zeit;
-    const bool isSoon = behind_.Lesezeit.secsTo(QDateTime::currentDateTime()) < soon;
-    if (!isLast || !isSoon || log_.IsTypedAheadLately()) return false;
+    if (!isLast || !IsSoonAfter(behind_) || log_.IsTypedAheadLately()) return false;
     if (row->StartNr == runner.StartNr && row->LNr == runner.LNr) return true;
     if (!isTypedRefused_) {
         isTypedRefused_ = true;
@@ -105,7 +107,8 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
         if (GiveTime(left, entry, IsTypedBehind())) {
             behind_ = {.Zeit = zeit, .StartNr = entry.StartNr};
         } else if (!isFirst || !ReplaceTyped(entry)) {
-            isLeft = isFirst && log_.LeftTime(true);
+            const TLogRow* const last = TakenAt(former_.Zeit);
+            isLeft = isFirst && last && !last->IsAssigned() && IsSoonAfter(former_);
             fld_AssignStartnr->Add(entry, warning);
             if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
         }
