@@ -107,6 +107,12 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
 
 void TImportBezahlt::Book(const TOLWKDaten& wk, TKarteiTable& teilnDB,
                           IImportProtokoll& protokoll) {
+    // A list that names what some have paid has nothing from the others.
+    const bool namesPaid = std::ranges::any_of(
+        teams_, [](const auto& team) { return team.second.Portal.has_value(); });
+    for (auto& [idNr, team] : teams_) {
+        if (namesPaid && team.IsSilent && !team.Portal) team.Portal = 0;
+    }
     TStaffelSummen others = before_;
     const TStaffelSummen after = ChangeZahlungen(wk, 0, [&](int idNr, TStaffelSumme& now) {
         const auto team = teams_.find(idNr);

@@ -137,7 +137,8 @@ TEST_F(ListPayments, OnlyTheNewsAreBooked) {
           {"H21", 30, "36 30 X"},
           {"H21", 30, "36 30", true},
           {"H21", 36, "36 36 X"}}},
-        {"and then the portal is silent", {{"H21", 10, "36 10"}, {"H21", -1, "36 10"}}},
+        {"and then the portal has only other payments",
+         {{"H21", 10, "36 10"}, {"H21", -1, "36 0"}}},
         {"in the portal, which gives it back", {{"H21", 36, "36 36 X"}, {"H21", 0, "36 0"}}},
         {"the rest at the desk, and the portal gives its part back",
          {{"H21", 10, "36 10"}, {"H21", 10, "36 36 X", true}, {"H21", 0, "36 26"}}},
@@ -343,6 +344,8 @@ TEST_F(ListPayments, APaymentThatThePortalNoLongerNamesIsTold) {
     Import(Entry(1, "H21", -1));
     EXPECT_EQ(Account(1), "36 36 X");
     EXPECT_FALSE(Protokoll().filter("fehlt jetzt dort").isEmpty());
+    Import(Entry(1, "H21", -1) + Entry(2, "D21", 30)); // other amounts are named
+    EXPECT_EQ(Account(1) + ", " + Account(2), "36 0, 30 30 X");
 }
 
 TEST_F(ListPayments, WhoIsEnteredAnewHasPaidOnce) {
