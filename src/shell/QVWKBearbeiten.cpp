@@ -38,6 +38,7 @@ void TQVWKBearbeitenForm::InitData() {
 void TQVWKBearbeitenForm::ValidateData() {
     CheckValues();
     if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
+    if (!FrageDatum(this, *AktWK(), fld_nzDatum->Date())) Abort();
     AskForNetwork(this, AktWK()->aktWKVerz);
 }
 

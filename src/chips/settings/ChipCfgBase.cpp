@@ -92,6 +92,7 @@ void TChipCfgBaseForm::ValidateData() {
         SetFehler(fld_nzDatum, "Datum fehlerhaft");
     CheckFehler();
     if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
+    if (!FrageDatum(this, *AktWK(), fld_nzDatum->Date())) Abort();
 }
 
 void TChipCfgBaseForm::TakeOptions(TChipOptions& options) const {

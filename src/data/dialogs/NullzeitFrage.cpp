@@ -36,3 +36,22 @@ bool FrageNullzeit(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
                "Ergebnisse aendern sich.\\\\nWollen Sie die Nullzeit wirklich aendern?")
             .arg(count));
 }
+
+// Whoever makes last year's competition this year's has all that was run and paid then. A race in
+// the night may only have had the date of its morning.
+bool FrageDatum(QWidget* owner, const TQVWKDaten& wk, QDate date) {
+    const QDate former = wk.NzDatum.date();
+    if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;
+    const TVerluste all = VerzVerluste(wk.aktWKVerz, false);
+    if (all[TVerluste::Chips] + all[TVerluste::Ergebnisse] == 0) return true;
+    TVerluste stays;
+    for (const auto art :
+         {TVerluste::Leihchips, TVerluste::Chips, TVerluste::Ergebnisse, TVerluste::Zahlungen}) {
+        stays[art] = all[art];
+    }
+    return FrageNein(
+        owner, "Datum",
+        MLText("Es bleiben: %1.\\\\nFuer einen neuen Wettkampf nehmen Sie \"Kopieren\": "
+               "dort beginnt das leer.\\\\nWollen Sie das Datum trotzdem aendern?")
+            .arg(stays.Text()));
+}

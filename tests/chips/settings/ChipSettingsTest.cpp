@@ -63,6 +63,18 @@ TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
     EXPECT_EQ(Time("Ziel2"), 70 * Zeit::Minute); // the same time of day
 }
 
+TEST_F(ChipSettings, AnotherYearAsksWhetherWhatWasRunShallStay) {
+    const QDate former = Wk.Daten().NzDatum.date();
+    Edit([&](TChipCfgBaseForm& dialog) {
+        dialog.fld_nzDatum->SetDate(former.addYears(1));
+        AnswerNextBox("Nein");
+        Click(dialog.btn_OK);
+        EXPECT_TRUE(ShownBoxes().last().contains("3 Ergebnisse"));
+        dialog.fld_nzDatum->SetDate(former.addDays(1));
+    });
+    EXPECT_EQ(Wk.Daten().NzDatum.date(), former.addDays(1));
+}
+
 // Cards of after midnight were a day early, and typed times are no cards.
 TEST_F(ChipSettings, ANightRaceWithTheDateOfItsMorningIsPutRight) {
     TQVWKDaten& wk = Wk.Daten();
