@@ -392,6 +392,18 @@ TEST_F(Zeitnahme, ASecondNumberBehindATimeCorrectsTheFirst) {
     EXPECT_EQ(Queued(), "");
 }
 
+TEST_F(Zeitnahme, WhoDoesNotSeeThatANumberWasRefusedShiftsNobody) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "9", "Enter");
+    for (const char* startNr : {"2", "3"}) {
+        QThread::msleep(700);
+        Press(Window, "Space", startNr, "Enter");
+    }
+    EXPECT_EQ(Grid({"StartNr"}), ", 2, 3");
+}
+
 // His number was misread before, and doesn't wait for the next one's time.
 TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
     BeginAnHourAgo();

@@ -130,11 +130,14 @@ public:
     // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
     // they go alike. Who takes the times in its place goes by its clock.
     int PCAhead() const;
+    // By how much this PC's clock has been set between the punches, as their station's shows.
+    int PCSetBy() const;
     // Nearer together, two times are mostly of one runner, or of a finger that has hit the key
     // twice.
     static constexpr int HitTwice = 60; // hundredths
-    // The time that a number means which is typed now, behind it.
-    const TLogRow* LeftTime(bool isTypedBehind) const;
+    // The time that a number means which is typed now, behind it. Not one that people have given
+    // up.
+    const TLogRow* LeftTime(bool isTypedBehind, int givenUp) const;
     bool IsTypedAheadLately() const; // a number before its time; who does so does it again
     // How many ms ago that station has taken this time of day. Its clock is known from what has
     // come from it, and else goes like the one that takes the times.

@@ -87,11 +87,37 @@ int TFinishLog::PCAhead() const {
     return std::abs(least) > exact ? least : 0;
 }
 
+// Live punches come at once, so those that have taken alike tell how the two clocks stand. What was
+// fetched from a station comes together.
+int TFinishLog::PCSetBy() const {
+    constexpr int enough = 3, alike = 150, least = 3 * Zeit::Sekunde;
+    struct TStation {
+        int Late = 0, Count = 0;
+        std::optional<int> First = {};
+    };
+    std::map<int, TStation> stations; // by CodeNr
+    int setBy = 0;
+    for (const auto& [idNr, row] : rows_) {
+        const bool isLive = row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid() &&
+                            !(row.ChipCnt & LogFlag::OfCard);
+        if (!isLive || !IsOfRace(row)) continue;
+        TStation& station = stations[row.CodeNr];
+        const int came = row.StempelLesezeit.time().msecsSinceStartOfDay() / 10;
+        const int late = Between(row.ChipStempel, came);
+        if (std::abs(late - station.Late) > alike) station = {late, 0, station.First};
+        if (++station.Count < enough) continue;
+        const int step = station.Late - station.First.value_or(station.Late);
+        if (!station.First) station.First = station.Late;
+        setBy = std::abs(step) > least ? step : 0;
+    }
+    return setBy;
+}
+
 // The time of the key for which a number is typed behind it, or the first one of a group; null when
 // there is none. Where punches find the times, or a beam takes them, a number is that of who comes
 // next, unless people type behind all the same. So it is for who has typed ahead lately, unless he
 // was surprised.
-const TLogRow* TFinishLog::LeftTime(bool isTypedBehind) const {
+const TLogRow* TFinishLog::LeftTime(bool isTypedBehind, int givenUp) const {
     constexpr int inUse = 600; // seconds
     const int soon = IsTypedAheadLately() ? 5 : 15;
     const QDateTime now = Clock.At(QDateTime::currentDateTime());
@@ -105,7 +131,8 @@ const TLogRow* TFinishLog::LeftTime(bool isTypedBehind) const {
     for (QDateTime next = now; former != rows_.rend(); next = former++->second.Lesezeit) {
         const TLogRow& row = former->second;
         const bool isLeft = row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() &&
-                            row.SaidBy() != TSaidBy::Person && row.Lesezeit.secsTo(next) < soon;
+                            row.Zeit != givenUp && row.SaidBy() != TSaidBy::Person &&
+                            row.Lesezeit.secsTo(next) < soon;
         if (!isLeft) break;
     }
     if (former == rows_.rbegin()) return nullptr;

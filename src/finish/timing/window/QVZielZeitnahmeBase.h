@@ -115,6 +115,7 @@ protected:
     int ToWKZeit(const QDateTime& moment) const;
     // See TFinishLog; people are told. The emergency log lacks the device's times: then it stays.
     int PCAhead();
+    int PCSetBy() const { return log_.PCSetBy(); }
     int ToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
@@ -266,6 +267,7 @@ private:
     TTakenTime former_;           // the last one for which a waiting number was due
     TTakenTime refused_;          // the last time that a typed number didn't get, with that
     TTakenTime corrected_;        // the same time, once another number has got it
+    int givenUp_ = Zeit::Keine;   // a time whose number was refused, and nobody corrected it
     TTakenTime behind_; // the last one that got its number later; none for who types ahead
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log

@@ -111,7 +111,8 @@ void TQVZielZeitnahmePCUhrForm::TellWhenSet() {
     const QDateTime now = QDateTime::currentDateTime();
     // Another time zone is another time on the clock, too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
-    const qint64 setBy = steps_.Sum(clock, SystemUptime());
+    qint64 setBy = steps_.Sum(clock, SystemUptime());
+    if (setBy == 0) setBy = 10LL * PCSetBy(); // while the program was closed
     if (std::exchange(setBy_, setBy) == setBy) return;
     const qint64 seconds = qRound64(double(std::abs(setBy)) / 1000);
     const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);

@@ -37,6 +37,7 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     CheckFehler();
     if (IsUnknown(entry.StartNr)) {
         fld_StartNr->selectAll(); // the next digits are another try
+        isTypedRefused_ = true;
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
@@ -58,7 +59,7 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
 }
 
 const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
-    return log_.LeftTime(behind_.StartNr > 0);
+    return log_.LeftTime(behind_.StartNr > 0, givenUp_);
 }
 
 // What stands in the edit is for the time before: Enter is still to come.
@@ -138,6 +139,8 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
     const bool hasNext = fld_AssignStartnr->count() > 0;
     const TTakenTime corrected = std::exchange(corrected_, {});
+    const TLogRow* const left = isTypedRefused_ ? LeftTime() : nullptr;
+    if (left) givenUp_ = left->Zeit; // he goes on with the next one
     if (hasNext || (isTyped && IsTypedBehind())) return TakeTime(zeit, flags);
     if (!isTyped) return TakeTimeAfter(corrected, zeit, flags);
     ClearFehler();
