@@ -430,6 +430,21 @@ TEST_F(Zeitnahme, ATimeTooManyIsNotThatOfWhoIsTypedAhead) {
     EXPECT_EQ(Queued(), "2 - 1");
 }
 
+TEST_F(Zeitnahme, ATimeTooManyThatIsTakenForTheNextRunnersEndsWithHim) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    for (const char* startNr : {"2", "3"}) { // the first press is of 1, and the second of a dog
+        Press(Window, "Space");
+        QThread::msleep(startNr[0] == '2' ? 700 : 1100);
+        if (startNr[0] == '2') Press(Window, "Space");
+        QThread::msleep(700);
+        Press(Window, startNr, "Enter");
+    }
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 2");
+    EXPECT_EQ(Queued(), "3 - 1");
+}
+
 // Else everybody after it gets the time of the one before.
 TEST_F(Zeitnahme, WhoGoesOnAheadAfterOthersHaveTypedBehindGetsNoTimeTooMany) {
     BeginAnHourAgo();

@@ -105,8 +105,10 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
         const TLogRow* const left = isFirst ? LeftTime() : nullptr;
         const int zeit = left ? left->Zeit : Zeit::Keine;
         bool isLeft = false;
+        const bool wasAhead = log_.IsTypedAheadLately();
         if (GiveTime(left, entry, IsTypedBehind())) {
-            behind_ = {.Zeit = zeit, .StartNr = entry.StartNr};
+            behind_ = {.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = entry.StartNr};
+            if (wasAhead) corrected_ = behind_;
         } else if (!isFirst || !ReplaceTyped(entry)) {
             const TLogRow* const last = TakenAt(former_.Zeit);
             isLeft = isFirst && last && !last->IsAssigned() && IsSoonAfter(former_);
@@ -203,11 +205,11 @@ bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
     return true;
 }
 
-// The number that has got a refused time may have been the next runner's, typed ahead. So whoever
-// comes in soon without one gets it too: his row is red until somebody says who it was. Meanwhile
-// the former time counts, for mostly it was a correction.
+// The number that has got a refused time may have been the next runner's, typed ahead, or the time
+// before that of a spectator. So whoever comes in soon without one gets it too: his row is red
+// until somebody says who it was. Meanwhile the former time counts, for mostly it was a correction.
 void TQVZielZeitnahmeBaseForm::TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags) {
-    constexpr int soon = 2 * Zeit::Minute;
+    const int soon = corrected.Flags ? 10 * Zeit::Sekunde : 2 * Zeit::Minute;
     const TLogRow* const row = TakenAt(corrected.Zeit);
     const bool isHis = row && row->StartNr == corrected.StartNr && zeit - row->Zeit < soon;
     if (!isHis || !HasFinish({row->StartNr, row->LNr})) return TakeTime(zeit, flags);
