@@ -242,6 +242,13 @@ TEST_F(IntermediateList, AutomaticRoundShowsNewPunches) {
     EXPECT_EQ(Runners(Leg2).value(0), "C2");
 }
 
+TEST_F(IntermediateList, AClassThatComesLaterIsIn) {
+    OpenList();
+    AddRace(WK, "D21 AnzL=1\n    Z  30");
+    Refresh();
+    EXPECT_THAT(Runners(WK.Find("Kat", "KatKurz", "D21") * 100 + 1), ElementsAre("Z1"));
+}
+
 TEST_F(IntermediateList, UnreadableTableIsToldAndTheNextBuildIsWhole) {
     OpenList();
     const QStringList before = Rows(Leg2, 3);
