@@ -289,7 +289,11 @@ TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
                                     "SplitTime,ControlCode 33,Time 720"));
     EXPECT_THAT(of("D2"), HasSubstr("OverallResult,Time 3300,Status NotCompeting"));
     EXPECT_THAT(of("G2"), Not(HasSubstr("OverallResult")));
-    EXPECT_THAT(of("G2"), HasSubstr("Status Inactive"));
+    EXPECT_THAT(of("G2"), HasSubstr("Status Active"));
+    WK.Daten().NzDatum = QDateTime::currentDateTime().addDays(1);
+    WK.Daten().WriteWKCfg(0);
+    Refresh();
+    EXPECT_FALSE(Export(TExportTyp::XML3).contains("<Status>Active</Status>")) << "not started yet";
 
     const QString schema = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/IOF.xsd";
     if (!QFile::exists(schema) || QStandardPaths::findExecutable("xmllint").isEmpty()) {
