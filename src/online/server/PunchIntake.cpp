@@ -327,6 +327,7 @@ void TPunchIntake::Describe(TPunchResult& result) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     result.IsNotstart = ReadLegs(teilnDB_, katDB_)[leg].ImNotstart;
     result.IsRestart = ReadKatOfTeam(teilnDB_, katDB_).LastRestartLNr(leg) > 0;
+    result.IsEarly = IsBeforeStart(result.WKZeit);
 }
 
 // --- Whose it is, when a team uses a chip more than once ---
