@@ -97,10 +97,13 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
 // The speaker's windows leave it out.
 TEST_F(OnlineServer, APunchBeforeTheStartIsTold) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("20")}});
+    Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("50")}, {"Start2", RaceTime("50")}});
     TTestPeer client(OpenServer());
-    client.WriteEnciphered(Punch(11, 31, "10")); // its clock is an hour slow, say
-    EXPECT_EQ(NextLines(Server, 2).last(),
-              "*** Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
+    for (const auto& punch : {Punch(11, 31, "10"), Punch(12, 31, "48")}) { // its clock is slow, say
+        client.WriteEnciphered(punch);
+        EXPECT_EQ(NextLines(Server, 2).last(),
+                  "*** Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
+    }
 }
 
 TEST_F(OnlineServer, APunchThatCantBeStoredWaitsAndIsToldOnce) {

@@ -144,6 +144,21 @@ TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
     EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
 }
 
+// That of leg 3 is out, or back and hasn't read her card, when the official gives leg 2 hers.
+TEST_F(MovedCards, MatesHadExchangedTheirCards) {
+    Run("11 31 32 33 @20");
+    const TSeenCard second = Run("13 31 42 33 @40");
+    Finish("12 31 32 33 @70");
+    const TSeenCard taken = Unassign(second);
+    const TStoredCard stored = AssignCard(Db, taken, {2, 0});
+    TakeTimeOfCard(Db, stored);
+    EXPECT_EQ(Legs(A, 3), "20 40 -");
+    EXPECT_EQ(Rows(), "0-0:21@70 0-0:33@63 1-1:21@20 1-1:33@13 1-2:21@40 1-2:33@33");
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 8000012}});
+    TakeTimeOfCard(Db, Read("12 31 32 33 @70"));
+    EXPECT_EQ(Legs(A, 3), "20 40 70");
+}
+
 // It stays where it is, and the punch is still there for somebody else.
 TEST_F(MovedCards, ATypedFinishCounts) {
     const TSeenCard rented = Run("99 31 32 33 @30");

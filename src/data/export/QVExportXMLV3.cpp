@@ -5,6 +5,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/formats/ReportValues.h"
@@ -84,6 +85,14 @@ void WriteOverallResult(TExport& e, const TErgWert& gesamt) {
     e.XML.End();
 }
 
+// Of who has no result. A restart also gives a start to legs that nobody runs.
+QString OpenStatus(const TExport& e, int start, const std::optional<TErgWert>& gesamt) {
+    const bool isOut = e.DBs.IsSoFar && start < Zeit::Keine &&
+                       TRaceDay(e.WK).MomentAt(start) <= QDateTime::currentDateTime() &&
+                       !(gesamt && gesamt->NCKen == Wertung::NichtAngetreten);
+    return isOut ? "Active" : "Inactive";
+}
+
 void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLauf& lauf) {
     e.XML.Begin("Result");
     WriteLeg(e, r, order);
@@ -92,7 +101,8 @@ void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLau
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
     e.XML.ValueIfAny("Position", IntFeldToRptStr(lauf.Platz), {{"type", "Leg"}});
     const bool hasResult = r.xmlncKen != 0 || r.xmlZeit < Zeit::Keine;
-    e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen) : "Inactive");
+    e.XML.Value("Status",
+                hasResult ? NcKenToIOFStatus(r.xmlncKen) : OpenStatus(e, r.XMLStart, lauf.Gesamt));
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
     if (hasResult) WriteCourse(e, r); // online services mustn't know forks that nobody has run
     e.XML.Lines(lauf.SplitTimes);

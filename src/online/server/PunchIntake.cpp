@@ -186,15 +186,18 @@ void TPunchIntake::MoveCards(const std::vector<TSeenCard>& cards,
 }
 
 // From whoever has run with the card, with the finish that it gave him; from those who had its
-// number then and have another one now; and what was nobody's.
+// number then and have another one now; and what was nobody's. Who hasn't read any may have got the
+// punches of the one that he was entered with, and a mate has run with it.
 void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken) {
-    if (card.ChipNr <= 0 || !LocateRunner(card.IdNr)) return;
+    if (!LocateRunner(card.IdNr)) return;
     if (card.Laeufer) FollowRunner(*card.Laeufer, teilnStDB_);
+    const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
+    if (chipNr <= 0) return;
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const QVariantList his{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
     const TChipSatz zeiten(wk_);
     const TFilterGuard filter(spPunchDB_);
-    spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, card.ChipNr));
+    spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, chipNr));
     spPunchDB_.SetFiltered(true);
     for (spPunchDB_.First(); !spPunchDB_.Eof();) {
         const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
@@ -205,7 +208,7 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
                        : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
                              LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
         const bool isOfOtherRun =
-            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == card.ChipNr;
+            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == chipNr;
         if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
             continue;
@@ -213,7 +216,7 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
         TOnlineStempelRec& punch = taken.emplace_back();
         punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
-        punch.ChipNr = card.ChipNr;
+        punch.ChipNr = chipNr;
         zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
         if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
         spPunchDB_.Delete();
@@ -324,6 +327,7 @@ void TPunchIntake::Describe(TPunchResult& result) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     result.IsNotstart = ReadLegs(teilnDB_, katDB_)[leg].ImNotstart;
     result.IsRestart = ReadKatOfTeam(teilnDB_, katDB_).LastRestartLNr(leg) > 0;
+    result.IsEarly = IsBeforeStart(result.WKZeit);
 }
 
 // --- Whose it is, when a team uses a chip more than once ---

@@ -51,6 +51,7 @@ struct TPunchResult {
     int TeamStart = Zeit::Keine;
     bool IsNotstart = false; // he started in the mass start of his leg
     bool IsRestart = false;  // this leg or one before it is a restart
+    bool IsEarly = false;    // from before his start
 
     int altZeit = Zeit::Keine; // that its row had
 

@@ -64,8 +64,7 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     case TPunchResult::Stored:
         break;
     }
-    if (punch.opTyp == OpTyp::Control && result.TeamStart < Zeit::Keine &&
-        result.WKZeit < result.TeamStart) {
+    if (punch.opTyp == OpTyp::Control && result.IsEarly) {
         ShowMsgLine("Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
     }
     if (result.altZeit != Zeit::Keine) WriteOldTime(punch, result);

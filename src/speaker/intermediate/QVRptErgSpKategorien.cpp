@@ -6,7 +6,6 @@
 #include "framework/formats/RptFontStyle.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
-#include "reports/window/NewRows.h"
 #include "reports/window/WithoutLabels.h"
 #include "results/window/ErgFelder.h"
 #include "speaker/race/RaceTables.h"
@@ -29,7 +28,6 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
     : TQVRptErgBaseForm(owner, name, reportCode) {
     Describe({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
     IsSoFar = true;
-    setProperty(TakesRowsItself, true); // they hold choices that aren't stored yet
     HideLabels(*this);
     gb_Staffeln->hide();
     fld_AutoLabels->setEnabled(false);

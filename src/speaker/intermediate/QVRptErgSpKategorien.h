@@ -48,6 +48,7 @@ protected:
     void AfterShow() override;
     void FillAuswahl() override;
     void AppendAuswahlRows() override;
+    void CloseAuswahl() override;
     void RestoreSelections() override {} // they are kept with the columns
     void SetErgListTitel() override;
     void AdjustColumnHeaders() override;
@@ -73,6 +74,7 @@ private:
     void BuildSelection();
     void BuildControlsPanel();
     TRadioColumns ColumnsOf(TGridRecord row) const;
+    QMap<QString, QString> Choices() const;
     void EditColumns(TGridRecord row);
     void btn_SaveFunkPostenClick();
     void CloseControlsPanel();
@@ -82,7 +84,9 @@ private:
     TMemTable* AuswMemKat = nullptr;
     QHash<int, QString> katTypNames_;
     QSet<int> savedSelection_;
-    QMap<QString, QString> written_; // into SpResult.ini; empty where there is nothing to keep
+    // As in SpResult.ini; empty where there is nothing to keep.
+    QMap<QString, QString> written_;
+    QMap<QString, QString> chosen_; // when the rows were last made anew
     int editedGroup_ = -1;
 
     TRptLabelListe storedColumns_; // as the layout has them

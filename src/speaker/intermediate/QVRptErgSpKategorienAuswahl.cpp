@@ -102,11 +102,16 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
+// This window's choice goes on, whatever another one has stored meanwhile.
+void TQVRptErgSpKategorienForm::CloseAuswahl() {
+    chosen_.insert(Choices()); // none when the last try has failed
+    TQVRptErgBaseForm::CloseAuswahl();
+}
+
 void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
     const std::vector<TRaceControl> controls = TRaceTables(*AktWK()).ReadControls();
     const IniFile ini(SpResultFile());
     savedSelection_.clear();
-    written_.clear();
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
         if (katNr == ReserveKatNr) continue;
@@ -114,8 +119,9 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
         if (!typ.isNull()) katTypNames_[typ.toInt()] = GetKatTypName(typ, KatTypDB);
         const int anzL = std::min(KatDB.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
         for (int lNr = 1; lNr <= anzL; ++lNr) {
+            const QString key = RadioColumnsKey(katNr, lNr);
             const TRadioColumns columns =
-                TRadioColumns::Read(ini.ReadString(RadioIniSection, RadioColumnsKey(katNr, lNr)),
+                TRadioColumns::Read(chosen_.value(key, ini.ReadString(RadioIniSection, key)),
                                     LabelsOf(controls, katNr, lNr));
             TAuswahlValues values = FieldValues(columns);
             values.insert(values.end(), {{Group, GroupId(katNr, lNr)}, {LNr, lNr}});
@@ -137,9 +143,7 @@ TRadioColumns TQVRptErgSpKategorienForm::ColumnsOf(TGridRecord row) const {
     return columns;
 }
 
-// After the first time only the rows that changed here are written. Else each build would undo what
-// was chosen on another PC meanwhile.
-void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
+QMap<QString, QString> TQVRptErgSpKategorienForm::Choices() const {
     const TZNAuswahlView& view = *tvReportAuswahl;
     QMap<QString, QString> entries;
     for (int i = 0; i < view.RowCount(); ++i) {
@@ -150,6 +154,13 @@ void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
             RadioColumnsKey(view.Value(row, Kat::KatNr).toInt(), view.Value(row, LNr).toInt());
         entries[key] = columns == TRadioColumns() ? QString() : columns.Text();
     }
+    return entries;
+}
+
+// After the first time only the rows that changed here are written. Else each build would undo what
+// was chosen on another PC meanwhile.
+void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
+    const QMap<QString, QString> entries = Choices();
     if (entries == written_) return;
     IniFile ini(SpResultFile());
     if (written_.isEmpty()) ini.EraseSection(RadioIniSection);

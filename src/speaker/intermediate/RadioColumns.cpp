@@ -5,12 +5,15 @@
 
 static constexpr auto NoneWantedLabel = "-";
 
+static int CodeOf(const QString& label) {
+    int pos, code;
+    ParseZielstempelText(label, pos, code);
+    return code;
+}
+
 QList<int> TRadioColumns::Codes() const {
     QList<int> codes;
-    for (const QString& label : Labels) {
-        int pos;
-        ParseZielstempelText(label, pos, codes.emplace_back());
-    }
+    for (const QString& label : Labels) codes += CodeOf(label);
     return codes;
 }
 
@@ -35,6 +38,9 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     // it.
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
+        if (controls.contains(label)) continue;
+        const auto moved = std::ranges::find(controls, CodeOf(label), CodeOf); // on its course
+        if (moved != controls.end()) label = *moved;
     }
     QStringList labels = controls;
     labels.removeIf([&](const QString& label) { return !chosen.contains(label); });

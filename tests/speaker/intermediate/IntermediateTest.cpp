@@ -242,6 +242,13 @@ TEST_F(IntermediateList, AutomaticRoundShowsNewPunches) {
     EXPECT_EQ(Runners(Leg2).value(0), "C2");
 }
 
+TEST_F(IntermediateList, AClassThatComesLaterIsIn) {
+    OpenList();
+    AddRace(WK, "D21 AnzL=1\n    Z  30");
+    Refresh();
+    EXPECT_THAT(Runners(WK.Find("Kat", "KatKurz", "D21") * 100 + 1), ElementsAre("Z1"));
+}
+
 TEST_F(IntermediateList, UnreadableTableIsToldAndTheNextBuildIsWhole) {
     OpenList();
     const QStringList before = Rows(Leg2, 3);
@@ -282,7 +289,11 @@ TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
                                     "SplitTime,ControlCode 33,Time 720"));
     EXPECT_THAT(of("D2"), HasSubstr("OverallResult,Time 3300,Status NotCompeting"));
     EXPECT_THAT(of("G2"), Not(HasSubstr("OverallResult")));
-    EXPECT_THAT(of("G2"), HasSubstr("Status Inactive"));
+    EXPECT_THAT(of("G2"), HasSubstr("Status Active"));
+    WK.Daten().NzDatum = QDateTime::currentDateTime().addDays(1);
+    WK.Daten().WriteWKCfg(0);
+    Refresh();
+    EXPECT_FALSE(Export(TExportTyp::XML3).contains("<Status>Active</Status>")) << "not started yet";
 
     const QString schema = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/IOF.xsd";
     if (!QFile::exists(schema) || QStandardPaths::findExecutable("xmllint").isEmpty()) {
