@@ -81,6 +81,18 @@ void TakeFormerTicks(TQVWKDaten& wk) {
     wk.WriteWKCfg(EntryCode);
 }
 
+void TellCopies(QWidget* owner, const QString& folder) {
+    const QStringList pcs = OpenInCopies(folder);
+    if (pcs.isEmpty()) return;
+    ShowMeldung(owner, "Hinweis",
+                MLText("Dieser Wettkampf ist auch anderswo offen, in einer Kopie des Ordners, oder "
+                       "wurde dort nicht beendet.") +
+                    "\nPC: " + pcs.join(", ") + "\n\n" +
+                    MLText("Ein Dienst, der die Ordner abgleicht, behaelt nur eine der Fassungen. "
+                           "Schliessen Sie den Wettkampf dort, und warten Sie den Abgleich ab, "
+                           "bevor Sie etwas eingeben."));
+}
+
 } // namespace
 
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
@@ -235,6 +247,7 @@ void TQVMainForm::OpenWK() {
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
+    TellCopies(this, folder);
     // None is open then, and everybody has to see it so.
     auto failed = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();

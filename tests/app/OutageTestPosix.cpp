@@ -33,6 +33,15 @@ protected:
         close(dead);
         ASSERT_GT(count, 10);
     }
+    // As a service does that keeps the folders of two PCs alike.
+    void ReplaceTables() const {
+        const QDir folder(Verz);
+        for (const QString& table : folder.entryList({"*.dat", "*.idx"})) {
+            const QString name = folder.filePath(table), copy = name + ".new";
+            ASSERT_TRUE(QFile::copy(name, copy));
+            ASSERT_EQ(rename(copy.toUtf8(), name.toUtf8()), 0);
+        }
+    }
     void OpenEntries() {
         Entries = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
         Runners = FindPart<TZNGridView>(Entries, "tvTeilnSt");
@@ -104,6 +113,19 @@ TEST_F(Outage, WhatIsTypedCanBeSavedAfterwards) {
         EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("nicht erreichbar"));
     }
     Press(Entries, "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Moser");
+}
+
+TEST_F(Outage, NothingIsSavedToReplacedFiles) {
+    Start();
+    OpenEntries();
+    ReplaceTables();
+    AnswerNextBox("Enter");
+    Press(Entries, "Moser", "Enter");
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("jetzt wieder da"));
+    ASSERT_TRUE(Eventually([&] { return Runners->DataSet()->Active(); }));
+    ClickAt(Runners, Runners->CellRect(Runners->RecordAt(0), Runners->Column("Name")).center());
+    Press(Entries, "Moser", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Moser");
 }
 

@@ -226,6 +226,16 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
     EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
 }
 
+// The folder is kept alike by a service, and that PC has its own copy open.
+TEST_F(CompetitionDialogs, OneThatIsOpenInACopyIsNamedOnce) {
+    const QString copied = Verz + "/open Heim 2 17-lokal.lck";
+    for (const QString& name : {copied, Verz + "/open Anmeldung 18.lck"}) ReplaceFile(name, "");
+    AnswerNextBox("Enter");
+    Start();
+    EXPECT_TRUE(ShownBoxes().last().contains("\nPC: Heim 2\n"));
+    EXPECT_FALSE(QFileInfo::exists(copied));
+}
+
 // Else the next late team would pay the normal fee, and wouldn't be marked as paid.
 TEST_F(CompetitionDialogs, TheTicksOfTheEntryDeskOutliveTheUpdate) {
     Start();

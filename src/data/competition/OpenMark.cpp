@@ -1,5 +1,6 @@
 #include "data/competition/OpenMark.h"
 
+#include "framework/basics/AllgemeinFiles.h"
 #include "platform/files/Files.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/SharedFiles.h"
@@ -10,12 +11,17 @@
 
 #include <optional>
 
-// "open Anmeldung 2 4711.lck", which its program holds.
-static const QString Start = "open ", End = ".lck";
+// "open Anmeldung 2 4711.lck", which its program holds. On a disk of its own PC it ends otherwise.
+static const QString Start = "open ", End = ".lck", LocalEnd = "-lokal.lck";
 
-static QString OwnName() {
+static QString OwnName(const QString& verz) {
     return Start + QSysInfo::machineHostName() + ' ' +
-           QString::number(QCoreApplication::applicationPid()) + End;
+           QString::number(QCoreApplication::applicationPid()) +
+           (IsNetzwerkLaufwerk(verz) ? End : LocalEnd);
+}
+
+static QString PCOf(const QString& name) {
+    return name.mid(Start.size()).section(' ', 0, -2);
 }
 
 void MarkAsOpen(const QString& verz) {
@@ -23,7 +29,8 @@ void MarkAsOpen(const QString& verz) {
     mark.reset();
     if (verz.isEmpty()) return;
     try {
-        mark.emplace(WithSlash(FindPath(verz)) + OwnName());
+        mark.emplace(WithSlash(FindPath(verz)) + OwnName(verz));
+        mark->LetRead(); // or no service would copy it
     } catch (const EKarteiEngineError& error) {
         qWarning() << error.what();
     }
@@ -34,9 +41,20 @@ QStringList OpenOnOthers(const QString& verz) {
     QStringList pcs;
     for (const QString& name : folder.entryList({Start + '*' + End}, QDir::Files)) {
         const QString path = folder.filePath(name);
-        if (name == OwnName() || DeleteFreeFile(path)) continue; // its program was killed
-        if (QFileInfo::exists(path)) pcs += name.mid(Start.size()).section(' ', 0, -2);
+        if (name == OwnName(verz) || DeleteFreeFile(path)) continue; // its program was killed
+        if (QFileInfo::exists(path)) pcs += PCOf(name);
     }
     pcs.removeDuplicates();
+    return pcs;
+}
+
+QStringList OpenInCopies(const QString& verz) {
+    if (IsNetzwerkLaufwerk(verz)) return {};
+    const QDir folder(FindPath(verz));
+    QStringList pcs;
+    for (const QString& name : folder.entryList({Start + '*' + LocalEnd}, QDir::Files)) {
+        if (PCOf(name) == QSysInfo::machineHostName()) continue;
+        if (DeleteFreeFile(folder.filePath(name))) pcs += PCOf(name);
+    }
     return pcs;
 }

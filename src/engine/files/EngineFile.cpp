@@ -123,6 +123,12 @@ std::int64_t TKarteiEngineFile::GetSize() const {
     return size;
 }
 
+void TKarteiEngineFile::CheckReplaced() const {
+    if (!FFile || !FFile->IsReplaced()) return;
+    OSError();
+    Check(KARTEI_READERR);
+}
+
 bool TKarteiEngineFile::LockRegion(std::int64_t offset, std::int64_t length, bool lockIt) {
     if (!FFile) return false;
     return lockIt ? FFile->Lock(offset, length) : FFile->Unlock(offset);

@@ -58,6 +58,7 @@ public:
     std::int64_t Seek(std::int64_t position, int from = 0);
     std::int64_t GetPos() const { return FPosition; }
     std::int64_t GetSize() const;
+    void CheckReplaced() const; // raises KARTEI_READERR; see SysIsReplaced
 
     // Locks or unlocks a range of bytes. Never waits, never raises; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);

@@ -161,7 +161,7 @@ bool TKarteiPhysicalFile::UnlockSystem(std::int64_t offset, std::int64_t length)
 
 TKarteiPhysicalFile::TState TKarteiPhysicalFile::State() {
     char byte;
-    if (Read(0, &byte, 1) >= 0) return Fine;
+    if (!IsReplaced() && Read(0, &byte, 1) >= 0) return Fine;
     const TSysFile anew = SysAnswers(FFolder) ? SysOpenFile(FileName, true, false) : InvalidSysFile;
     if (anew == InvalidSysFile) return Away;
     const bool isRead = SysReadFile(anew, 0, &byte, 1) >= 0;

@@ -43,6 +43,7 @@ public:
     virtual std::int64_t Size() = 0;
     virtual bool SetSize(std::int64_t size) = 0; // new bytes are zero
     virtual bool Flush() = 0;
+    virtual bool IsReplaced() const { return false; } // see SysIsReplaced
 
     // A range of bytes, against every other lock on the file, in this process too. Never waits.
     // Ranges may lie far behind the end of the file, up to 2^63 - 2.
@@ -108,9 +109,10 @@ public:
     std::int64_t Size() override;
     bool SetSize(std::int64_t size) override;
     bool Flush() override;
+    bool IsReplaced() const override { return SysIsReplaced(FFile, FileName); }
 
     // A share that was away for some time has closed its open files: they fail for good, though new
-    // ones can be opened and read.
+    // ones can be opened and read. Replaced files are dead too.
     enum TState { Fine, Away, Dead };
     TState State();
 

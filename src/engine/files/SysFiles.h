@@ -32,6 +32,9 @@ int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int c
 std::int64_t SysFileSize(TSysFile file);
 bool SysTruncateFile(TSysFile file, std::int64_t size);
 bool SysFlushFile(TSysFile file);
+// Another file has the name by now, or none: what is written here is lost. A service that keeps the
+// folders of two PCs alike does that. Asks no server. Windows lets nobody replace an open file.
+bool SysIsReplaced(TSysFile file, const std::string& name);
 
 // Locks a range of bytes against all other openers without ever waiting. Ranges may lie anywhere up
 // to 2^63 - 2, but not on SysOpenByte. Ranges locked through the same handle must not overlap, and

@@ -375,6 +375,14 @@ bool SysFlushFile(TSysFile file) {
     return true;
 }
 
+bool SysIsReplaced(TSysFile file, const std::string& name) {
+    const int own = static_cast<int>(file);
+    struct statx info;
+    if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
+    // Some file systems count no names.
+    return info.stx_nlink == 0 && !HasStillName(own, FindPath(name)) && !Fail(ESTALE);
+}
+
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
     return LockAlone(static_cast<int>(file), offset, length);
 }

@@ -235,6 +235,10 @@ bool SysFlushFile(TSysFile file) {
     return FlushFileBuffers(ToHandle(file)) || GetLastError() == ERROR_ACCESS_DENIED;
 }
 
+bool SysIsReplaced(TSysFile, const std::string&) {
+    return false;
+}
+
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
     OVERLAPPED place = At(offset);
     return LockFileEx(ToHandle(file), LOCKFILE_EXCLUSIVE_LOCK | LOCKFILE_FAIL_IMMEDIATELY, 0,

@@ -462,6 +462,7 @@ void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
 // Locks between PCs
 
 bool TKarteiTableManager::PerformChangeDetection() {
+    for (const TTableFile& file : Files()) file.File.CheckReplaced();
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale && !FMayBeTakenBack) return false;
     FCacheIsStale = true; // until all of it is read again

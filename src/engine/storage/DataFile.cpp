@@ -123,6 +123,7 @@ bool TKarteiDataFile::HasSameStamp() {
     const auto section = LockFile();
     TKarteiInt32 stamp;
     try {
+        CheckReplaced();
         return ReadAt(0, &stamp, sizeof stamp) == sizeof stamp && stamp == FHeader.UpdateStamp;
     } catch (const EKarteiEngineError&) {
         return false;

@@ -57,6 +57,12 @@ TFileLock::TFileLock(const QString& fileName, int longestWait)
     }
 }
 
+void TFileLock::LetRead() {
+    SysCloseFile(file_);
+    file_ = SysOpenFile(fileName_.toStdString(), false, false);
+    Check(file_ != InvalidSysFile, fileName_);
+}
+
 TFileLock::~TFileLock() {
     const std::string name = fileName_.toStdString();
     TFolderAnswer::Of(name).WhenThere([file = file_, name] {

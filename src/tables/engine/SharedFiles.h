@@ -19,6 +19,8 @@ public:
     ~TFileLock();
     TFileLock(const TFileLock&) = delete;
 
+    void LetRead(); // others may open and copy the file from now on, but not have it
+
 private:
     QString fileName_;
     qintptr file_;

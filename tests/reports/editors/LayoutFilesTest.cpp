@@ -67,7 +67,9 @@ TEST_F(LayoutFiles, TickedOnesAreCopied) {
     EXPECT_EQ(form->stf_Hint->Caption(), "Ausgewählt:  2");
     Picture(form, "files");
     Press(form, "Ctrl+Del", "Ins");
+    AnswerNextBox("Ja");
     Click(form->btn_Start);
+    EXPECT_TRUE(ShownBoxes().join('|').endsWith("verloren: \nListe: Alt"));
     EXPECT_EQ(Bands(), "Quelle (3) Ziel (3/4)");
     EXPECT_EQ(form->stf_Hint->Caption(), "Ausgewählt:  0");
     EXPECT_TRUE(ReadWholeFile(Ziel + "A.znrpt").endsWith("Neu"));
@@ -124,6 +126,7 @@ TEST_F(LayoutFiles, FullDiskLeavesTheOldFile) {
     SetErrorHandler([&](std::exception_ptr error) { told = ErrorText(error); });
     {
         const TDiskLimit full(1000);
+        AnswerNextBox("Ja");
         Click(form->btn_Start);
     }
     SetErrorHandler({});

@@ -26,7 +26,8 @@ TLayoutFile ReadLayoutFile(const QFileInfo& info) {
         file.Version = ini.ReadString("General", "Ver");
         file.AppId = ini.ReadInteger("General", "AppId", -1);
         for (const QString& key : ini.Keys("LayoutNames")) {
-            file.Layouts += key + '=' + ini.ReadString("LayoutNames", key) + ' ';
+            file.Namen += ini.ReadString("LayoutNames", key);
+            file.Layouts += key + '=' + file.Namen.last() + ' ';
         }
     } catch (const EFileError&) {
     }
@@ -57,6 +58,15 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
         folders.Ziel = std::max(folders.Ziel, CheckLayoutFile(*pair.Ziel, programId));
     }
     return folders;
+}
+
+QStringList LostLayouts(const TLayoutFolders::TPair& pair) {
+    const auto& [quelle, ziel] = pair;
+    if (!ziel || ReadWholeFile(ziel->Datei) == ReadWholeFile(quelle.Datei)) return {};
+    QStringList lost = ziel->Namen;
+    if (ziel->Datum > quelle.Datum) return lost;
+    erase_if(lost, [&](const QString& name) { return quelle.Namen.contains(name); });
+    return lost;
 }
 
 bool IsSameFolder(const QString& one, const QString& other) {

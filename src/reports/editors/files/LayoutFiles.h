@@ -2,7 +2,7 @@
 #pragma once
 
 #include <QDateTime>
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 #include <vector>
@@ -12,6 +12,7 @@ struct TLayoutFile {
     QString Titel;
     QDateTime Datum; // of its last change, in whole seconds
     QString Layouts; // "L0=Standard L1=Kurz "
+    QStringList Namen;
     QString Version;
     int AppId = -1;
 };
@@ -33,5 +34,9 @@ struct TLayoutFolders {
 // A folder that isn't there is an empty one. The mask is "*.znrpt" or "*.znlbl".
 TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
                                     const QString& mask, int programId);
+
+// The names of the layouts that go with the target's file: those that only it has, and all of them
+// when it is the newer one.
+QStringList LostLayouts(const TLayoutFolders::TPair& pair);
 
 bool IsSameFolder(const QString& one, const QString& other); // however they are written

@@ -4,6 +4,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
 
@@ -30,6 +31,7 @@ const QColor NoZiel{0xD2, 0xE9, 0xFF};
 const QColor Different = Look::Error;
 constexpr int HintRoom = 36; // below the edits, for a hint of two lines
 constexpr int ButtonWidth = 117;
+constexpr int MostNamed = 8;
 
 // In imlReportButtons and imlDlgButtons.
 constexpr int LayoutImage = 8, SwapImage = 31;
@@ -313,10 +315,17 @@ void TOLExtrasReportsForm::btn_StartClick() {
     }
     CheckFehler();
 
-    QStringList files;
+    QStringList files, lost;
     for (const TGridRecord record : Records()) {
-        if (IsTicked(record)) files += PairOf(record).Quelle.Datei;
+        if (!IsTicked(record)) continue;
+        const auto& pair = PairOf(record);
+        files += pair.Quelle.Datei;
+        const QStringList layouts = LostLayouts(pair);
+        if (!layouts.isEmpty()) lost += '\n' + pair.Ziel->Titel + ": " + layouts.join(", ");
     }
+    if (lost.size() > MostNamed) lost = lost.mid(0, MostNamed) << "\n...";
+    if (!FrageVerlust(this, windowTitle(), "Ausgewaehlte Layouts kopieren?", lost.join(QString())))
+        return;
     const auto list = qScopeGuard([this] { Guarded([this] { ListLayouts(); }); });
     const TWaitCursor wait;
     for (const QString& file : files) CopyFileSafely(file, zielVerz + QFileInfo(file).fileName());
