@@ -184,6 +184,7 @@ private:
     bool Matches(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
+    void PlaceCredited();
 
     TWKZeitFormat calcZeitFormat_;
     int nullTag_;
