@@ -224,6 +224,16 @@ void TChipSatz::CalcErgStempel() {
     Stempel = std::move(result);
 }
 
+void TChipSatz::ClearWrongTimes() {
+    constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
+    for (TTeilnStempel& punch : Stempel) {
+        const int zeit = punch.CodeZeit;
+        const bool isEarly = Start < Zeit::Keine && zeit < Start - Drift;
+        const bool isLate = zeit < Zeit::Keine && zeit > Ziel + Drift;
+        if (isEarly || isLate) punch.CodeZeit = Zeit::OhneZeit;
+    }
+}
+
 int TChipSatz::GetCodeNrZeit(int codeNr) const {
     const auto found = std::ranges::find_if(Stempel, [codeNr](const TTeilnStempel& punch) {
         return punch.CodeNr == codeNr && punch.PNr > 0 && !punch.IsPlaceholder();
