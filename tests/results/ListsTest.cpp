@@ -103,6 +103,17 @@ TEST_F(ResultsOfRace, SplitTimesFoldUnderTheirControls) {
     EXPECT_THAT(Text(Lines()), HasSubstr("\n9(59) Ziel\n20:00 35:00\n12:00 (1) 15:00 (1)\n"));
 }
 
+// An hour ahead or behind.
+TEST_F(ResultsOfRace, SplitTimesLeaveOutAWrongClock) {
+    for (const char* wrong : {"70", "-50"}) {
+        AddCard("Jona1", QString("51=5 52=%1 53=20").arg(wrong));
+        Open<TQVRptErgClubsForm>(ErgCode::ClubsSplit);
+        EXPECT_THAT(Text(Lines()),
+                    HasSubstr("1(51) 2(52) 3(53) Ziel\n5:00 20:00 35:00\n5:00 (1) 15:00 (1)\n"));
+        Close();
+    }
+}
+
 TEST_F(ResultsOfRace, EachLegIsARankingOfItsOwn) {
     Open(ErgCode::KatStrecken);
     EXPECT_THAT(Text(Lines()), HasSubstr("H21 (4/9) QV_Strecke 2\n"

@@ -155,6 +155,8 @@ public:
     // Stempel becomes one entry for each control of the course, and FehlendeStempel the additional
     // punches. For lists only: the card is no longer what was read.
     void CalcErgStempel();
+    // For split times: a clock that is plainly wrong, since he wasn't running then, tells none.
+    void ClearWrongTimes();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts; else Zeit::Keine
 
     // Fills placeholders from the runner's second card; both have been checked against his course.
@@ -184,6 +186,7 @@ private:
     bool Matches(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
+    void PlaceCredited();
 
     TWKZeitFormat calcZeitFormat_;
     int nullTag_;

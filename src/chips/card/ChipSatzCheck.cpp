@@ -98,29 +98,65 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].IsAlt = ist < begin && Stempel[ist].CodeZeit != Zeit::Gewertet;
     }
 
+    // Those that are credited count wherever the course has them.
+    std::vector<int> credited;
+    for (const int codeNr : Sollposten) {
+        credited.push_back(std::ranges::any_of(Stempel, [&](const TTeilnStempel& punch) {
+            return punch.CodeZeit == Zeit::Gewertet && IsPunchOf(punch, codeNr);
+        }));
+    }
     // How many controls from the one on can be matched by the punches from the one on.
     std::vector<int> table((anzIst + 1) * (anzSoll + 1));
     const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
     const auto withMatch = [&](int ist, int soll) {
-        return Matches(Stempel[ist], Sollposten[soll]) ? 1 + best(ist + 1, soll + 1) : -1;
+        const bool matches =
+            Stempel[ist].CodeZeit != Zeit::Gewertet && Matches(Stempel[ist], Sollposten[soll]);
+        return matches ? 1 + best(ist + 1, soll + 1) : -1;
     };
-    for (int ist = anzIst - 1; ist >= 0; --ist) {
+    for (int ist = anzIst; ist >= 0; --ist) {
         for (int soll = anzSoll - 1; soll >= 0; --soll) {
+            best(ist, soll) = credited[soll] + best(ist, soll + 1);
+            if (ist == anzIst) continue;
             best(ist, soll) =
-                std::max({withMatch(ist, soll), best(ist + 1, soll), best(ist, soll + 1)});
+                std::max({best(ist, soll), withMatch(ist, soll), best(ist + 1, soll)});
         }
     }
 
     for (int ist = 0, next = 0; ist < anzIst; ++ist) {
-        int soll = next;
-        while (soll < anzSoll && withMatch(ist, soll) != best(ist, next)) ++soll;
+        int soll = next, left = best(ist, next);
+        while (soll < anzSoll && withMatch(ist, soll) != left) left -= credited[soll++];
         Stempel[ist].PNr = soll < anzSoll ? soll + 1 : 0;
         if (soll < anzSoll) next = soll + 1;
     }
+    if (std::ranges::count(credited, 1) > 0) PlaceCredited();
 
-    IsFehlstempel = !ChipOptions.IsNoCodeChecking && best(0, 0) < anzSoll;
+    const auto anzOk =
+        std::ranges::count_if(Stempel, [](const TTeilnStempel& punch) { return punch.PNr > 0; });
+    IsFehlstempel = !ChipOptions.IsNoCodeChecking && anzOk < anzSoll;
     if (hadPlaceholders) InsertFehlendeCodes();
     return !IsFehlstempel;
+}
+
+// Their place was right for the course that he had when they were credited. One that still is
+// stays.
+void TChipSatz::PlaceCredited() {
+    for (const TTeilnStempel& missing : GetFehlendePosten()) {
+        const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
+            return punch.CodeZeit == Zeit::Gewertet && punch.PNr == 0 &&
+                   IsPunchOf(punch, missing.CodeNr);
+        });
+        if (credit == Stempel.end()) continue;
+        const int pNr = credit->PNr = missing.PNr;
+        const auto higher = std::find_if(
+            Stempel.begin(), credit, [&](const TTeilnStempel& punch) { return punch.PNr > pNr; });
+        const auto lower = std::find_if(Stempel.rbegin(), std::reverse_iterator(credit + 1),
+                                        [&](const TTeilnStempel& punch) {
+                                            return punch.PNr > 0 && punch.PNr < pNr;
+                                        })
+                               .base();
+        std::rotate(higher, credit, credit + 1);
+        std::rotate(credit, credit + 1, lower);
+    }
 }
 
 TTeilnStempelList TChipSatz::GetFehlendePosten() const {
@@ -186,6 +222,16 @@ void TChipSatz::CalcErgStempel() {
         result.Add(pNr, codeNr, punch == Stempel.end() ? Zeit::Keine : punch->CodeZeit);
     }
     Stempel = std::move(result);
+}
+
+void TChipSatz::ClearWrongTimes() {
+    constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
+    for (TTeilnStempel& punch : Stempel) {
+        const int zeit = punch.CodeZeit;
+        const bool isEarly = Start < Zeit::Keine && zeit < Start - Drift;
+        const bool isLate = zeit < Zeit::Keine && zeit > Ziel + Drift;
+        if (isEarly || isLate) punch.CodeZeit = Zeit::OhneZeit;
+    }
 }
 
 int TChipSatz::GetCodeNrZeit(int codeNr) const {

@@ -1,7 +1,7 @@
 #include "courses/import/BahnFindings.h"
 
-#include "courses/rules/Kombis.h"
 #include "courses/rules/LeereTeile.h"
+#include "courses/rules/SimpleForking.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
@@ -32,7 +32,8 @@ bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
 
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
                                      const TImportStaffeln& staffeln) {
-    const TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
+    TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
+    FindGemeinsameTeile(bahnen, dbs.BahnTeilDB);
     TVerteilungFindings findings;
     std::set<int> lost;
     for (const TKatBahnen& kat : staffeln.Kats) {
@@ -45,16 +46,21 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     findings.BahnNrFehlerList = AsTexts(lost);
     std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
 
+    const QHash<int, TKombiUrteil> urteile = PruefeTeams(
+        dbs.TeilnDB, ReadLaeuferKombis(dbs.TeilnStDB), staffeln.Kats, bahnen, dbs.BahnTeilDB);
     TLeereTeile leer(bahnen, dbs.BahnTeilDB);
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         leer.Add(kat, staffel.Laeufer);
+        const qsizetype others = findings.StartNrFehlerList.size();
         for (const TLaeuferKombi& runner : staffel.Laeufer) {
             const int leg = runner.Leg();
             if (runner.Karte != 1 || leg > kat.AnzL()) continue;
             if (Fits(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
+        if (urteile.value(staffel.IdNr) == kuFalsch && findings.StartNrFehlerList.size() == others)
+            findings.WrongForkings += QString::number(staffel.StartNr);
     }
     findings.LeereTeile = leer.Namen();
     return findings;

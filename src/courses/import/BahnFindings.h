@@ -9,6 +9,7 @@ struct TVerteilungFindings {
     QStringList BahnNrFehlerList;  // courses that a class has, but that aren't there
     QStringList KatBahnFehltList;  // legs without a course: "H21/2"
     QStringList StartNrFehlerList; // runners without a combination that their course has: "101/2"
+    QStringList WrongForkings;     // start numbers of other teams
     QStringList LeereTeile;        // without controls: "1 Lang 2B"
 };
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImportStaffeln& staffeln);

@@ -2,6 +2,7 @@
 
 #include "courses/import/XMLCourseData.h"
 #include "courses/rules/BahnChanges.h"
+#include "courses/rules/Kombis.h"
 #include "courses/rules/LeereTeile.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
@@ -34,6 +35,8 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
     if (withStartNrs) {
         ReportWriter.WriteLeer();
         WriteNumberList("Fehlerhafte Bahnverteilung", Findings->StartNrFehlerList);
+        if (!Findings->WrongForkings.isEmpty())
+            WriteNumberList(WrongForking, Findings->WrongForkings);
     }
     if (!Findings->LeereTeile.isEmpty()) {
         ReportWriter.WriteLeer();

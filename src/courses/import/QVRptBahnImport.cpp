@@ -123,7 +123,21 @@ void TQVRptBahnImportForm::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
+// Nobody runs a new course of the file: it may be one of these, corrected and under another name.
+void TQVRptBahnImportForm::FindBleibende() {
+    std::set<int> ofFile;
+    for (const auto& [bahnNr, tbNr, var] : gelesen_) ofFile.insert(bahnNr);
+    const TOldBahnen now(dbs_, false, false);
+    const bool hasNeue = std::ranges::any_of(now.BahnNrs, [&](int bahnNr) {
+        return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
+    });
+    for (const QString& bahn : now.Bleibend) {
+        if (hasNeue && !ofFile.contains(bahn.section(' ', 0, 0).toInt())) bleibend_ += bahn;
+    }
+}
+
 void TQVRptBahnImportForm::AfterImport() {
+    if (ImportHandler.ImportAction != iaNeu) FindBleibende();
     if (!deletedPosten_.isEmpty()) {
         RunSteps(1, [&](int) {
             for (const QString& pair : DeleteErsatzposten(dbs_, deletedPosten_)) {

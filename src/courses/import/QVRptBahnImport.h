@@ -31,6 +31,7 @@ private:
     std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
     QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
     void ImportRecords();
+    void FindBleibende();
     TOldBahnen OldBahnen() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
     }
@@ -44,7 +45,7 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    QStringList bleibend_;     // courses that were to be deleted, but are used
+    QStringList bleibend_;     // used courses that were to be deleted, or that the file may replace
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
     std::optional<TBahnStand> before_;

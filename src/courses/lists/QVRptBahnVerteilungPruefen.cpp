@@ -19,31 +19,10 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
     FindGemeinsameTeile(bahnen_, BahnTeilDB);
-    CompareSimpleForking();
+    // Those that aren't selected count too: they tell what is usual in their class.
+    urteile_ = PruefeTeams(TeilnDB, laeufer_, kats_, bahnen_, BahnTeilDB);
     WriteFalsche();
     WriteLeereTeile();
-}
-
-// Those that aren't selected count too: they tell what is usual in their class.
-void TQVRptBahnVerteilungPruefenForm::CompareSimpleForking() {
-    urteile_.clear();
-    TSollPosten posten(BahnTeilDB);
-    std::map<int, TSimpleForking> forkings; // by class
-    QHash<int, int> toCompare;              // the class of a team
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
-    while (team.Next()) {
-        const int idNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
-        if (katNr == ReserveKatNr) continue;
-        const auto kat = kats_.constFind(katNr);
-        const TLaeuferKombis laeufer = laeufer_.value(idNr);
-        urteile_[idNr] = PruefeTeam(laeufer, kat == kats_.constEnd() ? nullptr : &*kat, bahnen_);
-        if (urteile_[idNr] != kuSimple) continue;
-        forkings.try_emplace(katNr, *kat, bahnen_, posten).first->second.Add(idNr, laeufer);
-        toCompare[idNr] = katNr;
-    }
-    for (const auto& [idNr, katNr] : toCompare.asKeyValueRange()) {
-        urteile_[idNr] = forkings.at(katNr).Urteil(idNr);
-    }
 }
 
 // A single one is overlooked among hundreds that are OK. What others lack stands at the end.

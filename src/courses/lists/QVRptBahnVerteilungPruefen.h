@@ -18,7 +18,6 @@ protected:
     void AfterRefresh() override { legColumns_.Check(); }
 
 private:
-    void CompareSimpleForking();
     // Of all teams
     void WriteFalsche();
     void WriteLeereTeile();

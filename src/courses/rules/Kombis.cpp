@@ -7,7 +7,6 @@
 namespace {
 
 constexpr QChar SimpleMark = u'#';
-constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor";
 
 QString SimpleText(int tbNr) {
     return SimpleMark + QString::number(tbNr);

@@ -29,6 +29,8 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
 
+inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor"; // native
+
 // The legs that a team runs on one normal course have, at each part that is forked, its first
 // variants once each.
 // Returns the first leg of a course where they don't, else 0.

@@ -1,6 +1,9 @@
 #include "courses/rules/SimpleForking.h"
 
 #include "data/rules/courses/BahnTeile.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "tables/dataset/RecordReader.h"
 
 void TSimpleForking::Add(int stIdNr, const TLaeuferKombis& laeufer) {
     TTeam& team = teams_[stIdNr];
@@ -64,4 +67,28 @@ TKombiUrteil TSimpleForking::Urteil(int stIdNr) const {
     }
     if (sumsWithMost > 1) return kuSimple;
     return summen_.at(team.Summe).Teams == most ? kuOK : kuFalsch;
+}
+
+QHash<int, TKombiUrteil> PruefeTeams(TDataSet& teilnDB, const QHash<int, TLaeuferKombis>& laeufer,
+                                     const TKatBahnenListe& kats, const TBahnDefs& bahnen,
+                                     TDataSet& bahnTeilDB) {
+    QHash<int, TKombiUrteil> urteile;
+    TSollPosten posten(bahnTeilDB);
+    std::map<int, TSimpleForking> forkings; // by class
+    QHash<int, int> toCompare;              // the class of a team
+    TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
+    while (team.Next()) {
+        const int idNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
+        if (katNr == ReserveKatNr) continue;
+        const auto kat = kats.constFind(katNr);
+        const TLaeuferKombis staffel = laeufer.value(idNr);
+        urteile[idNr] = PruefeTeam(staffel, kat == kats.constEnd() ? nullptr : &*kat, bahnen);
+        if (urteile[idNr] != kuSimple) continue;
+        forkings.try_emplace(katNr, *kat, bahnen, posten).first->second.Add(idNr, staffel);
+        toCompare[idNr] = katNr;
+    }
+    for (const auto& [idNr, katNr] : toCompare.asKeyValueRange()) {
+        urteile[idNr] = forkings.at(katNr).Urteil(idNr);
+    }
+    return urteile;
 }

@@ -47,3 +47,8 @@ private:
     std::map<int, std::set<TPosten>> used_; // by course
     std::map<TPosten, TSumme> summen_;
 };
+
+// Of all teams of the table, by their IdNr.
+QHash<int, TKombiUrteil> PruefeTeams(TDataSet& teilnDB, const QHash<int, TLaeuferKombis>& laeufer,
+                                     const TKatBahnenListe& kats, const TBahnDefs& bahnen,
+                                     TDataSet& bahnTeilDB);

@@ -29,6 +29,7 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
 
     if (!card.Sollposten.isEmpty()) card.CalcErgStempel();
     std::erase_if(card.Stempel, std::mem_fn(&TTeilnStempel::IsAlt));
+    card.ClearWrongTimes();
     std::vector<TSplitCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
         cells.push_back({card.CodeNrStrPNr(i), split(card.Stempel[i].CodeZeit)});

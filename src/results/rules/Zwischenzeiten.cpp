@@ -24,6 +24,8 @@ bool TZwischenzeiten::ReadCard(const TErgStart& start) {
     } else {
         chip_.CalcErgStempel();
     }
+    chip_.Ziel = laeufer.Ziel;
+    chip_.ClearWrongTimes();
     return true;
 }
 

@@ -207,6 +207,21 @@ TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
     EXPECT_TRUE(Protokoll().join('|').contains("Kurz #2 B: "));
 }
 
+// Whoever doesn't assign the new one has the old controls in the race.
+TEST_F(BahnImport, NamesACourseThatStaysBesideItsRenamedSuccessor) {
+    const auto import = [this](const QByteArray& family) {
+        ImportBahnen(RaceXML("<Course><Name>" + family + " A</Name><CourseFamily>" + family +
+                             "</CourseFamily><CourseControl type=\"Control\"><Control>31</Control>"
+                             "</CourseControl></Course>"));
+        return Protokoll().join('|').contains("weil Staffeln sie laufen|1|||     9001 Mix");
+    };
+    EXPECT_FALSE(import("Mix"));
+    AddStaffel(AddKat("H21", {9001}), {"#1"});
+    EXPECT_FALSE(import("Mix"));
+    EXPECT_TRUE(import("Mixed"));
+    EXPECT_FALSE(import("Mixed")); // by then it is known
+}
+
 TEST_F(BahnImport, AWrongFileChangesNothing) {
     AddCourses();
     WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});

@@ -1,5 +1,6 @@
 #include "courses/import/CourseImports.h"
 #include "courses/lists/QVRptBahnVerteilung.h"
+#include "courses/rules/Kombis.h"
 #include "data/rules/XtraWertung.h"
 #include "framework/basics/Wertung.h"
 #include "support/reports/ExportList.h"
@@ -71,6 +72,13 @@ TEST_F(VerteilungImport, WhatWasExportedComesBack) {
         EXPECT_THAT(Protokoll(),
                     IsSupersetOf({"Kombinationen|0|8|0", "Fehlerhafte Bahnverteilung|0||"}));
     }
+}
+
+TEST_F(VerteilungImport, NamesTeamsThatHaveAForkTwice) {
+    AddTeam();
+    AddStaffel(1, {"", "", ""});
+    ImportVerteilung(CSV("QV0022;\n;1;ABA;#2;BAB\n;2;ABA;#2;ABA"), {.IsKurzFormat = true});
+    EXPECT_THAT(Protokoll(), IsSupersetOf({WrongForking + QString("|1||"), QString("     2")}));
 }
 
 TEST_F(VerteilungImport, StandardLines) {
