@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
+#include "imports/CellNumbers.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.
 TCSVFormat TCSVFormat::Configured() {
@@ -45,16 +46,36 @@ bool TImportLine::States(int field) const {
     return hasColumn && field <= Count();
 }
 
-int TImportLine::Int(int field) const {
-    return StrToIntVal(Text(field), false);
+template <class T>
+std::optional<T> TImportLine::Read(int field, std::optional<T> value) const {
+    if (!value && format_.Unread && !Text(field).isEmpty()) (*format_.Unread)[raw_].insert(field);
+    return value;
 }
 
-bool TImportLine::IsX(int field) const {
-    return Text(field).compare("X", Qt::CaseInsensitive) == 0;
+std::optional<int> TImportLine::Whole(int field) const {
+    return Read(field, ReadWhole(Text(field)));
 }
 
-bool TImportLine::IsF(int field) const {
-    return Text(field).compare("F", Qt::CaseInsensitive) == 0;
+std::optional<double> TImportLine::Amount(int field) const {
+    const QString text = Text(field);
+    if (IsOwn()) return Read(field, ReadAmount(text));
+    return text.isEmpty() ? std::nullopt : std::optional(AmountOf(text));
+}
+
+std::optional<bool> TImportLine::Either(int field, const QStringList& yes,
+                                        const QStringList& no) const {
+    const QString text = Text(field).toUpper();
+    if (yes.contains(text)) return true;
+    return Read(field, no.contains(text) ? std::optional(false) : std::nullopt);
+}
+
+std::optional<bool> TImportLine::Mark(int field) const {
+    return Either(field, {"X", "J", "JA", "Y", "YES"}, {"0", "-", "N", "NEIN", "NO"});
+}
+
+// Of a class the program's own files have "B" for both.
+std::optional<bool> TImportLine::Maennlich(int field) const {
+    return Text(field) == "B" ? std::nullopt : Either(field, {"M"}, {"F", "W"});
 }
 
 QStringList TImportLine::Texts(int first, int count) const {
@@ -73,6 +94,10 @@ TImportLine TImportLine::NewsSince(const TImportLine& former) const {
         if (Text(field) == former.Text(field)) news.fields_[field - 1].clear();
     }
     return news;
+}
+
+double AmountOf(QString text) {
+    return text.replace(',', '.').toDouble();
 }
 
 QString JoinFields(const QStringList& fields) {
