@@ -62,20 +62,18 @@ std::optional<double> TImportLine::Amount(int field) const {
     return text.isEmpty() ? std::nullopt : std::optional(AmountOf(text));
 }
 
-std::optional<bool> TImportLine::Either(int field, const QStringList& yes,
-                                        const QStringList& no) const {
+std::optional<bool> TImportLine::Mark(int field) const {
+    static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
     const QString text = Text(field).toUpper();
-    if (yes.contains(text)) return true;
+    if (yes.contains(text) || (IsOwn() && text == "1")) return true; // in XML it may be an amount
     return Read(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 
-std::optional<bool> TImportLine::Mark(int field) const {
-    return Either(field, {"X", "J", "JA", "Y", "YES"}, {"0", "-", "N", "NEIN", "NO"});
-}
-
-// Of a class the program's own files have "B" for both.
+// "F", "w", "weiblich"; "B" for a class of both.
 std::optional<bool> TImportLine::Maennlich(int field) const {
-    return Text(field) == "B" ? std::nullopt : Either(field, {"M"}, {"F", "W"});
+    const QString first = Text(field).left(1).toUpper();
+    if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;
+    return Read(field, first == "F" || first == "W" ? std::optional(false) : std::nullopt);
 }
 
 QStringList TImportLine::Texts(int first, int count) const {

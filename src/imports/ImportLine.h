@@ -75,7 +75,6 @@ private:
     }
     template <class T>
     std::optional<T> Read(int field, std::optional<T> value) const;
-    std::optional<bool> Either(int field, const QStringList& yes, const QStringList& no) const;
 
     QString raw_;
     TCSVFormat format_;

@@ -291,10 +291,10 @@ TEST_F(EntryImport, ASpreadsheetMayHaveFormattedTheNumbers) {
     const QByteArray head = "QV0001_V12;" + LoadExportCSVLabelTeiln().toUtf8() + "\r\n";
     const auto import = [&](const QByteArray& fee, const QByteArray& chip, const QByteArray& mark) {
         Import(CSV(head + Line({{16, "Bern"}, {2, "7"}, {30, fee}, {31, mark}},
-                               ";1;1;Ek;;;;;;;;" + chip + ';' + mark + ";;")),
+                               ";1;1;Ek;;;w;;;;;" + chip + ';' + mark + ";;")),
                iaAddUpdate);
         EXPECT_THAT(Teams(), ElementsAre("||1|36|true"));
-        EXPECT_THAT(Runners(), Contains("1|Ek|||true|8700001|true"));
+        EXPECT_THAT(Runners(), Contains("1|Ek|||false|8700001|true"));
     };
     import("36,00 €", "8.700.001", "ja");
     EXPECT_FALSE(Protokoll().join(' ').contains("nicht lesbar"));
