@@ -11,6 +11,7 @@ struct TCellNumber {
 };
 
 std::optional<TCellNumber> ReadCell(const QString& cell) {
+    if (cell.isEmpty()) return {}; // as most
     static const QRegularExpression number(
         R"(^([+-]?)(\d{1,3}(?:([.,'’ ])\d{3})(?:\3\d{3})*|\d+)(?:(?!\3)[.,](\d+))?$)");
     const QRegularExpressionMatch match = number.match(cell.simplified());
