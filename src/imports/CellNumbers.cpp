@@ -21,8 +21,8 @@ std::optional<TCellNumber> ReadCell(const QString& cell) {
     return TCellNumber{
         .Value = (match.captured(1) + whole + '.' + decimals).toDouble(),
         .HasDecimals = !QString(decimals).remove('0').isEmpty(),
-        .IsDoubtful =
-            (group == "." || group == ",") && decimals.isEmpty() && match.capturedLength(2) <= 7,
+        .IsDoubtful = (group == "." || group == ",") && decimals.isEmpty() &&
+                      match.capturedLength(2) <= 7, // one group
     };
 }
 
@@ -40,9 +40,8 @@ std::optional<int> ReadWhole(const QString& cell) {
 }
 
 std::optional<double> ReadAmount(const QString& cell) {
-    static const QRegularExpression currency(
-        R"(^\s*(?:\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)\s*|\s*(?:\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)\s*$)");
-    static const QRegularExpression noCents(R"([.,][-–—]+$)");
+    static const QRegularExpression currency(R"(\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)");
+    static const QRegularExpression noCents(R"([.,][-–—]+\s*$)");
     const auto read = ReadCell(QString(cell).remove(currency).remove(noCents));
     return read && !read->IsDoubtful ? std::optional(read->Value) : std::nullopt;
 }

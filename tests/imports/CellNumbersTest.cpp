@@ -24,7 +24,7 @@ TEST(CellNumbers, AreReadAsPeopleAndSpreadsheetsWriteThem) {
         {"36,00\u00a0€", None, 36},
         {"€ 36", None, 36},
         {"CHF 36.-", None, 36},
-        {"36,--", None, 36},
+        {"36,-- €", None, 36},
         {"1 200 Kč", None, 1200},
         {"1.200 €", None, None},
         {"8,7E+06", None, None},
