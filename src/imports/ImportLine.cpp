@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
+#include "imports/CellNumbers.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.
 TCSVFormat TCSVFormat::Configured() {
@@ -45,16 +46,34 @@ bool TImportLine::States(int field) const {
     return hasColumn && field <= Count();
 }
 
-int TImportLine::Int(int field) const {
-    return StrToIntVal(Text(field), false);
+template <class T>
+std::optional<T> TImportLine::Read(int field, std::optional<T> value) const {
+    if (!value && format_.Unread && !Text(field).isEmpty()) (*format_.Unread)[raw_].insert(field);
+    return value;
 }
 
-bool TImportLine::IsX(int field) const {
-    return Text(field).compare("X", Qt::CaseInsensitive) == 0;
+std::optional<int> TImportLine::Whole(int field) const {
+    return Read(field, ReadWhole(Text(field)));
 }
 
-bool TImportLine::IsF(int field) const {
-    return Text(field).compare("F", Qt::CaseInsensitive) == 0;
+std::optional<double> TImportLine::Amount(int field) const {
+    const QString text = Text(field);
+    if (IsOwn()) return Read(field, ReadAmount(text));
+    return text.isEmpty() ? std::nullopt : std::optional(AmountOf(text));
+}
+
+std::optional<bool> TImportLine::Mark(int field) const {
+    static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
+    const QString text = Text(field).toUpper();
+    if (yes.contains(text) || (IsOwn() && text == "1")) return true; // in XML it may be an amount
+    return Read(field, no.contains(text) ? std::optional(false) : std::nullopt);
+}
+
+// "F", "w", "weiblich"; "B" for a class of both.
+std::optional<bool> TImportLine::Maennlich(int field) const {
+    const QString first = Text(field).left(1).toUpper();
+    if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;
+    return Read(field, first == "F" || first == "W" ? std::optional(false) : std::nullopt);
 }
 
 QStringList TImportLine::Texts(int first, int count) const {
@@ -73,6 +92,10 @@ TImportLine TImportLine::NewsSince(const TImportLine& former) const {
         if (Text(field) == former.Text(field)) news.fields_[field - 1].clear();
     }
     return news;
+}
+
+double AmountOf(QString text) {
+    return text.replace(',', '.').toDouble();
 }
 
 QString JoinFields(const QStringList& fields) {

@@ -11,9 +11,12 @@
 #include "tables/dataset/FieldText.h"
 
 #include <QBitArray>
+#include <QHash>
 #include <QStringList>
 
 #include <functional>
+#include <memory>
+#include <set>
 
 // By default that of the lines which XML readers write.
 struct TCSVFormat {
@@ -23,6 +26,8 @@ struct TCSVFormat {
     bool EmptyStates = false;
     // Those of them that have a caption, from the first field on; empty: all that a line has.
     QBitArray Columns = {};
+    // Collects what can't be read: of each line its fields. For a run that names them.
+    std::shared_ptr<QHash<QString, std::set<int>>> Unread = {};
 
     static TCSVFormat Configured(); // the program's own files, as the user has chosen
     void ReadHead(const QString& headLine);
@@ -47,9 +52,16 @@ public:
     // after the names takes nobody's card away.
     bool States(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
-    int Int(int field) const;  // -1 when it is empty or no number
-    bool IsX(int field) const; // the mark for "yes", in either case
-    bool IsF(int field) const; // the mark for "female", in either case
+    int Int(int field) const { return Whole(field).value_or(-1); }
+    bool IsX(int field) const { return Mark(field).value_or(false); }
+    // None: it is empty, or can't be read.
+    std::optional<int> Whole(int field) const;
+    std::optional<double> Amount(int field) const;
+    std::optional<bool> Mark(int field) const; // "X" for yes, or what people write instead
+    std::optional<bool> Maennlich(int field) const;
+    // As States, but not for a number that can't be read.
+    bool StatesWhole(int field) const { return StatesValue(field, Whole(field)); }
+    bool StatesAmount(int field) const { return StatesValue(field, Amount(field)); }
     QStringList Texts(int first, int count) const;
 
     QString Joined() const; // in the default format
@@ -58,10 +70,18 @@ public:
     TImportLine NewsSince(const TImportLine& former) const;
 
 private:
+    bool StatesValue(int field, const auto& value) const {
+        return States(field) && (value || Text(field).isEmpty());
+    }
+    template <class T>
+    std::optional<T> Read(int field, std::optional<T> value) const;
+
     QString raw_;
     TCSVFormat format_;
     QStringList fields_;
 };
+
+double AmountOf(QString text); // as XML has it, with either decimal sign; 0 when it is none
 
 // A line whose fields are these, in the default format.
 QString JoinFields(const QStringList& fields);

@@ -350,6 +350,7 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
+    if (!IsXMLImport()) TellUnread();
     if (const QStringList news = watch.News(); !news.isEmpty()) {
         constexpr int first = 25; // the checks show all
         changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});
@@ -360,6 +361,7 @@ void TOLRptImportBaseForm::ImportFile() {
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
     if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
+    csvFormat_.Unread = std::make_shared<QHash<QString, std::set<int>>>();
     if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {
         throw EError("Die Datei endet mitten in einer Zeile");
     }
@@ -467,6 +469,19 @@ void TOLRptImportBaseForm::TellLostNames(const QString& line) {
     for (const QString& text : fields.Texts(1, fields.Count())) {
         if (!text.isEmpty() && QString(FromAnsi(ToAnsi(text))).trimmed().isEmpty()) {
             TellChange("Namen", "kein Buchstabe laesst sich speichern", text);
+        }
+    }
+}
+
+// By the row and column where people find it.
+void TOLRptImportBaseForm::TellUnread() {
+    const auto unread = std::exchange(csvFormat_.Unread, {});
+    const TImportLine head = Split(Zeilen.value(0));
+    for (int row = ImportHandler.HasCSVHeader ? 1 : 0; row < Zeilen.size(); ++row) {
+        for (const int field : unread->value(Zeilen[row])) {
+            TellChange("Zellen", "nicht lesbar",
+                       MLText("Import_Zeile") + QString(" %1: ").arg(row + 1) +
+                           (head.Text(field) + ' ' + Split(Zeilen[row]).Text(field)).trimmed());
         }
     }
 }

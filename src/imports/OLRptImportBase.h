@@ -200,6 +200,7 @@ private:
     bool ScanXMLFile();
     void ImportDataLines();
     void TellLostNames(const QString& line);
+    void TellUnread(); // cells of a text file
 
     // OLRptImportProtokoll.cpp
     // While the lines are taken they are kept: when all are refused for one reason, that is told

@@ -1,24 +1,26 @@
 #include "imports/StatedFields.h"
 
-#include "framework/tabledb/DBFieldTexts.h"
+template <class T>
+static void Set(TField& field, const std::optional<T>& value) {
+    field.SetValue(value ? QVariant(*value) : QVariant());
+}
 
 void TStatedFields::Text(const QString& name, int field) const {
     if (line_.States(field)) table_.FieldByName(name).SetValue(line_.Text(field));
 }
 
 void TStatedFields::Int(const QString& name, int field) const {
-    if (line_.States(field)) SetIntFeldFromStr(table_, name, line_.Text(field));
+    if (line_.StatesWhole(field)) Set(table_.FieldByName(name), line_.Whole(field));
 }
 
 void TStatedFields::Betrag(const QString& name, int field) const {
-    const QString text = line_.Text(field);
-    if (line_.States(field)) SetCurrencyFieldFromText(table_, name, text, !text.isEmpty());
+    if (line_.StatesAmount(field)) Set(table_.FieldByName(name), line_.Amount(field));
 }
 
 void TStatedFields::IsX(const QString& name, int field) const {
-    if (!line_.Text(field).isEmpty()) table_.FieldByName(name).SetValue(line_.IsX(field));
+    if (const auto isX = line_.Mark(field)) table_.FieldByName(name).SetValue(*isX);
 }
 
 void TStatedFields::Maennlich(const QString& name, int field) const {
-    if (!line_.Text(field).isEmpty()) table_.FieldByName(name).SetValue(!line_.IsF(field));
+    if (const auto isMale = line_.Maennlich(field)) table_.FieldByName(name).SetValue(*isMale);
 }

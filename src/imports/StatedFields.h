@@ -1,5 +1,5 @@
-// Writes into the record being edited what a line states, and leaves all else as it is. The fields
-// of a line count from 1.
+// Writes into the record being edited what a line states and can be read, and leaves all else as it
+// is. The fields of a line count from 1. An empty number is Null.
 //
 //     const TStatedFields stated(ClubDB, line);
 //     stated.Text(Club::Nat, ClubFeld::Nat);
@@ -14,8 +14,8 @@ public:
     TStatedFields(TDataSet& table, const TImportLine& line) : table_(table), line_(line) {}
 
     void Text(const QString& name, int field) const;
-    void Int(const QString& name, int field) const;    // an empty one is Null
-    void Betrag(const QString& name, int field) const; // an empty one is 0
+    void Int(const QString& name, int field) const;
+    void Betrag(const QString& name, int field) const;
     // These are said only by a text: the program's own files have "0" and "M" for the other case.
     void IsX(const QString& name, int field) const;
     void Maennlich(const QString& name, int field) const;

@@ -32,6 +32,24 @@ TEST_F(Clubs, GetTheNextNumber) {
                       "1000000 Additional Chip ");
 }
 
+// Of 102 there are 58 open.
+TEST_F(Clubs, ASecondPaymentComesOnTopOfTheFirst) {
+    wk.Set("Teiln", 1, {{"IstStartgeld", 102.0}});
+    OpenClubs();
+    const struct {
+        const char *Typed, *Answer;
+        double Paid;
+    } cases[] = {{"58", "Ja", 102}, {"58", "Nein", 58}, {"102", nullptr, 102}, {"0", nullptr, 0}};
+    for (const auto& [typed, answer, paid] : cases) {
+        wk.Set("Club", Altdorf, {{"SG1", 44.0}});
+        window->ClClubDB.Refresh();
+        View().FocusRecord(View().FindRecord("ClubNr", Altdorf));
+        if (answer) AnswerNextBox(answer);
+        Type("SG1", typed, "Enter");
+        EXPECT_EQ(wk.Value("Club", Altdorf, "SG1"), paid) << typed;
+    }
+}
+
 TEST_F(Clubs, FaultyOnesArentSaved) {
     const QString before = Club();
     struct TCase {

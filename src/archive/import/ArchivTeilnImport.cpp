@@ -166,7 +166,7 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     const TStatedFields stated(teilnDB, line);
     for (const auto& [name, field] : Numbers) stated.Int(name, field);
     for (const auto& [name, field] : Texts) stated.Text(name, field);
-    if (line.States(Feld::Jgg)) {
+    if (line.StatesWhole(Feld::Jgg)) {
         const int jgg = line.Int(Feld::Jgg);
         teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }

@@ -3,7 +3,6 @@
 #include "data/export/ArchivExport.h"
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
-#include "framework/tabledb/DBFieldTexts.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
 
@@ -31,11 +30,8 @@ void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {
     const QString sex = line.Text(fSex).toUpper();
     if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
     stated.IsX(ArKat::KatDoResult, fDoResult);
-    for (const auto& [name, field] :
-         {std::pair(ArKat::Startgeld, fStartgeld), {ArKat::Startgeld2, fStartgeld2}}) {
-        const QString fee = line.Text(field);
-        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, fee, !fee.isEmpty());
-    }
+    stated.Betrag(ArKat::Startgeld, fStartgeld);
+    stated.Betrag(ArKat::Startgeld2, fStartgeld2);
     stated.Int(ArKat::AlterVon, fAlterVon);
     stated.Int(ArKat::AlterBis, fAlterBis);
 }

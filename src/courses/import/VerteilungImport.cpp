@@ -49,7 +49,8 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
 void TVerteilungImport::Note(const TImportLine& line) {
     QList<int> posten;
     for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
-        if (line.Int(field) > 0) posten += line.Int(field);
+        const int code = line.Text(field).toInt(); // start and finish are none
+        if (code > 0) posten += code;
     }
     TryImport({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));

@@ -2,7 +2,6 @@
 #include "data/competition/QVWKDaten.h"
 #include "entries/import/QVRptMldImport.h"
 #include "framework/basics/XMLAllg.h"
-#include "framework/tabledb/DBFieldTexts.h"
 #include "imports/FeeTexts.h"
 
 TKatStartgelder TQVRptMldImportForm::StartgelderOf(const QVariant& katNr) {
@@ -40,14 +39,14 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const bool isOpen =
         isNew || (own.isNull() && club.OldValue().toInt() <= 0) ||
         (kat.OldValue() != katNr && own.toDouble() == StartgelderOf(kat.OldValue()).Erstes);
-    QString amount = line.Text(TeamFeld::Startgeld);
+    std::optional<double> amount = line.Amount(TeamFeld::Startgeld);
     // Where neither the list nor the class has a fee, it is what was paid.
-    const QString paid = line.IsOwn() ? QString() : line.Text(TeamFeld::Bezahlt);
-    if (amount.isEmpty() && StartgelderOf(katNr).Erstes <= 0 && AmountOf(paid) > own.toDouble()) {
+    const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
+    if (!amount && StartgelderOf(katNr).Erstes <= 0 && paid > own.toDouble()) {
         amount = paid;
         isNews = true;
     }
-    SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
+    fee.SetValue(amount.value_or(0));
     const double stated = fee.AsFloat();
     // Whoever changes a class by its short name alone leaves number and fee of the former one. Nor
     // does another list know of a class that the desk has changed.
@@ -64,7 +63,7 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     // A portal that knows no late fee names the usual one, to which the surcharge is added.
     const bool isUsual = (art ? art->MitZuschlag : UseStgAdd) && !line.IsOwn() && stated > 0 &&
                          stated == asked.Erstes;
-    const bool isStated = !amount.isEmpty() && !isLeft && !isUsual;
+    const bool isStated = amount && !isLeft && !isUsual;
     if (!isStated) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         const double calculated = art ? asked.Of(*art) : CalcStartgeld(katNr, entryTime);

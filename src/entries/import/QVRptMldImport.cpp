@@ -519,9 +519,8 @@ void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
     Bezahlt.AddTeam(team, former, paid.isEmpty() && !line.IsOwn());
     if (paid.isEmpty()) return;
     if (!line.IsOwn()) return Bezahlt.SayAmount(team, AmountOf(paid));
-    const QString fee = line.Text(TeamFeld::Startgeld);
-    const auto named = fee.isEmpty() ? std::nullopt : std::optional(AmountOf(fee));
-    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.SayMark(team, named, isLeft);
+    const std::optional<double> fee = line.Amount(TeamFeld::Startgeld);
+    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.SayMark(team, fee, isLeft);
 }
 
 // --- Its runners ---

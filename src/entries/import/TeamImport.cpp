@@ -16,10 +16,6 @@
 
 #include <set>
 
-double AmountOf(QString text) {
-    return text.replace(',', '.').toDouble();
-}
-
 // --- Teams ---
 
 void EditTeam(TKarteiTable& teilnDB, bool isNew) {
@@ -71,7 +67,8 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fStart, fZiel, fZeit, fNCKen };
     enum { fChip = Card, fMiet, fDBId, fIOFId };
     const auto number = [&](int field) {
-        return line.States(first + field) ? std::optional(line.Int(first + field)) : std::nullopt;
+        return line.StatesWhole(first + field) ? std::optional(line.Int(first + field))
+                                               : std::nullopt;
     };
     const auto text = [&](int field) {
         return line.States(first + field) ? std::optional(line.Text(first + field)) : std::nullopt;
@@ -85,8 +82,8 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     IOFIdNr = text(fIOFId);
     Jgg = number(fJgg);
     ChipNr = number(fChip);
-    if (!line.Text(first + fSex).isEmpty()) Maennlich = !line.IsF(first + fSex);
-    if (!line.Text(first + fMiet).isEmpty()) MietChip = line.IsX(first + fMiet);
+    Maennlich = line.Maennlich(first + fSex);
+    MietChip = line.Mark(first + fMiet);
     Start = line.Text(first + fStart);
     Ziel = line.Text(first + fZiel);
     Zeit = line.Text(first + fZeit);

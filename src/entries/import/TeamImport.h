@@ -35,8 +35,6 @@ constexpr int FirstRunnerCSV = 32;
 constexpr int FirstRunnerXML = 33;
 } // namespace TeamFeld
 
-double AmountOf(QString text); // of money, with either decimal sign; 0 when it is none
-
 // --- Teams ---
 
 // A new team with its defaults, or the one that the table stands on.

@@ -7,9 +7,11 @@
 #include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
+#include "entries/rules/Zahlungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
+#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/VerlustFrage.h"
 #include "tables/dataset/FilterText.h"
@@ -327,6 +329,20 @@ void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTa
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);
+    }
+}
+
+void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKDaten& wk) {
+    TField& paid = clubDB.FieldByName(Club::SG(1));
+    const double before = paid.OldValue().toDouble(), typed = paid.AsFloat();
+    if (before <= 0 || typed <= 0 || typed == before ||
+        ToCents(typed) > OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr))) {
+        return;
+    }
+    const auto text = [](double amount) { return BetragFeldToRptStr(amount); };
+    const QString question = MLText("Der Verein hatte schon %1 bezahlt. Kommen %2 dazu?");
+    if (check.Frage("Bezahlt", question.arg(text(before), text(typed)), false)) {
+        paid.SetValue(before + typed);
     }
 }
 

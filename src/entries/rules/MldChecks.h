@@ -58,6 +58,8 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 // --- Clubs ---
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
+// When an amount that is still open is typed over what the club has paid: it may come on top.
+void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKDaten& wk);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
 // What of these two holds for the archive too, which needs no club for vacant places.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);

@@ -11,7 +11,7 @@
 
 // --- What teams owe and have paid ---
 
-TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
+static TMeldungen ReadMeldungen(const TOLWKDaten& wk, int idNr) {
     TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
     TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
     TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
@@ -21,7 +21,11 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
         for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
     }
     for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
-    const TMeldungen meldungen(kats, clubs, teams, &runners, wk.aktWKVerz);
+    return {kats, clubs, teams, &runners, wk.aktWKVerz};
+}
+
+TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
+    const TMeldungen meldungen = ReadMeldungen(wk, idNr);
     TStaffelSummen summen;
     for (const auto& [team, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
@@ -40,6 +44,12 @@ TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr) {
                         rechnung.Summe()};
     }
     return summen;
+}
+
+TCents OffenerBetrag(const TOLWKDaten& wk, int clubNr) {
+    const TMeldungen meldungen = ReadMeldungen(wk, 0);
+    const TMldClub* const club = meldungen.FindClub(clubNr);
+    return club ? ClubRechnung(*club, wk).Offen() : 0;
 }
 
 // --- Storing it ---

@@ -32,6 +32,8 @@ using TStaffelSummen = std::map<int, TStaffelSumme>; // by IdNr
 
 // As all PCs have stored them, with the prices that wk has. With an IdNr only that team.
 TStaffelSummen ReadKonten(const TOLWKDaten& wk, int idNr = 0);
+// Of the club's bill.
+TCents OffenerBetrag(const TOLWKDaten& wk, int clubNr);
 
 void MakeZahlungDB(const TOLWKDaten& wk); // where there is none yet
 // Nobody else changes any between reading and storing them. Raises, and then has stored none.

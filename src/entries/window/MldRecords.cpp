@@ -85,6 +85,7 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
             clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
         }
         CheckClubFelder(check, ClClubDB, WorkDB);
+        FrageClubZahlung(check, ClClubDB, *AktWK());
         return spClubDetails->Save();
     }
     case vwKat:

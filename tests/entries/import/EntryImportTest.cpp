@@ -286,6 +286,25 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
     }
 }
 
+// What can't be read leaves what is here, and is named by its row and column.
+TEST_F(EntryImport, ASpreadsheetMayHaveFormattedTheNumbers) {
+    const QByteArray head = "QV0001_V12;" + LoadExportCSVLabelTeiln().toUtf8() + "\r\n";
+    const auto import = [&](const QByteArray& fee, const QByteArray& chip, const QByteArray& mark) {
+        Import(CSV(head + Line({{16, "Bern"}, {2, "7"}, {30, fee}, {31, mark}},
+                               ";1;1;Ek;;;w;;;;;" + chip + ';' + mark + ";;")),
+               iaAddUpdate);
+        EXPECT_THAT(Teams(), ElementsAre("||1|36|true"));
+        EXPECT_THAT(Runners(), Contains("1|Ek|||false|8700001|true"));
+    };
+    import("36,00 €", "8.700.001", "ja");
+    EXPECT_FALSE(Protokoll().join(' ').contains("nicht lesbar"));
+    import("1.200 €", "8,7E+06", "?");
+    EXPECT_THAT(
+        Protokoll(),
+        IsSupersetOf({"     Import_Zeile 2: Startgeld 1.200 €", "     Import_Zeile 2: Bezahlt ?",
+                      "     Import_Zeile 2: Chipnr1 8,7E+06", "     Import_Zeile 2: Gemietet1 ?"}));
+}
+
 TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
     const QString csv = Lines(Line({{16, "Bern"}, {4, "1"}}) + Line({{16, "Cham"}, {4, "1"}}));
     for (const QString& file : {XML(Entries3), csv}) {

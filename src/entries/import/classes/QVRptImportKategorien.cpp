@@ -10,8 +10,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBErrors.h"
-#include "framework/tabledb/DBFieldTexts.h"
 #include "imports/FeeTexts.h"
+#include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -72,8 +72,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
     legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const int field = fXtra + leg - 1;
-        if (isGiven(field) ? line.Text(field) == "X"
-                           : leg <= legs.AnzL && former.Xtra.contains(leg)) {
+        if (isGiven(field) ? line.IsX(field) : leg <= legs.AnzL && former.Xtra.contains(leg)) {
             legs.Xtra.insert(leg);
         }
     }
@@ -149,7 +148,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithPeople(TLegs l
 void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double own = KatDB.FieldByName(name).AsFloat();
-    SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
+    TStatedFields(KatDB, line).Betrag(name, field);
     const double stated = KatDB.FieldByName(name).AsFloat();
     if (own == 0 || own == stated) return;
     if (line.IsOwn()) {
@@ -173,7 +172,7 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
                                                         {Kat::StartgeldXtra, fStartgeldXtra},
                                                         {Kat::Startgeld2, fStartgeld2}};
     for (const auto& [name, field] : fees) {
-        if (IsStated(line, field)) SetFee(name, line, field);
+        SetFee(name, line, field);
     }
     neueStartgelder_.merge(NeueStartgelder(TeilnDB, KatDB, ZuschlagOf(*AktWK())));
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));

@@ -3,7 +3,6 @@
 #include "data/rules/Strecken.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/TeamImport.h"
-#include "framework/tabledb/DBFieldTexts.h"
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -70,8 +69,8 @@ void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
     const TLaeufer former(TeilnStDB);
     TeilnStDB.Edit();
-    SetChip(TeilnSt::ChipNr, line.Text(fChipNr), chips);
-    SetChip(TeilnSt::ChipNrBck, line.Text(fChipNrBck), bckChips);
+    SetChip(TeilnSt::ChipNr, line.Whole(fChipNr), chips);
+    SetChip(TeilnSt::ChipNrBck, line.Whole(fChipNrBck), bckChips);
     TeilnStDB.Post();
     if (UpdateOtherRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
     chips_ = chips;
@@ -92,19 +91,19 @@ const char* TQVRptMldImportChipnrForm::ReasonToKeep(const char* field) {
 
 // A line without a number takes no card away, nor does a list of people's own cards one that was
 // rented at the desk or read.
-void TQVRptMldImportChipnrForm::SetChip(const char* field, const QString& text,
+void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> chipNr,
                                         TChipCounts& counts) {
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
-    if (text.isEmpty() && !hadOne) ++counts.None;
-    if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
+    if (!chipNr && !hadOne) ++counts.None;
+    if (!chipNr || (hadOne && !OverwriteChipNr)) return;
     if (const char* const reason = ReasonToKeep(field)) {
-        if (TeilnStDB.FieldByName(field).AsString() != text) {
-            TellKeptChip(TeilnStDB, text.toInt(), reason, *this);
+        if (TeilnStDB.FieldByName(field).AsInteger() != chipNr) {
+            TellKeptChip(TeilnStDB, *chipNr, reason, *this);
         }
         return;
     }
     const QString former = hadOne ? TeilnStDB.FieldByName(field).AsString() : "-";
-    SetIntFeldFromStr(TeilnStDB, field, text);
+    TeilnStDB.FieldByName(field).SetValue(*chipNr);
     ++(hadOne ? counts.Update : counts.Neu);
     const QString now = TeilnStDB.FieldByName(field).AsString();
     if (now == former) return;

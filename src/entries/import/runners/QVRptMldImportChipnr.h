@@ -24,7 +24,7 @@ private:
     bool IsByDBIdNr() const { return ImportHandler.ImportIdentField == TeilnSt::DBIdNr; }
     const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
     void WriteRunner(const TImportLine& line);
-    void SetChip(const char* field, const QString& text, TChipCounts& counts);
+    void SetChip(const char* field, std::optional<int> chipNr, TChipCounts& counts);
     const char* ReasonToKeep(const char* field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuShared);

@@ -42,7 +42,7 @@ TEST_F(ClassImport, StoresFeesTypesAndTexts) {
     EXPECT_THAT(Records("Kat", {"KatKurz", "KatLang", "AnzL", "Xtra1", "Xtra2", "Startgeld",
                                 "StartgeldXtra", "Startgeld2", "KatTyp1", "KatTx"})
                     .mid(1),
-                ElementsAre("D21|Damen|2|false|true|12.5|3.25|0|1|a;b",
+                ElementsAre("D21|Damen|2|false|true|12.5|3.25||1|a;b",
                             "Offen|Offen|10|false|true||||1|", "G|G|3|false|false|||||"));
     EXPECT_THAT(Reasons(), ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
                                        "Maximal 10 Laeufer pro Staffel erlaubt"));

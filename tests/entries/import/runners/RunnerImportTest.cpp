@@ -172,10 +172,10 @@ TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
                 IsSupersetOf({"Teilnehmers|0|3|0", "Chips|2|0|0", "Zusatz-Chips|3|0|0"}));
 
     Import(";;d'1;;;;9\n;;d'3;;;12a;\n;AB12;;;;1;1\n", true, "DBIdNr");
-    EXPECT_THAT(Chips(), ElementsAre("501|9", "0|8", "7|8"));
+    EXPECT_THAT(Chips(), ElementsAre("501|9", "7|8", "7|8"));
     EXPECT_THAT(Reasons(), ElementsAre("Kein Zusatz-Chip angegeben", "* Datenbank Id fehlt"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|1|0", "Zusatz-Chips|0|1|0"}));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|0|0", "Zusatz-Chips|0|1|0",
+                                           "     Import_Zeile 3: 12a"}));
 }
 
 TEST_F(ChipImport, ARentedCardStays) {
