@@ -370,26 +370,7 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     QThread::msleep(700);
     Press(Window, "Space", "Space", "3", "Enter", "2", "Enter", "1", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1, 3, 2");
-    EXPECT_EQ(Queued(), "");
-}
-
-// Else the wrong one keeps the time, and everybody after him gets that of the next.
-TEST_F(Zeitnahme, ASecondNumberBehindATimeCorrectsTheFirst) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "Space", "1", "Enter", "1", "Enter", "3", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1");
-    EXPECT_EQ(Window->fld_StartNr->selectedText(), "3");
-    Press(Window, "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "3");
-    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine);
-
-    Press(Window, "2", "Enter"); // nobody looks, and the next one comes
-    QThread::msleep(700);
-    Press(Window, "Space", "1", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "3, 1");
-    EXPECT_EQ(Queued(), "");
+    EXPECT_EQ(Queued(), "1 - 2");
 }
 
 TEST_F(Zeitnahme, WhoDoesNotSeeThatANumberWasRefusedShiftsNobody) {
@@ -414,57 +395,6 @@ TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3, 3");
     EXPECT_EQ(Queued(), "");
-}
-
-// Somebody who is no runner has got a time, and the next number is typed ahead like those before.
-TEST_F(Zeitnahme, ATimeTooManyIsNotThatOfWhoIsTypedAhead) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    Queue({"1"});
-    Press(Window, "Space");
-    QThread::msleep(700);
-    Press(Window, "Space");
-    Wk.Set("FinishLog", 2, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-8)}});
-    Press(Window, "F5");
-    Queue({"2"});
-    EXPECT_EQ(Queued(), "2 - 1");
-}
-
-TEST_F(Zeitnahme, ATimeTooManyThatIsTakenForTheNextRunnersEndsWithHim) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    Queue({"1"});
-    for (const char* startNr : {"2", "3"}) { // the first press is of 1, and the second of a dog
-        Press(Window, "Space");
-        QThread::msleep(startNr[0] == '2' ? 700 : 1100);
-        if (startNr[0] == '2') Press(Window, "Space");
-        QThread::msleep(700);
-        Press(Window, startNr, "Enter");
-    }
-    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 2");
-    EXPECT_EQ(Queued(), "3 - 1");
-}
-
-// Else everybody after it gets the time of the one before.
-TEST_F(Zeitnahme, WhoGoesOnAheadAfterOthersHaveTypedBehindGetsNoTimeTooMany) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    for (const char* startNr : {"1", "2"}) {
-        QThread::msleep(700);
-        Press(Window, "Space", startNr, "Enter");
-    }
-    TypeIn(Window->fld_LNr, "2", "Enter");
-    Wk.Set("FinishLog", 2, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-20)}});
-    Press(Window, "F5");
-    TypeIn(Window->fld_StartNr, "1", "Space");
-    QThread::msleep(700);
-    Press(Window, "Space"); // a dog
-    Wk.Set("FinishLog", 4, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-8)}});
-    Press(Window, "F5");
-    TypeIn(Window->fld_StartNr, "2", "Enter");
-    EXPECT_EQ(Queued(), "2 - 2");
-    EXPECT_EQ(Window->stf_Hint->Caption(), "Die letzte Zeit hat noch keine Startnummer.");
 }
 
 TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {

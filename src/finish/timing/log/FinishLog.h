@@ -135,10 +135,8 @@ public:
     // Nearer together, two times are mostly of one runner, or of a finger that has hit the key
     // twice.
     static constexpr int HitTwice = 60; // hundredths
-    // The time that a number means which is typed now, behind it. Not one that people have given
-    // up.
-    const TLogRow* LeftTime(bool isTypedBehind, int givenUp) const;
-    bool IsTypedAheadLately() const; // a number before its time; who does so does it again
+    // It takes the times, or its punches find them.
+    bool HasDeviceLately() const;
     // How many ms ago that station has taken this time of day. Its clock is known from what has
     // come from it, and else goes like the one that takes the times.
     qint64 SincePunched(int codeNr, int codeZeit) const;

@@ -11,7 +11,6 @@
 
 static constexpr int LateForNumber = Zeit::Minute;
 static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
-static constexpr int Lately = 5;                        // rows
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
@@ -113,45 +112,14 @@ int TFinishLog::PCSetBy() const {
     return setBy;
 }
 
-// The time of the key for which a number is typed behind it, or the first one of a group; null when
-// there is none. Where punches find the times, or a beam takes them, a number is that of who comes
-// next, unless people type behind all the same. So it is for who has typed ahead lately, unless he
-// was surprised.
-const TLogRow* TFinishLog::LeftTime(bool isTypedBehind, int givenUp) const {
-    constexpr int inUse = 600; // seconds
-    const int soon = IsTypedAheadLately() ? 5 : 15;
+bool TFinishLog::HasDeviceLately() const {
+    constexpr int lately = 600; // seconds
     const QDateTime now = Clock.At(QDateTime::currentDateTime());
-    const bool hasDevice = std::ranges::any_of(rows_, [&](const auto& entry) {
+    return std::ranges::any_of(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
         const bool isDevices = row.ChipStempel < Zeit::Keine || row.ChipCnt & LogFlag::Device;
-        return isDevices && row.Lesezeit.secsTo(now) < inUse;
+        return isDevices && row.Lesezeit.secsTo(now) < lately;
     });
-    if (hasDevice && !isTypedBehind) return nullptr;
-    auto former = rows_.rbegin();
-    for (QDateTime next = now; former != rows_.rend(); next = former++->second.Lesezeit) {
-        const TLogRow& row = former->second;
-        const bool isLeft = row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() &&
-                            row.Zeit != givenUp && row.SaidBy() != TSaidBy::Person &&
-                            row.Lesezeit.secsTo(next) < soon;
-        if (!isLeft) break;
-    }
-    if (former == rows_.rbegin()) return nullptr;
-    auto left = std::prev(former);
-    if (former != rows_.rend()) {
-        const bool isTwice = std::abs(left->second.Zeit - former->second.Zeit) < HitTwice;
-        const bool isOnly = left == rows_.rbegin();
-        const bool wasAhead = former->second.ChipCnt & LogFlag::Numbered;
-        if (isTwice && isOnly && wasAhead) return nullptr;
-        if (isTwice && !isOnly) --left;
-    }
-    return left->second.Lesezeit.secsTo(now) < 2 * soon ? &left->second : nullptr;
-}
-
-bool TFinishLog::IsTypedAheadLately() const {
-    const auto wasAhead = [](const auto& entry) {
-        return entry.second.ChipCnt & LogFlag::Numbered;
-    };
-    return std::ranges::any_of(rows_ | std::views::reverse | std::views::take(Lately), wasAhead);
 }
 
 qint64 TFinishLog::SincePunched(int codeNr, int codeZeit) const {

@@ -183,7 +183,6 @@ private:
     void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
     void ReleaseHeld();
-    void LeaveList(const TLogRow& punched);
     void ReadChipPunch(const TBaseOnlineStempel& punch);
     void ReadDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();
@@ -194,13 +193,8 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit);
     bool HasFinish(TStartNrListe::TEntry runner) const;
-    const TLogRow* LeftTime() const;
-    bool IsTypedBehind() const;
-    bool ReplaceTyped(TStartNrListe::TEntry runner);
-    void QueueStartNr();
-    TStartNrListe::TEntry NextRunner(int zeit, int flags);
     const TLogRow* TakenAt(int zeit) const;
-    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner, bool mayHaveOther = false);
+    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner);
     bool GiveRefusedTime(TStartNrListe::TEntry runner);
     void TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags);
     void ShowStartNrPanel(bool show);
@@ -218,6 +212,15 @@ private:
     bool ShowXtraSelection(const TLogRow& seen);
     void TakeXtraSelection();
     void HideXtraSelection();
+
+    // ZeitnahmeNumbers.cpp
+    int ExactTime(); // now
+    void QueueStartNr();
+    TStartNrListe::TEntry NextRunner(int zeit, int flags);
+    bool IsTypedBehind() const;
+    bool IsFree(const TLogRow& row) const;
+    void FollowTyped();
+    void MatchTypedNumbers(); // see TypedNumbers.h
 
     // ZeitnahmeTransfer.cpp
     QByteArray SentRecord(const TLogRow& row) const;
@@ -267,8 +270,14 @@ private:
     TTakenTime former_;           // the last one for which a waiting number was due
     TTakenTime refused_;          // the last time that a typed number didn't get, with that
     TTakenTime corrected_;        // the same time, once another number has got it
-    int givenUp_ = Zeit::Keine;   // a time whose number was refused, and nobody corrected it
-    TTakenTime behind_; // the last one that got its number later; none for who types ahead
+    struct TTyped {
+        TStartNrListe::TEntry Runner; // without a number: it was refused
+        int At = 0;                   // as a time
+        int IdNr = -1;                // of the row that has it; -1 while it waits
+        bool IsSure = false;          // it was taken with that number
+    };
+    std::vector<TTyped> typed_;      // the last start numbers
+    QSet<int> freed_;                // rows that lost one again, though nobody has said so
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

@@ -37,7 +37,6 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     CheckFehler();
     if (IsUnknown(entry.StartNr)) {
         fld_StartNr->selectAll(); // the next digits are another try
-        isTypedRefused_ = true;
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
@@ -58,80 +57,6 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
-const TLogRow* TQVZielZeitnahmeBaseForm::LeftTime() const {
-    return log_.LeftTime(behind_.StartNr > 0, givenUp_);
-}
-
-// What stands in the edit is for the time before: Enter is still to come.
-bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
-    return !TakenAt(refused_.Zeit) && LeftTime() && !log_.IsTypedAheadLately();
-}
-
-static bool IsSoonAfter(const TTakenTime& time) {
-    return time.Lesezeit.secsTo(QDateTime::currentDateTime()) < 15;
-}
-
-// The last time has got its number just now, behind it. Another one corrects that, or is typed
-// ahead for once: if it waited without a word, everybody after it would get the next one's time.
-bool TQVZielZeitnahmeBaseForm::ReplaceTyped(TStartNrListe::TEntry runner) {
-    const TLogRow* const row = TakenAt(behind_.Zeit);
-    const bool isLast = row && row->StartNr == behind_.StartNr && former_.Zeit == behind_.Zeit;
-    if (!isLast || !IsSoonAfter(behind_) || log_.IsTypedAheadLately()) return false;
-    if (row->StartNr == runner.StartNr && row->LNr == runner.LNr) return true;
-    if (!isTypedRefused_) {
-        isTypedRefused_ = true;
-        fld_StartNr->selectAll();
-        SetFehler(fld_StartNr,
-                  MLText("Die letzte Zeit hat %1. Nochmals Enter: sie gehört dieser Nummer")
-                      .arg(row->StartNr));
-        SystemBeep(Beep::Warning);
-        CheckFehler();
-    }
-    const TLogRow seen = *row;
-    if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
-        behind_.StartNr = runner.StartNr;
-        SendZeitExt(seen.IdNr);
-    }
-    return true;
-}
-
-void TQVZielZeitnahmeBaseForm::QueueStartNr() {
-    ShowStartNrPanel(true);
-    ClearFehler();
-    const TStartNrListe::TEntry entry = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
-    const bool isFirst = fld_AssignStartnr->count() == 0;
-    const QString warning = HasFinish(entry) ? "! " : fld_AssignStartnr->Has(entry) ? "* " : "";
-    if (!GiveRefusedTime(entry)) {
-        const TLogRow* const left = isFirst ? LeftTime() : nullptr;
-        const int zeit = left ? left->Zeit : Zeit::Keine;
-        bool isLeft = false;
-        const bool wasAhead = log_.IsTypedAheadLately();
-        if (GiveTime(left, entry, IsTypedBehind())) {
-            behind_ = {.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = entry.StartNr};
-            if (wasAhead) corrected_ = behind_;
-        } else if (!isFirst || !ReplaceTyped(entry)) {
-            const TLogRow* const last = TakenAt(former_.Zeit);
-            isLeft = isFirst && last && !last->IsAssigned() && IsSoonAfter(former_);
-            fld_AssignStartnr->Add(entry, warning);
-            if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
-        }
-        if (isLeft || !warning.isEmpty()) SystemBeep(Beep::Warning);
-    }
-    fld_StartNr->ClearValue();
-    fld_StartNr->setFocus();
-}
-
-// The first that waits. A finger that hits the key twice, and an arm before its body, are nobody
-// else. Of two who came in together the second one's number is typed to his time.
-TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) {
-    const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
-    const bool isTwice = flags != LogFlag::Typed && flags == former.Flags &&
-                         std::abs(zeit - former.Zeit) < TFinishLog::HitTwice;
-    if (isTwice || fld_AssignStartnr->count() == 0) return {};
-    behind_ = {};
-    return fld_AssignStartnr->Take();
-}
-
 // --- Times ---
 
 // Who types 12, space, 14, space has seen them come in. While numbers wait in the list the next
@@ -141,8 +66,6 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
     const bool hasNext = fld_AssignStartnr->count() > 0;
     const TTakenTime corrected = std::exchange(corrected_, {});
-    const TLogRow* const left = isTypedRefused_ ? LeftTime() : nullptr;
-    if (left) givenUp_ = left->Zeit; // he goes on with the next one
     if (hasNext || (isTyped && IsTypedBehind())) return TakeTime(zeit, flags);
     if (!isTyped) return TakeTimeAfter(corrected, zeit, flags);
     ClearFehler();
@@ -156,7 +79,8 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (!fehler) {
         // Another number is of who comes in now: the one before has been left to later.
         const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
-        refused_ = behind_ = {};
+        refused_ = {};
+        if (!isCorrected) typed_.push_back({.Runner = runner, .At = zeit - Zeit::Sekunde, .IsSure = true});
         TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);
         return fld_StartNr->ClearValue();
     }
@@ -179,14 +103,13 @@ const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
 
 // By hand, behind it. False when there is none, or people or a punch have said by now that it is
 // somebody else's. Of two times of a runner one was misread: the earlier row is red.
-bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner,
-                                        bool mayHaveOther) {
+bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner) {
     if (!row) return false;
     const TLogRow seen = *row;
     if (seen.StartNr == runner.StartNr && seen.LNr == runner.LNr) return true;
     const bool isFree =
         seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
-    if (!isFree || (!mayHaveOther && HasFinish(runner))) return false;
+    if (!isFree || HasFinish(runner)) return false;
     if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
         ShowStatus({});
         SendZeitExt(seen.IdNr);
@@ -205,11 +128,11 @@ bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
     return true;
 }
 
-// The number that has got a refused time may have been the next runner's, typed ahead, or the time
-// before that of a spectator. So whoever comes in soon without one gets it too: his row is red
-// until somebody says who it was. Meanwhile the former time counts, for mostly it was a correction.
+// The number that has got a refused time may have been the next runner's, typed ahead. So whoever
+// comes in soon without one gets it too: his row is red until somebody says who it was. Meanwhile
+// the former time counts, for mostly it was a correction.
 void TQVZielZeitnahmeBaseForm::TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags) {
-    const int soon = corrected.Flags ? 10 * Zeit::Sekunde : 2 * Zeit::Minute;
+    constexpr int soon = 2 * Zeit::Minute;
     const TLogRow* const row = TakenAt(corrected.Zeit);
     const bool isHis = row && row->StartNr == corrected.StartNr && zeit - row->Zeit < soon;
     if (!isHis || !HasFinish({row->StartNr, row->LNr})) return TakeTime(zeit, flags);

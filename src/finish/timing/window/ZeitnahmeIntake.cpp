@@ -165,7 +165,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
-        if (!one.IsTime) LeaveList(*row);
+        // Who waits for his time and has punched was typed behind it: the next one isn't his.
+        if (!one.IsTime) fld_AssignStartnr->Drop({row->StartNr, row->LNr});
         isLeft = one.IsTime && !row->IsAssigned() && fld_AssignStartnr->count() > 0;
         areApplied &= one.IsApplied;
     }
@@ -180,6 +181,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     }
 
     if (waiting_.IsEmpty()) {
+        if (!stored.empty()) MatchTypedNumbers();
         if (!areApplied) ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
         if (!areApplied && !log_.IsNotfallModus()) SystemBeep(Beep::Warning);
         if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
@@ -191,14 +193,6 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     if (isRetry) return;
     SystemBeep();
     SystemBeep();
-}
-
-// Who waits for his time and has punched was typed behind it: the next one isn't his.
-void TQVZielZeitnahmeBaseForm::LeaveList(const TLogRow& punched) {
-    const TStartNrListe::TEntry runner{punched.StartNr, punched.LNr};
-    if (!fld_AssignStartnr->Has(runner)) return;
-    fld_AssignStartnr->Drop(runner);
-    if (punched.IsTaken()) behind_ = {.Zeit = punched.Zeit, .StartNr = punched.StartNr};
 }
 
 void TQVZielZeitnahmeBaseForm::ShowCounters() {

@@ -1,0 +1,21 @@
+// Whose time a start number means that people type. Some type it behind the time, others before it,
+// and two who take turns do both; a time may be that of a spectator, and a number be mistyped. One
+// of these would give everybody after it the time of a neighbour.
+//
+// So the last times and numbers are laid beside each other in every order-keeping way. Any of them
+// may stay alone, and whoever types behind does it mostly, and after about the same pause. A way
+// that is clearly likelier than the present one replaces it, also when that shows only later.
+#pragma once
+
+#include <vector>
+
+// Its moments and those of the times are in hundredths.
+struct TTypedNumber {
+    int At = 0;
+    int Time = -1; // the one that it has, or -1: it waits
+    bool IsFixed = false;
+};
+
+// The times that the numbers should have. Where punches find times, most need no number.
+std::vector<int> MatchTyped(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers,
+                            int now, bool hasPunches);

@@ -1,0 +1,154 @@
+// The start numbers that people type for the next times, or for those that they have just taken.
+#include "data/rules/times/RaceDay.h"
+#include "finish/timing/log/TypedNumbers.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "platform/system/System.h"
+
+#include <ranges>
+
+// As the space bar takes it.
+int TQVZielZeitnahmeBaseForm::ExactTime() {
+    return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime().addMSecs(-10LL * PCAhead()));
+}
+
+// A number that waits for the next time is in the list. That it was typed behind its time may show
+// only when others have come.
+void TQVZielZeitnahmeBaseForm::QueueStartNr() {
+    constexpr int lately = Zeit::Minute;
+    ShowStartNrPanel(true);
+    ClearFehler();
+    const int now = ExactTime();
+    typed_.push_back({{}, now});
+    const TStartNrListe::TEntry runner = TypedRunner(now);
+    typed_.back().Runner = runner;
+    const TLogRow* punched = nullptr;
+    for (const auto& [idNr, row] : log_.Rows()) {
+        const bool isHis = row.StartNr == runner.StartNr && row.LNr == runner.LNr;
+        const bool isLive = row.ChipStempel < Zeit::Keine && std::abs(row.Zeit - now) < lately;
+        if (isHis && isLive) punched = &row;
+    }
+    const QString warning = HasFinish(runner) ? "! " : fld_AssignStartnr->Has(runner) ? "* " : "";
+    if (GiveRefusedTime(runner)) {
+        typed_.pop_back();
+    } else if (!punched || !punched->IsTaken()) {
+        const bool isBack = punched;
+        fld_AssignStartnr->Add(runner, warning);
+        MatchTypedNumbers();
+        if (isBack) fld_AssignStartnr->Drop(runner);
+        if (!warning.isEmpty()) SystemBeep(Beep::Warning);
+    }
+    fld_StartNr->ClearValue();
+    fld_StartNr->setFocus();
+}
+
+// The first that waits. A finger that hits the key twice, and an arm before its body, are nobody
+// else. Of two who came in together the second one's number is typed to his time.
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) {
+    const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
+    const bool isTwice = flags != LogFlag::Typed && flags == former.Flags &&
+                         std::abs(zeit - former.Zeit) < TFinishLog::HitTwice;
+    if (isTwice) return {};
+    const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
+    const bool isOfGroup = fld_AssignStartnr->count() > 0; // that was typed before it came
+    for (TTyped& typed : typed_) typed.IsSure |= isOfGroup && typed.Runner == runner;
+    return runner;
+}
+
+bool TQVZielZeitnahmeBaseForm::IsFree(const TLogRow& row) const {
+    const bool isSaidSo = row.SaidBy() == TSaidBy::Person && !freed_.contains(row.IdNr);
+    return row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() && !isSaidSo && log_.IsOfRace(row);
+}
+
+// What stands in the edit is for the time before: Enter is still to come.
+bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
+    constexpr int soon = 15; // seconds
+    const TLogRow* const last = TakenAt(former_.Zeit);
+    const bool isLeft = last && IsFree(*last) && !TakenAt(refused_.Zeit) &&
+                        former_.Lesezeit.secsTo(QDateTime::currentDateTime()) < soon;
+    for (const TTyped& typed : typed_ | std::views::reverse) {
+        if (const TLogRow* const row = log_.Row(typed.IdNr)) return isLeft && row->Zeit <= typed.At;
+    }
+    return isLeft && !log_.HasDeviceLately();
+}
+
+// People have moved or deleted some, and the next times have taken those that waited.
+void TQVZielZeitnahmeBaseForm::FollowTyped() {
+    const auto isHis = [](const TLogRow& row, const TTyped& typed) {
+        return row.StartNr == typed.Runner.StartNr && row.LNr == typed.Runner.LNr;
+    };
+    std::erase_if(typed_, [&](TTyped& typed) {
+        if (typed.Runner.StartNr <= 0) return false;
+        if (typed.IdNr < 0) {
+            if (fld_AssignStartnr->Has(typed.Runner)) return false;
+            for (const auto& [idNr, row] : log_.Rows()) {
+                if (row.ChipCnt & LogFlag::PCUhr && isHis(row, typed)) typed.IdNr = idNr;
+            }
+        }
+        const TLogRow* const row = log_.Row(typed.IdNr);
+        return !row || !isHis(*row, typed);
+    });
+}
+
+void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
+    constexpr std::size_t most = 12;
+    constexpr int stays = 3 * Zeit::Minute, before = Zeit::Minute / 2;
+    if (typed_.size() > most) typed_.erase(typed_.begin(), typed_.end() - most);
+    if (!waiting_.IsEmpty() || IsBusy()) return;
+    FollowTyped();
+    if (typed_.empty()) return;
+
+    std::map<std::pair<int, int>, const TLogRow*> rows; // by time
+    for (const auto& [idNr, row] : log_.Rows()) {
+        const bool isTypeds = std::ranges::find(typed_, idNr, &TTyped::IdNr) != typed_.end();
+        const bool isLate = row.Zeit > typed_.front().At - before;
+        if (isTypeds || (isLate && IsFree(row))) rows.emplace(std::pair(row.Zeit, idNr), &row);
+    }
+    std::vector<int> times, idNrs;
+    for (const auto& [key, row] : rows) {
+        times.push_back(key.first);
+        idNrs.push_back(key.second);
+    }
+    const int now = ExactTime();
+    std::vector<TTypedNumber> numbers;
+    for (int last = -1; const TTyped& typed : typed_) {
+        const auto time = std::ranges::find(idNrs, typed.IdNr);
+        const TLogRow* const row = log_.Row(typed.IdNr);
+        const bool hasPunch = row && row->ChipStempel < Zeit::Keine;
+        const bool isFixed = typed.IsSure || hasPunch || now - typed.At > stays;
+        const int index = row ? int(time - idNrs.begin()) : -1;
+        if (index >= 0 && index <= std::exchange(last, index)) return typed_.clear(); // by people
+        numbers.push_back({typed.At, index, isFixed});
+    }
+
+    const std::vector<int> matches = MatchTyped(times, numbers, now, log_.HasDeviceLately());
+    // Whoever waits while a later one has a time was mistyped.
+    const auto last = std::ranges::find_if(matches.rbegin(), matches.rend(),
+                                           [](int match) { return match >= 0; });
+    std::vector<int> changed;
+    std::vector<std::size_t> given;
+    for (std::size_t i = 0; i < matches.size(); ++i) {
+        TTyped& typed = typed_[i];
+        const bool waits = int(i) >= matches.rend() - last && typed.Runner.StartNr > 0;
+        if (!waits && numbers[i].Time < 0) fld_AssignStartnr->Drop(typed.Runner);
+        if (waits && numbers[i].Time >= 0) fld_AssignStartnr->Add(typed.Runner);
+        if (matches[i] == numbers[i].Time) continue;
+        if (typed.IdNr >= 0) changed.push_back(typed.IdNr);
+        typed.IdNr = matches[i] < 0 ? -1 : idNrs[std::size_t(matches[i])];
+        if (matches[i] >= 0 && typed.Runner.StartNr > 0) given.push_back(i);
+    }
+    if (changed.empty() && given.empty()) return;
+    Correct([&] {
+        for (const int idNr : changed) {
+            freed_.insert(idNr);
+            log_.CancelAssignment(*log_.Row(idNr));
+        }
+        for (const std::size_t i : given) {
+            const auto& [runner, at, idNr, isSure] = typed_[i];
+            changed.push_back(idNr);
+            freed_.remove(idNr);
+            log_.Assign(*log_.Row(idNr), runner.StartNr, runner.LNr);
+        }
+        return true;
+    });
+    for (const int idNr : changed) SendZeitExt(idNr);
+}

@@ -1,0 +1,55 @@
+#include "finish/timing/log/TypedNumbers.h"
+
+#include <QStringList>
+
+#include <gtest/gtest.h>
+
+// "T" is a time, and a digit the number of whom it means, typed then; "D" a time of nobody.
+TEST(TypedNumbers, FindTheTimesThatTheyWereTypedFor) {
+    struct {
+        const char* What;
+        const char* Events; // each with its seconds
+        QString Times;      // whose they are in the end
+    } const cases[]{
+        {"behind", "T0 1:2 T10 2:12 T20 3:23", "1 2 3"},
+        {"ahead", "1:0 T5 2:11 T16 3:20 T27", "1 2 3"},
+        {"a group, waiting", "1:0 2:2 3:4 T30 T32 T35", "1 2 3"},
+        {"a group, behind", "T0 T1 T3 1:4 2:6 3:8", "1 2 3"},
+        {"a spectator among numbers typed ahead", "1:0 T5 2:11 T16 D20 3:22 T27 4:31 T36 5:40 T45",
+         "1 2 - 3 4 5"},
+        {"one number too many", "T0 1:2 T10 2:12 T20 9:22 3:24 T30 4:32 T40 5:42 T50 6:52 T60 7:62",
+         "1 2 3 4 5 6 7"},
+        {"a press forgotten", "T0 1:2 T10 2:12 9:20 T27 3:29 T38 4:40 T47 5:49 T60 6:62",
+         "1 2 3 4 5 6"},
+        {"others take turns", "T0 1:2 T10 2:12 T25 3:27 4:35 T40 5:52 T57 6:65 T70", "1 2 3 4 5 6"},
+        {"others take turns, the other way round",
+         "1:0 T5 2:10 T15 3:21 T26 T40 4:42 T50 5:52 T60 6:62 T70 7:72", "1 2 3 4 5 6 7"},
+    };
+    for (const auto& [what, events, expected] : cases) {
+        std::vector<int> times, whose;
+        std::vector<TTypedNumber> numbers;
+        for (const QString& event : QString(events).split(' ')) {
+            const bool isTime = event[0].isLetter();
+            const int now = event.mid(isTime ? 1 : 2).toInt() * 100;
+            const auto waits = std::ranges::find(numbers, -1, &TTypedNumber::Time);
+            if (!isTime) {
+                numbers.push_back({now});
+                whose.push_back(event[0].digitValue());
+            } else {
+                // The first that waits takes it.
+                if (waits != numbers.end()) waits->Time = int(times.size());
+                times.push_back(now);
+            }
+            const std::vector<int> matches = MatchTyped(times, numbers, now, false);
+            for (std::size_t i = 0; i < matches.size(); ++i) numbers[i].Time = matches[i];
+        }
+        QStringList found;
+        for (int time = 0; time < int(times.size()); ++time) {
+            const auto his = std::ranges::find(numbers, time, &TTypedNumber::Time);
+            found += his == numbers.end()
+                         ? QString("-")
+                         : QString::number(whose[std::size_t(his - numbers.begin())]);
+        }
+        EXPECT_EQ(found.join(' '), expected) << what;
+    }
+}
