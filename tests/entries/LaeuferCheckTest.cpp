@@ -1,7 +1,7 @@
 // What is checked before a runner is saved.
 #include "entries/rules/LaeuferCheck.h"
 
-#include "finish/cards/CardIntake.h"
+#include "finish/cards/CardCorrections.h"
 #include "support/data/Competition.h"
 #include "support/entries/Answers.h"
 #include "support/finish/Relay.h"
@@ -91,7 +91,7 @@ TEST_F(LaeuferCheck, ACorrectedNameAsksNothingAboutTheCard) {
     EXPECT_EQ(Told(4, {{"Name", "Frei"}}), "? Doppelte Chipnummer: 400");
 }
 
-TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
+TEST_F(LaeuferCheck, ARunKeepsTheNumberOfItsCardAndGoesWithTheLastOne) {
     const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";
     const QString changes = "Die Chipnummer wird geaendert.\nSein Lauf bleibt bei ihm, bis \"Chips "
@@ -105,7 +105,9 @@ TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
     EXPECT_EQ(ChipNr(), 400);
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "? " + changes);
     SaveKarte(Folge, TeilnStDB, cards);
-    EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 401);
+    EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 400);
+    TeilnStDB.Post();
+    EXPECT_EQ(Told(1, {{"Name", "Moser"}}), "");
 
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}, TAnswers(false)), deletes + ", at ChipNr, aborted");
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}), deletes);
@@ -162,6 +164,30 @@ TEST_F(RelayTest, TheBoxNamesTheMateWhoHasTheRun) {
     EXPECT_EQ(read("12 31 32 33 @30", QTime(10, 31)), 2);
     cards.Refresh();
     EXPECT_THAT(QuestionAbout(runners, cards, 1, 8000012), testing::HasSubstr("bleibt bei A2"));
+}
+
+// A1 has run with her mate's card. People correct the numbers first, and then move the run.
+class NumbersOfMates : public RelayTest, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(CorrectedFirst, NumbersOfMates, testing::Values(1, 2));
+
+TEST_P(NumbersOfMates, ARunIsMovedUnderTheNumberOfItsCard) {
+    TCardTables db(Wk.Daten());
+    ASSERT_EQ(TakeCard(db, ToChipSatz(Wk.Daten(), Card("12 31 32 33 @30")), {}).IdNr, 2);
+    TKarteiTable runners = Wk.Table("TeilnSt");
+    runners.Open();
+    TAnswers yes;
+    for (const int runner : {GetParam(), 3 - GetParam()}) {
+        runners.Locate("IdNr", runner);
+        runners.Edit();
+        runners.FieldByName("ChipNr").SetValue(8000013 - runner);
+        const TKartenFolge folge = CheckLaeufer(yes, runners, db.Chip);
+        runners.Post();
+        SaveKarte(folge, runners, db.Chip);
+    }
+    const TStoredCard taken = UnassignCard(db, {2, 8000012});
+    AssignCard(db, {taken.IdNr, taken.ChipNr}, {1, 0});
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "ChipNr"), 8000012);
+    EXPECT_EQ(Wk.Value("TeilnSt", 2, "ChipNr"), 8000011);
 }
 
 // The reader has replaced 400 by 500, which team 2 has.

@@ -192,16 +192,16 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
     }
     if (!isRead) return kfLoeschen;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
-    if (cardNr == chipNr.Value()) return kfBleibt;
+    if (cardNr == chipNr.Value() || chipNr.Value() == chipNr.OldValue()) return kfBleibt;
     if (!HasRun(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return kfChipNr;
     const QString text = MLText(Geaendert) + '\n' +
                          MLText("Sein Lauf bleibt bei ihm, bis \"Chips zuordnen\" ihn verschiebt.");
     if (!check.Frage({}, text, false)) {
-        chipNr.SetValue(cardNr);
+        chipNr.SetValue(chipNr.OldValue());
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
-    return kfChipNr;
+    return kfBleibt; // moved under another number it would take that along, which is a mate's
 }
 
 } // namespace

@@ -23,7 +23,7 @@ struct TChipLesung {
 enum TKartenFolge : quint8 {
     kfBleibt,
     kfLoeschen, // he has no chip any more, or it held no punches
-    kfChipNr,   // it follows the new chip number
+    kfChipNr,   // it was only tried, and follows the new chip number
 };
 
 // "Hans Meier, 12  OLG Altdorf 1"; the table stands on him.

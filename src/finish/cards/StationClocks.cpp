@@ -34,18 +34,28 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
     });
 }
 
-// Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
-// that was read later still. Who only tries his card has been at the check.
-static std::optional<int> ReaderError(const TQVWKDaten& wk, const TChipSatz& card) {
+// Hundredths, by the clocks of the station and of the PC that reads.
+static std::optional<int> UntilRead(const TQVWKDaten& wk, const TChipSatz& card,
+                                    const TStempelRec& punch) {
+    const QDateTime punched = card.GetMoment(punch);
+    if (!punched.isValid()) return {};
+    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationsAhead(card.LeseZeit));
+    return static_cast<int>(punched.msecsTo(read) / 10);
+}
+
+// Who only tries his card has been at the check.
+static std::optional<int> SinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), isDue);
-    const QDateTime punched =
-        card.GetMoment(last == card.Stempel.rend() ? card.CheckStempel : TStempelRec(*last));
-    if (!punched.isValid()) return {};
-    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationsAhead(card.LeseZeit));
-    const auto since = static_cast<int>(punched.msecsTo(read) / 10);
+    return UntilRead(wk, card,
+                     last == card.Stempel.rend() ? card.CheckStempel : TStempelRec(*last));
+}
+
+// Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
+// that was read later still.
+static std::optional<int> ReaderError(int since) {
     if (since < Zeit::Stunde - Drift) return since < -Drift ? since : 0;
     return since < Zeit::Stunde + SoonRead ? std::optional(Zeit::Stunde) : std::nullopt;
 }
@@ -71,7 +81,12 @@ TClockErrors ClockErrorsOf(const TQVWKDaten& wk, const TChipSatz& card) {
         const bool fits = zeit >= before - Drift && zeit <= behind + Drift;
         errors[codeNr] = fits ? 0 : zeit - (before + behind) / 2;
     }
-    if (const std::optional<int> error = ReaderError(wk, card)) errors[ReaderNr] = *error;
+    const std::optional<int> since = SinceLastPosten(wk, card);
+    if (!since) return errors;
+    if (const std::optional<int> error = ReaderError(*since)) errors[ReaderNr] = *error;
+    // By its clock he comes in after he has read his card.
+    const int finished = UntilRead(wk, card, card.ZielStempel).value_or(0);
+    if (*since >= 0 && finished <= -Zeit::Minute) errors[ZielCodeNr] = -finished;
     return errors;
 }
 

@@ -5,7 +5,7 @@
 
 static constexpr int MostCodes = 10; // that are remembered
 
-static QStringList UsedCodes() {
+QStringList CreditedCodes() {
     return AktWK()->InsCodeList.split(QRegularExpression("\\D+"), Qt::SkipEmptyParts);
 }
 
@@ -30,7 +30,7 @@ int TOLChipInsCodeForm::GetInsCodeNr() {
     AktWK()->ReadInsCodes();
     const int last = AktWK()->LastInscode;
     fld_CodeNr->clear();
-    fld_CodeNr->addItems(UsedCodes());
+    fld_CodeNr->addItems(CreditedCodes());
     fld_CodeNr->setEditText(last > 0 ? QString::number(last) : QString());
     fld_CodeNr->lineEdit()->selectAll();
     fld_CodeNr->setFocus();
@@ -46,7 +46,7 @@ void TOLChipInsCodeForm::ValidateData() {
 }
 
 void TOLChipInsCodeForm::SaveData() {
-    QStringList codes = UsedCodes();
+    QStringList codes = CreditedCodes();
     codes.prepend(QString::number(CodeNr()));
     codes.removeDuplicates();
     AktWK()->InsCodeList = codes.mid(0, MostCodes).join(',');

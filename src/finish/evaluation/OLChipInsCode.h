@@ -4,6 +4,8 @@
 #include "framework/controls/edits/ZNCombobox.h"
 #include "framework/dialogs/BaseDlg.h"
 
+QStringList CreditedCodes(); // in this competition; the last one comes first
+
 class TOLChipInsCodeForm : public TBaseDlgForm {
 public:
     explicit TOLChipInsCodeForm(QWidget* owner);

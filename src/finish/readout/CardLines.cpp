@@ -7,6 +7,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/TakenTime.h"
+#include "finish/evaluation/OLChipInsCode.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
@@ -118,6 +119,15 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
     zeile.WriteList(card.IdNr);
     for (const QString& remark : card.Remarks()) report.WriteLog(remark);
+    TTeilnStempelList credited = card.Missing;
+    std::erase_if(credited, [codes = CreditedCodes()](const TTeilnStempel& control) {
+        return !codes.contains(QString::number(control.CodeNr));
+    });
+    if (!card.IsTrial && !credited.empty()) {
+        report.WriteLog("     ----- " +
+                        MLText("Anderen anerkannt, wiederholen Sie \"Posten werten\":") + ' ' +
+                        PostenText(credited));
+    }
     if (const QString owner = TextOf(card.MapOwner.IdNr, card, db, style); !owner.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Die Stempel passen zur Kombination von:") + ' ' +
                         owner);

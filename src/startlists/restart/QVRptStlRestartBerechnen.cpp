@@ -2,6 +2,7 @@
 
 #include "data/rules/TableChanges.h"
 #include "data/rules/names/StaffelTexte.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
@@ -140,6 +141,22 @@ bool TQVRptStlRestartBerechnenForm::Frage(const QString& leg, const TNeustartRes
     }
 }
 
+std::map<int, QString> TQVRptStlRestartBerechnenForm::MitZuschlag(int katNr) {
+    TOwnTable teams(TeilnDB);
+    teams.SetIndexName(Teiln::ByKatNr);
+    teams.SetRange({katNr}, {katNr});
+    const auto has = [&](const char* zeit) {
+        return IsInRange(teams.FieldByName(zeit).AsInteger(), 1, Zeit::Keine - 1);
+    };
+    std::map<int, QString> found;
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        if (has(Teiln::StrafZeit) || has(Teiln::GutZeit)) {
+            found[teams.FieldByName(Teiln::IdNr).AsInteger()];
+        }
+    }
+    return found;
+}
+
 void TQVRptStlRestartBerechnenForm::WriteNamen(const char* text,
                                                const std::map<int, QString>& teams) {
     if (teams.empty()) return;
@@ -164,6 +181,8 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     ReportWriter.WriteLogFormat(zeile, true);
     if (result.Kind != TNeustartResult::Done) return;
     WriteNamen(OhneNotstartText, WithoutTexts(result.OhneStart));
+    WriteNamen("Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
+               MitZuschlag(katNr));
     WriteNamen(antworten.TakeNeue.value_or(false)
                    ? "Neue Startzeit, denn sie sind nach ihr gestartet"
                    : "Bisherige Startzeit, denn der Neustart hat begonnen",

@@ -875,13 +875,21 @@ TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {
     EXPECT_EQ(told.join('|'), "Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem: "
                               "31 (-60 min)");
 
-    ForgetRuns();
-    TStationClocks atFinish;
-    told.clear();
-    for (int i = 0; i < 5; ++i) {
-        told += atFinish.Note(ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=3:15 read=10:25"));
+    const std::pair<const char*, const char*> finishes[]{
+        {"finish=3:15 read=10:25", "Die Uhr im Ziel geht falsch: (-420 min)"},
+        {"finish=10:23 read=10:21", "Die Uhr im Ziel geht falsch: (2 min)"},
+        {"finish=10:20:30 read=10:20", ""}, // PCs differ as much
+        {"finish=10:17 read=10:14", ""},    // the PC's clock is behind
+    };
+    for (const auto& [finish, text] : finishes) {
+        ForgetRuns();
+        TStationClocks atFinish;
+        told.clear();
+        for (int i = 0; i < 5; ++i) {
+            told += atFinish.Note(ReadDay(QString("21 Sun 31=10:05 32=10:10 33=10:15 ") + finish));
+        }
+        EXPECT_EQ(told.join('|'), text);
     }
-    EXPECT_EQ(told.join('|'), "Die Uhr im Ziel geht falsch: (-420 min)");
 }
 
 // What a card is worth doesn't depend on whether its punches came with another one.

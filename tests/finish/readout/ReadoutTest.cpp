@@ -82,6 +82,19 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
 }
 
+TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
+    Wk.Daten().InsCodeList = "42,33";
+    Wk.Daten().WriteInsCodes();
+    OpenQuietly();
+    Insert("12 31 @60");
+    EXPECT_THAT(
+        Lines().toStdString(),
+        HasSubstr("Fehlende Posten: 2(42) 3(33)\n"
+                  "----- Anderen anerkannt, wiederholen Sie \"Posten werten\": 2(42) 3(33)"));
+    Insert("11 31 33 @30");
+    EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("anerkannt")));
+}
+
 TEST_F(Readout, TellsWhoseMapARunnerHad) {
     OpenQuietly();
     Insert("12 31 32 33 @60");

@@ -851,6 +851,25 @@ TEST_F(FinishLogRules, ThePunchesTellThatTheClockOfThePCWasSet) {
     EXPECT_EQ(Log.PCSetBy(), 0);
 }
 
+TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
+    int minutes = 30;
+    const auto take = [&](double lateSeconds) {
+        const QDateTime came = Moment(minutes + lateSeconds / 60);
+        Log.AppendFinishLog({minutes++ * Min, LogFlag::Device, 1, 1, came});
+        return Log.PCAhead();
+    };
+    const int alike = take(0);
+    const auto ahead = [&](double lateSeconds) {
+        return std::lround((take(lateSeconds) - alike) / double(Zeit::Sekunde));
+    };
+    for (const double late : {0.4, 40., 0.3, 25., 0.1}) EXPECT_EQ(ahead(late), 0);
+    EXPECT_EQ(ahead(-90), -90); // another device: no time comes before it is taken
+    for (const double late : {0.2, 0.4}) EXPECT_EQ(ahead(late), -90);
+    EXPECT_EQ(ahead(0.3), 0); // its clock has been set
+    for (const double late : {60.2, 60.4}) EXPECT_EQ(ahead(late), 0);
+    EXPECT_EQ(ahead(60.3), 60);
+}
+
 TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {
     Punch(11, -20);
     const int mistyped = Take(30, 1, 1);

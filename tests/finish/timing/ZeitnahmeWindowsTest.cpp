@@ -998,6 +998,38 @@ TEST_F(Zeitnahme, TheSpaceBarGoesOnByTheClockOfTheDeviceThatHasFailed) {
     EXPECT_NEAR(Wk.Value("FinishLog", 2, "Zeit").toInt(), zeitAt(-48), 20 * Zeit::Sekunde);
 }
 
+TEST_F(Zeitnahme, AFinishStationWhoseClockIsWrongIsNamedWhenItIsOpenedAndWhenItsTimesCome) {
+    BeginAnHourAgo();
+    const auto shows = [&](const QString& text) {
+        return Eventually([&] { return Window->lbl_ClockWarning->text() == text; });
+    };
+    const auto take = [&](int ahead) {
+        const QTime zeit = QTime::currentTime().addSecs(ahead);
+        Station->Punch(0, SimTime(zeit.toString("HH:mm:ss")), QDate::currentDate().dayOfWeek() % 7);
+    };
+    Station.emplace();
+    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Station->ClockAhead = -5000;
+    Open<TQVZielZeitnahmeSIForm>();
+    QElapsedTimer opened;
+    opened.start();
+    ASSERT_TRUE(Eventually([&] { return opened.hasExpired(1200); }));
+    EXPECT_TRUE(Window->lbl_ClockWarning->isHidden());
+    Queue({"1", "2"});
+    take(-5);
+    ASSERT_TRUE(HasRows(1));
+    take(90); // another one stands there
+    EXPECT_TRUE(shows("Uhr der Zielstation geht vor: 1:30") ||
+                shows("Uhr der Zielstation geht vor: 1:29"));
+    Station->ClockAhead = 0;
+    Click(Window->CSLed);
+    EXPECT_TRUE(shows(""));
+    Station->ClockAhead = -90000;
+    Click(Window->CSLed);
+    EXPECT_TRUE(shows("Uhr der Zielstation geht nach: 1:30"));
+    EXPECT_EQ(ShownBoxes(), QStringList());
+}
+
 // Another window reads cards, or the reader only lies there.
 class ZeitnahmeBesideReader : public Zeitnahme, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(OfCards, ZeitnahmeBesideReader, testing::Bool());

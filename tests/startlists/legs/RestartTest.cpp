@@ -347,6 +347,20 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
                             "     2  B"));
 }
 
+TEST_F(RestartReports, TeamsAreNamedWhoWontComeInByTheirGaps) {
+    AddRace(wk, R"(H21 AnzL=3 RestartZ3=120
+                       A 30 60 - StartNr=1
+                       B 30 62 - StartNr=2
+                       C 30 64 - StartNr=3)");
+    wk.Set(Teiln::Table, 1, {{Teiln::StrafZeit, 4 * Zeit::Minute}});
+    wk.Set(Teiln::Table, 3, {{Teiln::GutZeit, Zeit::Minute}});
+    Click(Open<TQVRptStlRestartBerechnenForm>()->btn_Start);
+    EXPECT_EQ(Starts(), "120 122 124");
+    EXPECT_THAT(Remarks().mid(1), ElementsAre("*** Zuschlag und Gutschrift zaehlen erst im "
+                                              "Endergebnis, und nicht im Rueckstand: 2",
+                                              "     1  A", "     3  C"));
+}
+
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     QStringList changes;
     TLaterStarts::NewCheck = [&] {

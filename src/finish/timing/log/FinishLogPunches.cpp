@@ -69,18 +69,23 @@ int TFinishLog::WayOf(const TLogRow& pair) const {
     return Between(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Times come late and are cut, so the smallest difference is the right one.
+// Times come late and are cut, so the smallest difference is the right one, unless later times have
+// come alike: then a clock has been set, or the device exchanged.
 int TFinishLog::PCAhead() const {
     constexpr int enough = 10, exact = 3 * Zeit::Sekunde; // see TFolderClock
+    constexpr int several = 3, alike = 150;
     const QDateTime now = QDateTime::currentDateTime();
     const qint64 pcAhead = Clock.At(now).msecsTo(now);
+    const TRaceDay race(wk_);
     std::vector<int> ahead;
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
         const bool isDevices = row.ChipCnt & LogFlag::Device && row.FCode == LogFehler::None;
         if (!isDevices || row.StartNr <= 0 || !row.Lesezeit.isValid() || !IsOfRace(row)) continue;
-        const int came = row.Lesezeit.addMSecs(pcAhead).time().msecsSinceStartOfDay() / 10;
-        ahead.push_back(Between(row.Zeit + wk_.NullZeit, came));
-        if (ahead.size() == enough) break;
+        const QDateTime here = row.Lesezeit.addMSecs(pcAhead);
+        const QTime came = here.addSecs(race.StationsAhead(here)).time();
+        ahead.push_back(Between(row.Zeit + wk_.NullZeit, came.msecsSinceStartOfDay() / 10));
+        const auto isAlike = [&](int other) { return std::abs(other - ahead.back()) <= alike; };
+        if (ahead.size() == enough || std::ranges::count_if(ahead, isAlike) == several) break;
     }
     const int least = ahead.empty() ? 0 : std::ranges::min(ahead);
     return std::abs(least) > exact ? least : 0;

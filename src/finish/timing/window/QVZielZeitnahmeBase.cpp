@@ -215,6 +215,7 @@ void TQVZielZeitnahmeBaseForm::CatchUp() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
+    WatchClock();
     watchTimer_.start(WatchInterval);
 }
 

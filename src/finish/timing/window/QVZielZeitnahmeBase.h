@@ -51,6 +51,7 @@ public:
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
     TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
+    TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 
     // --- Beside it: the corrections and the start numbers ---
@@ -148,8 +149,11 @@ protected:
     void ConnectByItself(const std::function<void()>& connect);
     bool IsConnectingByItself() const { return isConnectingByItself_; }
     virtual void ShowDeviceFehler(const QString& text);
-    void ReadDevices();                    // moves what the drivers have into the lists
-    TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
+    void ReadDevices(); // moves what the drivers have into the lists
+    // Each second. By a wrong clock people win or lose time against others, and no row looks wrong.
+    virtual void WatchClock();
+    void WarnOfClock(const QString& text, qint64 ms); // native; 0 when it is right
+    TDazeTreiber* DazeChipTreiber() const;            // null with SportIdent
 
 private:
     // ZeitnahmeFrame.cpp
@@ -262,8 +266,10 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
-    QString followed_;   // the number of the station
-    int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
+    QString followed_;    // the number of the station
+    int deviceAhead_ = 0; // of this PC's clock, as it has said itself or its times have shown since
+    int timesAhead_ = 0;  // as its times show
+    int takenMark_ = -1;  // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
     bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there

@@ -34,14 +34,8 @@ private:
 TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmePCUhrForm") {
     setWindowTitle("Zeitnahme (PC-Uhr)");
-    lbl_ClockSet = AddControl<TZNLabel>(BottomPanel, "lbl_ClockSet");
-    lbl_ClockSet->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie die "
-                             "Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
-    QPalette colors = lbl_ClockSet->palette();
-    colors.setColor(QPalette::Window, ZeitnahmeColor::Bad);
-    lbl_ClockSet->setPalette(colors);
-    lbl_ClockSet->setAutoFillBackground(true);
-    lbl_ClockSet->hide();
+    lbl_ClockWarning->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie "
+                                 "die Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
     fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
     fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");
     fld_Ziel->setReadOnly(true);
@@ -103,24 +97,17 @@ void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
     ZielzeitTimer.start(1000 - now.time().msec());
-    TellWhenSet();
 }
 
-// Who comes in afterwards would win or lose that time against all others, and no row looks wrong.
-void TQVZielZeitnahmePCUhrForm::TellWhenSet() {
+void TQVZielZeitnahmePCUhrForm::WatchClock() {
     const QDateTime now = QDateTime::currentDateTime();
     // Another time zone is another time on the clock, too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
     qint64 setBy = steps_.Sum(clock, SystemUptime());
     if (setBy == 0) setBy = 10LL * PCSetBy(); // while the program was closed
-    if (std::exchange(setBy_, setBy) == setBy) return;
-    const qint64 seconds = qRound64(double(std::abs(setBy)) / 1000);
-    const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
-    lbl_ClockSet->setText(MLText(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
-                                           : "Die Uhr dieses PCs wurde zurueckgestellt:") +
-                          ' ' + TWKZeit().Init(static_cast<int>(zeit)).RptText());
-    lbl_ClockSet->setVisible(seconds > 0);
-    if (lbl_ClockSet->isVisible()) SystemBeep(Beep::Error);
+    WarnOfClock(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
+                          : "Die Uhr dieses PCs wurde zurueckgestellt:",
+                setBy);
 }
 
 // --- Keys ---

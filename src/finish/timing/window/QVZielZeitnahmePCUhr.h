@@ -10,7 +10,6 @@ public:
     explicit TQVZielZeitnahmePCUhrForm(QWidget* owner);
 
     TZNWKZeitEdit* fld_Ziel; // the running clock
-    TZNLabel* lbl_ClockSet;  // shown while it goes otherwise than before
 
     bool FormKeyDown(QKeyEvent* e) override;
     bool FormKeyUp(QKeyEvent* e) override;
@@ -24,14 +23,13 @@ protected:
     bool IsOwnStation() const override;
     void ConnectDevices() override;
     void ShowDeviceFehler(const QString& text) override;
+    void WatchClock() override; // when it was set
 
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
-    void TellWhenSet();
 
     TKeyClock keyClock_;
     TClockSteps steps_;
-    qint64 setBy_ = 0; // ms
     QTimer ZielzeitTimer;
 };

@@ -103,8 +103,35 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     if (station.ModeId == SIMode::Lesen) return "Lesestationen sind hier nicht erlaubt.";
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
     const QString fehler = GetStationModeFehler(station.ModeId);
-    if (fehler.isEmpty()) FetchMissed(daten.Boardnumber);
-    return fehler;
+    if (!fehler.isEmpty()) return fehler;
+    FetchMissed(daten.Boardnumber);
+    QDateTime stationZeit, pcZeit;
+    treiber.Checktime(stationZeit, pcZeit, SIAccess::Direkt, daten.IsBS7Posten);
+    const int rightly = TRaceDay(*AktWK()).StationsAhead(pcZeit) * Zeit::Sekunde;
+    deviceAhead_ = Between(rightly, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
+    timesAhead_ = -log_.PCAhead(); // before it was set
+    return {};
+}
+
+void TQVZielZeitnahmeBaseForm::WatchClock() {
+    constexpr int exact = 10 * Zeit::Sekunde; // few PCs go by the second
+    const int ahead = -log_.PCAhead();
+    if (std::abs(ahead - timesAhead_) > exact) deviceAhead_ = timesAhead_ = ahead;
+    const bool isAhead = deviceAhead_ > 0;
+    WarnOfClock(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:",
+                std::abs(deviceAhead_) > exact ? 10LL * deviceAhead_ : 0);
+}
+
+void TQVZielZeitnahmeBaseForm::WarnOfClock(const QString& text, qint64 ms) {
+    const qint64 seconds = qRound64(double(std::abs(ms)) / 1000);
+    const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
+    const QString warning =
+        seconds > 0 ? MLText(text) + ' ' + TWKZeit().Init(static_cast<int>(zeit)).RptText()
+                    : QString();
+    if (warning == lbl_ClockWarning->text()) return;
+    lbl_ClockWarning->setText(warning);
+    lbl_ClockWarning->setVisible(seconds > 0);
+    if (seconds > 0) SystemBeep(Beep::Error);
 }
 
 // A station takes times all the same while its plug is out, or the program or this window is

@@ -2,6 +2,7 @@
 #include "data/rules/XtraLNr.h"
 #include "finish/ZielImages.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/grid/GridCells.h"
@@ -204,6 +205,14 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
     lbl_ClockDifference = AddControl<TZNLabel>(BottomPanel, "lbl_ClockDifference");
     lbl_ClockDifference->setToolTip("Das wird bei der Zuordnung der Stempel beruecksichtigt.");
     lbl_ClockDifference->hide();
+    lbl_ClockWarning = AddControl<TZNLabel>(BottomPanel, "lbl_ClockWarning");
+    lbl_ClockWarning->setToolTip("Verglichen mit der Uhr dieses PCs. Stellen Sie die falsche, und "
+                                 "berichtigen Sie die Zeiten, die nicht zu den anderen passen.");
+    QPalette colors = lbl_ClockWarning->palette();
+    colors.setColor(QPalette::Window, ZeitnahmeColor::Bad);
+    lbl_ClockWarning->setPalette(colors);
+    lbl_ClockWarning->setAutoFillBackground(true);
+    lbl_ClockWarning->hide();
 
     OnEnterKey(fld_LNr, [this] {
         fld_StartNr->setFocus();
