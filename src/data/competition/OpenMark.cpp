@@ -56,5 +56,6 @@ QStringList OpenInCopies(const QString& verz) {
         if (PCOf(name) == QSysInfo::machineHostName()) continue;
         if (DeleteFreeFile(folder.filePath(name))) pcs += PCOf(name);
     }
+    pcs.removeDuplicates();
     return pcs;
 }
