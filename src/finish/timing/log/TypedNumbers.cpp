@@ -11,10 +11,11 @@ constexpr double Second = 100;
 constexpr int HitTwice = 60, Corrects = 400; // hundredths
 
 // What costs how much: minus the logarithm of how probable it is.
-constexpr double Spectator = 4.5, Mistyped = 9, Corrected = 4, OtherHabit = 6;
+constexpr double Spectator = 4.5, Mistyped = 7, Corrected = 4, OtherHabit = 6;
 constexpr double LeftToPunch = 1;                   // a time in place of a spectator's
 constexpr double WaitsBehind = 2.5, WaitsFirst = 2; // for the next time
-constexpr double OpenPerSecond = 0.2;               // a time whose number may still come
+// A time whose number may still come, also of who types ahead.
+constexpr double OpenPerSecond = 0.2, OpenAhead = 1.5;
 
 enum THabit { Behind, Ahead, NoneYet, HabitCount };
 
@@ -98,8 +99,8 @@ private:
             hasTime && time > 0 && taken() - times_[std::size_t(time - 1)] < HitTwice;
         if (hasTime && !taken_[std::size_t(time)]) {
             const double open = (now - taken()) / Second * OpenPerSecond;
-            const bool mayCome = !hasNumber && habit != Ahead;
-            const double alone = isTwice ? 0.2 : mayCome ? std::min(alone_, open) : alone_;
+            const double mayCome = hasNumber ? Never : open + (habit == Ahead ? OpenAhead : 0);
+            const double alone = isTwice ? 0.2 : std::min(alone_, mayCome);
             Put(time + 1, number, habit, {cost + alone, habit, true, false});
         }
         if (!hasNumber) return;
@@ -120,7 +121,7 @@ private:
         if (!hasTime || (IsHeld(typed) ? typed.Time != time : taken_[std::size_t(time)])) return;
         const double gap = (typed.At - taken()) / Second;
         const int next = gap > 0 ? Behind : Ahead;
-        double match = next == Behind ? GapCost(gap, 2.3, 0.5) : GapCost(-gap, 5, 0.6);
+        double match = next == Behind ? GapCost(gap, 2.3, 0.5) : GapCost(-gap, 5, 0.45);
         if (isTwice) match += 0.5;
         if (habit != NoneYet && habit != next) match += OtherHabit;
         Put(time + 1, number + 1, next, {cost + match, habit, true, true});

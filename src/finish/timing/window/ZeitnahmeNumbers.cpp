@@ -2,6 +2,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/TypedNumbers.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
 #include <ranges>
@@ -124,11 +125,16 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     // Whoever waits while a later one has a time was mistyped.
     const auto last = std::ranges::find_if(matches.rbegin(), matches.rend(),
                                            [](int match) { return match >= 0; });
+    QString mistyped;
     std::vector<int> changed;
     std::vector<std::size_t> given;
     for (std::size_t i = 0; i < matches.size(); ++i) {
         TTyped& typed = typed_[i];
         const bool waits = int(i) >= matches.rend() - last && typed.Runner.StartNr > 0;
+        const bool hadPlace = numbers[i].Time >= 0 || fld_AssignStartnr->Has(typed.Runner);
+        if (matches[i] < 0 && !waits && hadPlace) {
+            mistyped = QString("%1 - %2").arg(typed.Runner.StartNr).arg(typed.Runner.LNr);
+        }
         if (!waits && numbers[i].Time < 0) fld_AssignStartnr->Drop(typed.Runner);
         if (waits && numbers[i].Time >= 0) fld_AssignStartnr->Add(typed.Runner);
         if (matches[i] == numbers[i].Time) continue;
@@ -151,4 +157,7 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
         return true;
     });
     for (const int idNr : changed) SendZeitExt(idNr);
+    if (mistyped.isEmpty()) return;
+    ShowStatus(MLText("Für einen Tippfehler gehalten, hat keine Zeit:") + ' ' + mistyped);
+    SystemBeep(Beep::Warning);
 }
