@@ -25,6 +25,8 @@ TEST(TypedNumbers, FindTheTimesThatTheyWereTypedFor) {
          "1:0 T5 2:8 T13 3:16 4:22 T28 5:30 T36 6:39 T44 7:48 T53 8:55 T60 9:63 T68",
          "1 2 4 5 6 7 8 9"},
         {"one announced early, and a time without a number", "1:0 T16 T20", "1 -"},
+        {"a group announced behind others", "T0 1:2 T5 2:7 T11 3:13 4:22 5:23 6:25 7:26 8:28",
+         "1 2 3"},
         {"others take turns", "T0 1:2 T10 2:12 T25 3:27 4:35 T40 5:52 T57 6:65 T70", "1 2 3 4 5 6"},
         {"others take turns, the other way round",
          "1:0 T5 2:10 T15 3:21 T26 T40 4:42 T50 5:52 T60 6:62 T70 7:72", "1 2 3 4 5 6 7"},

@@ -132,9 +132,6 @@ public:
     int PCAhead() const;
     // By how much this PC's clock has been set between the punches, as their station's shows.
     int PCSetBy() const;
-    // Nearer together, two times are mostly of one runner, or of a finger that has hit the key
-    // twice.
-    static constexpr int HitTwice = 60; // hundredths
     // It takes the times, or its punches find them.
     bool HasDeviceLately() const;
     // How many ms ago that station has taken this time of day. Its clock is known from what has

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double Never = std::numeric_limits<double>::infinity();
 constexpr double Second = 100;
-constexpr int HitTwice = 60, Corrects = 400; // hundredths
+constexpr int HitTwice = 40, Corrects = 400; // hundredths
 
 // What costs how much: minus the logarithm of how probable it is.
 constexpr double Spectator = 4.5, Mistyped = 7, Corrected = 4, OtherHabit = 6;
@@ -142,5 +142,11 @@ std::vector<int> MatchTyped(const std::vector<int>& times, const std::vector<TTy
     const double clearly = hasPunches ? 2.5 : 0.5;
     const TBeside present(times, numbers, now, hasPunches, true);
     const TBeside best(times, numbers, now, hasPunches, false);
-    return (best.Cost() + clearly < present.Cost() ? best : present).Matches();
+    if (best.Cost() + clearly >= present.Cost()) return present.Matches();
+    // Who has had a time doesn't wait for the next one again.
+    const std::vector<int> matches = best.Matches();
+    for (std::size_t i = matches.size(); i-- > 0 && matches[i] < 0;) {
+        if (numbers[i].Time >= 0) return present.Matches();
+    }
+    return matches;
 }

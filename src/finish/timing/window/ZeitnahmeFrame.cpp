@@ -295,7 +295,10 @@ void TQVZielZeitnahmeBaseForm::BuildStartNrPanel() {
     fld_AssignStartnr = Named("fld_AssignStartnr", new TStartNrListe);
     fld_AssignStartnr->setToolTip("Verschieben: Drag and Drop\\\\nLoeschen: rechte Maustaste");
     fld_AssignStartnr->OnCountChanged = [this] { EnableOwnControls(); };
-    fld_AssignStartnr->OnDragEnd = [this] { PostMsg<TChipReadMsg>(this); };
+    fld_AssignStartnr->OnDragEnd = [this] {
+        typed_.clear(); // from now on the order is people's
+        PostMsg<TChipReadMsg>(this);
+    };
     gb_AssignStartNr->Items->addWidget(fld_AssignStartnr, 1);
 
     auto* const viewOptions = static_cast<QBoxLayout*>(fld_ShowStatusbar->parentWidget()->layout());

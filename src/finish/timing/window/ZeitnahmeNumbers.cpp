@@ -18,7 +18,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     constexpr int lately = Zeit::Minute;
     ShowStartNrPanel(true);
     ClearFehler();
-    const int now = ExactTime();
+    const int now = ExactTime() + 1; // behind a time that was taken just now
     typed_.push_back({{}, now});
     const TStartNrListe::TEntry runner = TypedRunner(now);
     typed_.back().Runner = runner;
@@ -45,12 +45,13 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 // The first that waits. A finger that hits the key twice, and an arm before its body, are nobody
 // else. Of two who came in together the second one's number is typed to his time.
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) {
+    const int twice = flags & LogFlag::Device ? 60 : 40; // hundredths
     const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
-    const bool isTwice = flags != LogFlag::Typed && flags == former.Flags &&
-                         std::abs(zeit - former.Zeit) < TFinishLog::HitTwice;
+    const bool isTwice =
+        flags != LogFlag::Typed && flags == former.Flags && std::abs(zeit - former.Zeit) < twice;
     if (isTwice) return {};
     const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
-    const bool isOfGroup = fld_AssignStartnr->count() > 0; // that was typed before it came
+    const bool isOfGroup = fld_AssignStartnr->count() > 1; // that was typed before it came
     for (TTyped& typed : typed_) typed.IsSure |= isOfGroup && typed.Runner == runner;
     return runner;
 }
