@@ -328,6 +328,7 @@ void TQVRptMldImportForm::ImportTempLines() {
 }
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
+    if (line.IsEmpty()) return; // spreadsheets leave such rows
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
