@@ -396,11 +396,12 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
         ++unchanged_;
         QString club = GetClubText(ClubImport->TeamClubNr(), ClubDB, true);
         // No bill has what was paid after it.
-        const TImportLine former = lastLines_->Team(finder_.LastOf(ImportAnz - 1));
+        const TLastTeam last = finder_.LastOf(ImportAnz - 1);
+        const TImportLine former = lastLines_->Team(last);
         const double news =
             AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
         if (news > 0) club += ", " + MLText("Bezahlt") + ' ' + FeeText(news);
-        TellWithdrawn(*this, TeilnDB, ClubDB, club);
+        TellWithdrawn(*this, TeilnDB, ClubDB, last.IdNr, club);
     }
     return target;
 }
