@@ -101,6 +101,7 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
         cases = {
+            isConfirmed,
             isClub && isKat && isBez,
             isClub && isKat && isSameBez && areEmpty && maybeId,
             isClub && isKat && maybeBez && isHere,

@@ -820,6 +820,14 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAwayWhenHisPlaceIsDeleted) {
     EXPECT_EQ(WK.Count("Teiln"), 2);
 }
 
+// The id tells it, since it is right for the others.
+TEST_F(ListAndDesk, ATeamWithoutRunnersMayChangeClassAndDesignation) {
+    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}};
+    Import({{.Bez = "2"}, bern});
+    Import({{.Kat = "D21", .Bez = "1"}, bern});
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr", "StBez"}), ElementsAre("45|2|1", "2|1|"));
+}
+
 // A portal that numbers its lines gives a new team the number of the one that has withdrawn.
 TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
     const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
