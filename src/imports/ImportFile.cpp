@@ -4,6 +4,7 @@
 #include "platform/files/Files.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 // The label is there, but something else follows: people have to choose that delimiter. Without it
 // the file is another one, or somebody has renamed its first caption.
@@ -29,19 +30,41 @@ static QString WayOutOfFormat(const QString& first, const QString& label) {
            label;
 }
 
-QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter) {
+// Only where the quotes then fit: a stray one costs no other line.
+static QStringList JoinCells(const QStringList& lines, const TCSVFormat& format) {
+    const QString quote = QRegularExpression::escape(format.Quote);
+    const QString delimiter = QRegularExpression::escape(format.Delimiter);
+    const QString cell = QString("(?:%1(?:[^%1]++|%1%1)*+%1|[^%1%2]*+)").arg(quote, delimiter);
+    const QRegularExpression record(QString("\\A%1(?:%2%1)*+\\z").arg(cell, delimiter));
+    const auto isOpen = [&](const QString& line) { return line.count(format.Quote) % 2 == 1; };
+    QStringList joined;
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        joined += *line;
+        if (!isOpen(*line)) continue;
+        const auto end = std::find_if(line + 1, lines.end(), isOpen);
+        if (end == lines.end()) continue;
+        const QString whole = QStringList(line, end + 1).join(' ');
+        if (!record.match(whole).hasMatch()) continue;
+        joined.last() = whole;
+        line = end;
+    }
+    return joined;
+}
+
+QStringList ReadImportFile(const QString& fileName, const QString& label,
+                           const TCSVFormat& format) {
     constexpr int ShownLength = 30;
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
     QStringList lines;
     try {
-        lines = TTextReader(FindPath(fileName)).ReadLines();
+        lines = JoinCells(TTextReader(FindPath(fileName)).ReadLines(), format);
     } catch (const EFileError&) {
         fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName));
     }
     const QString first = lines.value(0);
     // A spreadsheet may have put all texts in quotes.
-    if (!label.isEmpty() && !first.startsWith(label + delimiter) &&
-        !first.startsWith('"' + label + '"' + delimiter)) {
+    if (!label.isEmpty() && !first.startsWith(label + format.Delimiter) &&
+        !first.startsWith('"' + label + '"' + format.Delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
              "...\n" + WayOutOfFormat(first, label));
     }

@@ -4,10 +4,10 @@
 #include "framework/basics/TextReader.h"
 #include "imports/ImportLine.h"
 
-// All lines. Unless the label is empty, the first one must begin with it, also in double quotes,
-// and the delimiter. Raises EEncodingError, or an EError that tells people in their language what
-// is wrong.
-QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter);
+// All lines; one whose quoted cells have line breaks is one, with spaces for them. Unless the label
+// is empty, the first one must begin with it, also in double quotes, and the delimiter. Raises
+// EEncodingError, or an EError that tells people in their language what is wrong.
+QStringList ReadImportFile(const QString& fileName, const QString& label, const TCSVFormat& format);
 
 // Of a file with these lines, which should all have the same columns: the last one lacks its line
 // end, and has fewer columns than the first one and the one before it. Where the last columns are

@@ -47,6 +47,7 @@ public:
     const QString& Raw() const { return raw_; }
     bool IsOwn() const { return format_.EmptyStates; } // of the program's own files
     int Count() const { return static_cast<int>(fields_.size()); }
+    bool IsEmpty() const { return fields_.join(QString()).isEmpty(); }
 
     // Whether the line says anything about it. What it doesn't say stays as it is: a file that ends
     // after the names takes nobody's card away.

@@ -97,7 +97,7 @@ QString TOLImportBaseForm::CSVLabel() const {
 
 void TOLImportBaseForm::CheckImportFormat() {
     try {
-        ReadImportFile(fld_Dateiname->Dateiname(), CSVLabel(), Delimiters.Delimiter());
+        ReadImportFile(fld_Dateiname->Dateiname(), CSVLabel(), {Delimiters.Delimiter()});
     } catch (const EEncodingError&) {
         ShowFehlerAbort(this, ConvertToUtf8Text);
     } catch (const EError& error) {

@@ -186,7 +186,7 @@ bool TOLRptImportBaseForm::AskUsual() {
 
 void TOLRptImportBaseForm::ReadZeilen() {
     if (!IsXMLImport()) {
-        Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+        Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
         if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
         return;
     }
@@ -359,7 +359,7 @@ void TOLRptImportBaseForm::ImportFile() {
 
 // The file may have been replaced since the dialog has seen it.
 void TOLRptImportBaseForm::ReadCSVFile() {
-    Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+    Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
     if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
     csvFormat_.Unread = std::make_shared<QHash<QString, std::set<int>>>();
     if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {

@@ -328,6 +328,7 @@ void TQVRptMldImportForm::ImportTempLines() {
 }
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
+    if (line.IsEmpty()) return; // spreadsheets leave such rows
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
@@ -395,11 +396,12 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
         ++unchanged_;
         QString club = GetClubText(ClubImport->TeamClubNr(), ClubDB, true);
         // No bill has what was paid after it.
-        const TImportLine former = lastLines_->Team(finder_.LastOf(ImportAnz - 1));
+        const TLastTeam last = finder_.LastOf(ImportAnz - 1);
+        const TImportLine former = lastLines_->Team(last);
         const double news =
             AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
         if (news > 0) club += ", " + MLText("Bezahlt") + ' ' + FeeText(news);
-        TellWithdrawn(*this, TeilnDB, ClubDB, club);
+        TellWithdrawn(*this, TeilnDB, ClubDB, last.IdNr, club);
     }
     return target;
 }

@@ -101,6 +101,7 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
         cases = {
+            isConfirmed,
             isClub && isKat && isBez,
             isClub && isKat && isSameBez && areEmpty && maybeId,
             isClub && isKat && maybeBez && isHere,
@@ -288,11 +289,13 @@ void TTeamFinder::AddFormer(const std::map<TLastTeam, TTeamSigns>& former) {
     for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].Key.IdNr] = i;
     for (const auto& [key, signs] : former) {
         const auto place = places.find(key.IdNr);
-        if (place == places.end()) {
+        const bool isPlace = place != places.end();
+        if (!isPlace && !key.HasLeft) {
             teams_.push_back({key, {}, signs});
             continue;
         }
-        TTeamSigns& here = *teams_[place->second].Here;
+        TTeamSigns none;
+        TTeamSigns& here = isPlace ? *teams_[place->second].Here : none;
         const bool isSame = IsSameTeam(here, signs);
         // Unless the list has the very runners by now whom the desk has entered.
         const auto isThere = [&](const std::optional<TTeamSigns>& line) {
@@ -451,7 +454,6 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
     const int action = settings_.ImportAction, idNr = TeamOf(line);
     if (teamOf_[line] >= 0 && teams_[teamOf_[line]].IsWithdrawn) {
-        teilnDB_.Locate(Teiln::IdNr, teams_[teamOf_[line]].Key.IdNr);
         return ttWithdrawn;
     }
     if (idNr == Several) Reject(WhySeveral(line));

@@ -7,9 +7,9 @@
 // In the program's own lists number, club and class are enough, for people exchange whole teams
 // there.
 //
-// Who has withdrawn, and whose place is vacant since or another club's, isn't there any more. As
-// long as his list has him he is known by what it has said of him before, and stays away, unless
-// the desk has entered him anew. Once it hasn't had him he is a new team there.
+// Who has withdrawn, and whose place is vacant since, deleted or another club's, isn't there any
+// more. As long as his list has him he is known by what it has said of him before, and stays away,
+// unless the desk has entered him anew. Once it hasn't had him he is a new team there.
 //
 // All lines are weighed before the first one is written: a team goes to the line that fits it best,
 // and to no second one. Where two teams fit a line equally well it changes neither, and is refused.
@@ -38,9 +38,8 @@ public:
 
     enum TTarget { ttNew, ttFound, ttUntouched, ttWithdrawn };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
-    // is there, or on the place that was given up. Refuses a line that tells nothing of a team, one
-    // that several fit, and with iaUpdate one that none does. Teams of additional chips don't
-    // count.
+    // is there. Refuses a line that tells nothing of a team, one that several fit, and with
+    // iaUpdate one that none does. Teams of additional chips don't count.
     TTarget Find(int line);
     // Its IdNr, also where Find would refuse the line: 0 for none, Several.
     int TeamOf(int line) const;

@@ -42,9 +42,10 @@ QString TeamText(TDataSet& teilnDB, TDataSet& clubDB) {
     return GetStaffelText(teilnDB, clubDB).simplified();
 }
 
-void TellWithdrawn(IImportProtokoll& protokoll, TDataSet& teilnDB, TDataSet& clubDB,
+void TellWithdrawn(IImportProtokoll& protokoll, TDataSet& teilnDB, TDataSet& clubDB, int place,
                    const QString& club) {
-    protokoll.TellChange("Staffeln", StaysHere, TeamText(teilnDB, clubDB) + " (" + club + ')');
+    const QString now = teilnDB.Locate(Teiln::IdNr, place) ? TeamText(teilnDB, clubDB) : "-";
+    protokoll.TellChange("Staffeln", StaysHere, now + " (" + club + ')');
 }
 
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {

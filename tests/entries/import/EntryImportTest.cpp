@@ -305,6 +305,16 @@ TEST_F(EntryImport, ASpreadsheetMayHaveFormattedTheNumbers) {
                       "     Import_Zeile 2: Chipnr1 8,7E+06", "     Import_Zeile 2: Gemietet1 ?"}));
 }
 
+TEST_F(EntryImport, CellsOfSeveralLinesAndEmptyRowsCostNoTeam) {
+    const QByteArray empty = QByteArray(40, ';') + "\r\n";
+    Import(Lines(Line({{4, "A"}, {27, "\"late;\r\n\r\n\"\"maybe\"\"\""}, {28, "\"x\ny\""}}) +
+                 empty + Line({{4, "\"B"}}) + "\r\n" + Line({{4, "\"C\""}}) + Line({{4, "5\" D"}}) +
+                 Line({{4, "6\" E"}}) + empty));
+    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt")); // only of the stray quote
+    EXPECT_THAT(Records("Teiln", {"StBez", "Text1", "Text2"}),
+                ElementsAre("A|late;  \"maybe\"|x y", "C||", "5\" D||", "6\" E||"));
+}
+
 TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
     const QString csv = Lines(Line({{16, "Bern"}, {4, "1"}}) + Line({{16, "Cham"}, {4, "1"}}));
     for (const QString& file : {XML(Entries3), csv}) {

@@ -796,6 +796,38 @@ TEST_F(ListAndDesk, WhoTakesThePlaceOfOneThatIsBackKeepsHisChanges) {
     }
 }
 
+// By a draw, which makes as many vacant places as the class plans.
+TEST_F(ListAndDesk, WhoHasWithdrawnStaysAwayWhenHisPlaceIsDeleted) {
+    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}},
+        cham{.Id = 3, .Club = "Cham"};
+    const std::vector<TEntry> list{{.Runners = Runners}, bern, cham};
+    Import(list);
+    for (const int team : {1, 3}) {
+        Withdraw(team);
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", team);
+        staffeln.DeleteStaffel();
+    }
+    for (int day = 0; day < 2; ++day) {
+        ImportNames(list);
+        Import(list);
+        EXPECT_THAT(Records("Teiln", {"IdNr"}), ElementsAre("2"));
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({"Staffeln: hier geaendert, bleibt|2||",
+                                                        "     - (Altdorf)", "     - (Cham)"}));
+    }
+    Import({list[0], bern}); // who has withdrawn there too is new when the list has him again
+    Import(list);
+    EXPECT_EQ(WK.Count("Teiln"), 2);
+}
+
+// The id tells it, since it is right for the others.
+TEST_F(ListAndDesk, ATeamWithoutRunnersMayChangeClassAndDesignation) {
+    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}};
+    Import({{.Bez = "2"}, bern});
+    Import({{.Kat = "D21", .Bez = "1"}, bern});
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr", "StBez"}), ElementsAre("45|2|1", "2|1|"));
+}
+
 // A portal that numbers its lines gives a new team the number of the one that has withdrawn.
 TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
     const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};

@@ -171,7 +171,10 @@ void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
         if (finder_.Find(fileTeam) == TTeamFinder::ttWithdrawn) {
             const bool isFirst =
                 std::ranges::find(teams, fileTeam) - teams.begin() == ImportAnz - 1;
-            if (isFirst) TellWithdrawn(*this, TeilnDB, ClubDB, line.Text(ClubField));
+            if (isFirst) {
+                const int place = finder_.LastOf(fileTeam).IdNr;
+                TellWithdrawn(*this, TeilnDB, ClubDB, place, line.Text(ClubField));
+            }
             ++ImportUpdates;
             return;
         }
