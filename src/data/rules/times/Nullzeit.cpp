@@ -77,7 +77,9 @@ void WriteShifted(TQVWKDaten& wk, int by, int context) {
 } // namespace
 
 void WriteNullzeit(TQVWKDaten& wk, int formerNullzeit, int context) {
-    const int by = formerNullzeit - wk.NullZeit;
+    // Without a date its former settings are lost, and the times count from that of the race.
+    const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
+    const int by = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (by == 0) return wk.WriteWKCfg(context);
     auto undo = qScopeGuard([&] { wk.NullZeit = formerNullzeit; });
     WriteShifted(wk, by, context);
