@@ -140,6 +140,24 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_EQ(Log.Row(2)->FCode, LogFehler::None);
 }
 
+// By the clock of a PC that is behind, or typed so. On another day it may be a rehearsal.
+TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
+    TQVWKDaten& wk = Wk.Daten();
+    const QDateTime start = Begin.addSecs(3600);
+    const auto take = [&](int minutes, const QDateTime& read, int startNr) {
+        const TTakenTime time{minutes * Min, LogFlag::PCUhr, startNr, 1, read};
+        return Log.Row(Log.AppendFinishLog(time).IdNr)->FCode;
+    };
+    constexpr int before = 23 * 60 + 11;
+    EXPECT_EQ(take(before, start, 1), LogFehler::None);
+    wk.NzDatum = start.date().startOfDay();
+    wk.NullZeit = start.time().msecsSinceStartOfDay() / 10;
+    wk.WriteWKCfg(0);
+    EXPECT_EQ(take(before, start.addSecs(-49 * 60), 2), LogFehler::BeforeStart);
+    EXPECT_EQ(take(before, start.addSecs(11 * 60), 2), LogFehler::BeforeStart);
+    EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // through the night
+}
+
 TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
     const int second = Take(60, 1, 2);
     Take(90, 1, 3);
