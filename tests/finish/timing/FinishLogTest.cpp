@@ -1,6 +1,7 @@
 #include "finish/timing/log/FinishLog.h"
 
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/Nullzeit.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/chips/Devices.h"
@@ -156,6 +157,14 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
     EXPECT_EQ(take(before, start.addSecs(-49 * 60), 2), LogFehler::BeforeStart);
     EXPECT_EQ(take(before, start.addSecs(11 * 60), 2), LogFehler::BeforeStart);
     EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // through the night
+
+    // The race had begun an hour before.
+    EXPECT_EQ(Times(), "1391 - 1391");
+    const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
+    WriteNullzeit(wk, former, 0);
+    Log.Reload();
+    Log.CatchUp();
+    EXPECT_EQ(Times(), "1451 11 1451");
 }
 
 TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
