@@ -103,8 +103,9 @@ void TellLostRunners(const QString& wkVerz) {
     }
     const QStringList groups = lost.GroupLines();
     const char* const wayOut =
-        groups.empty() ? "Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."
-                       : "Gibt es keine, dann legen Sie sie unter diesen Nummern neu an.";
+        groups.empty()
+            ? "Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."
+            : "Gibt es keine, dann legen Sie Kategorien und Vereine unter diesen Nummern neu an.";
     ShowFehler(nullptr,
                MLText("Die Daten passen nicht zusammen: die Tabellen des Wettkampfs sind nicht vom "
                       "selben Stand.") +
