@@ -51,7 +51,7 @@ void TOLWKNeuBearbeitenBaseForm::AfterShow() {
 void TOLWKNeuBearbeitenBaseForm::ShowValues(const TQVWKDaten& wk) {
     fld_WKBez->setText(wk.Bez);
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    fld_Nullzeit->SetWert(wk.NullZeit);
+    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine); // lost with the date
     fld_ChipSystem->setCurrentIndex(int(wk.ChipSystem));
     fld_RptZus1->setText(wk.RptZus1);
     fld_RptZus2->setText(wk.RptZus2);

@@ -21,7 +21,6 @@ void TQVWKNeuForm::InitData() {
     fld_aktDatenVerz->setText(ForPeople(AppCfg().aktDatenVerz));
     TQVWKDaten wk;
     wk.Bez = MLText("Neuer Wettkampf");
-    wk.NullZeit = Zeit::Keine;
     ShowValues(wk);
 }
 

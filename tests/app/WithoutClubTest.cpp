@@ -43,6 +43,7 @@ TEST_F(WithoutClub, TeamsAreInEveryListByClub) {
     Wk.Set("Teiln", 1, {{"ClubNr", {}}});
     Wk.Set("Teiln", 2, {{"ClubNr", 77}}); // which isn't there
     Wk.Set("Kat", 1, {{"RestartZ2", 2 * Zeit::Stunde}});
+    AnswerNextBox("OK"); // that it is missing
     Start();
     const QStringList lists = ListsByClub();
     EXPECT_GE(lists.size(), 9);

@@ -395,6 +395,23 @@ TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
     EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
 }
 
+// As a repair leaves a competition whose settings were lost.
+TEST_F(CompetitionDialogs, AZeroTimeThatWasLostIsEnteredAgain) {
+    Start();
+    Wk.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 1}, {"StartZ1", 0}});
+    Wk.Set("Teiln", Wk.AddTeam("H21", "1", {"Huber"}), {{"Ziel1", 5000}});
+    AktWK()->NzDatum = {};
+    AktWK()->NullZeit = 0;
+    AktWK()->WriteWKCfg(0);
+    In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
+        Press(form, "Tab", "12.05.2024", "Enter");
+        EXPECT_TRUE(form->isVisible());
+        Press(form, "10:00", "Enter");
+    });
+    EXPECT_EQ(AktWK()->NullZeit, 10 * Zeit::Stunde);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 5000);
+}
+
 TEST_F(CompetitionDialogs, DamagedCompetitionIsChosenForItsRepair) {
     Start();
     const QString damaged = Add(Root + "Lauf");

@@ -71,7 +71,7 @@ void TChipCfgBaseForm::InitData() {
     shown_ = wk.Settings();
     const TChipOptions& options = wk.ChipOptions;
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    fld_Nullzeit->SetWert(wk.NullZeit);
+    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine); // lost with the date
     fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
     fld_Genauigkeit->setCurrentIndex(GenauigkeitOf(options.WKCalcZeitFormat));
     fld_PunchZielzeit->setChecked(options.PunchZielzeit);

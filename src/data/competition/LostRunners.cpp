@@ -13,17 +13,27 @@
 
 #include <ranges>
 
-static TLostRunners Find(TOwnTable& katDB, TOwnTable& teilnDB, TOwnTable& teilnStDB) {
-    std::map<int, int> legs; // of classes that aren't damaged
+static TLostRunners Find(TOwnTable& katDB, TOwnTable& clubDB, TOwnTable& teilnDB,
+                         TOwnTable& teilnStDB) {
+    TLostRunners lost;
+    std::set<int> clubs{BckClubNr};
+    for (TRecordReader club(clubDB, QStringList{Club::ClubNr}); club.Next();) {
+        clubs.insert(club.Value(0).toInt());
+    }
+    std::map<int, int> legs{{ReserveKatNr, 1}}; // a damaged class has no number that can be right
     for (TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::AnzL}); kat.Next();) {
-        if (kat.Value(1).toInt() <= MaxLegs) legs[kat.Value(0).toInt()] = kat.Value(1).toInt();
+        const int anzL = kat.Value(1).toInt();
+        legs[kat.Value(0).toInt()] = anzL <= MaxLegs ? anzL : 1;
     }
     std::map<int, int> open; // legs without a runner, by team
-    for (TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr}); team.Next();) {
-        const auto kat = legs.find(VarToInt(team.Value(1)));
+    TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr});
+    while (team.Next()) {
+        const int katNr = VarToInt(team.Value(1)), clubNr = VarToInt(team.Value(2));
+        const auto kat = legs.find(katNr);
         open[team.Value(0).toInt()] = kat == legs.end() ? 1 : kat->second;
+        if (katNr > 0 && kat == legs.end()) lost.Kats.insert(katNr);
+        if (clubNr > VakantClubNr && !clubs.contains(clubNr)) lost.Clubs.insert(clubNr);
     }
-    TLostRunners lost;
     TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name,
                                                 TeilnSt::Vorname, TeilnSt::ChipNr});
     while (runner.Next()) {
@@ -38,14 +48,23 @@ static TLostRunners Find(TOwnTable& katDB, TOwnTable& teilnDB, TOwnTable& teilnS
         }
     }
     std::erase_if(open, [](const auto& team) { return team.second <= 0; });
-    if (open.empty()) return lost;
-    TOwnTable clubDB(TKarteiTable(teilnDB.DatabaseName(), Club::Table));
     for (const int idNr : open | std::views::keys) {
         if (teilnDB.Locate(Teiln::IdNr, idNr)) {
             lost.Teams[idNr] = GetStaffelText(teilnDB, clubDB).simplified();
         }
     }
     return lost;
+}
+
+QStringList TLostRunners::GroupLines() const {
+    QStringList lines;
+    for (const auto& [numbers, text] : {std::pair(&Kats, "Diese Kategorien von Staffeln fehlen"),
+                                        {&Clubs, "Diese Vereine von Staffeln fehlen"}}) {
+        QStringList texts;
+        for (const int number : *numbers) texts += QString::number(number);
+        if (!texts.empty()) lines += MLText(text) + ": " + texts.join(", ");
+    }
+    return lines;
 }
 
 QStringList TLostRunners::Lines() const {
@@ -58,14 +77,15 @@ QStringList TLostRunners::Lines() const {
 }
 
 TLostRunners FindLostRunners(const QString& wkVerz) {
-    TOwnTable katDB(TKarteiTable(wkVerz, Kat::Table)), teilnDB(TKarteiTable(wkVerz, Teiln::Table)),
+    TOwnTable katDB(TKarteiTable(wkVerz, Kat::Table)), clubDB(TKarteiTable(wkVerz, Club::Table)),
+        teilnDB(TKarteiTable(wkVerz, Teiln::Table)),
         teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
     for (TOwnTable* table : {&teilnDB, &teilnStDB}) table->ReadWhole();
-    if (Find(katDB, teilnDB, teilnStDB).IsEmpty()) return {};
+    if (Find(katDB, clubDB, teilnDB, teilnStDB).IsEmpty()) return {};
     // Another PC may just have stored a team.
-    const TTableTransaction nobodyWrites({&katDB, &teilnDB, &teilnStDB});
-    for (TOwnTable* table : {&katDB, &teilnDB, &teilnStDB}) table->Refresh();
-    return Find(katDB, teilnDB, teilnStDB);
+    const TTableTransaction nobodyWrites({&katDB, &clubDB, &teilnDB, &teilnStDB});
+    for (TOwnTable* table : {&katDB, &clubDB, &teilnDB, &teilnStDB}) table->Refresh();
+    return Find(katDB, clubDB, teilnDB, teilnStDB);
 }
 
 void TellLostRunners(const QString& wkVerz) {
@@ -81,14 +101,19 @@ void TellLostRunners(const QString& wkVerz) {
     if (const auto more = lines.size() - mostLines; more > 0) {
         lines = lines.first(mostLines) << MLText("und %1 weitere Staffeln").arg(more);
     }
+    const QStringList groups = lost.GroupLines();
+    const char* const wayOut =
+        groups.empty()
+            ? "Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."
+            : "Gibt es keine, dann legen Sie Kategorien und Vereine unter diesen Nummern neu an.";
     ShowFehler(nullptr,
-               MLText("Staffeln und Laeufer passen nicht zusammen: die Tabellen Teiln und TeilnSt "
-                      "sind nicht vom selben Stand.") +
-                   "\n\n" + lines.join('\n') + "\n\n" +
+               MLText("Die Daten passen nicht zusammen: die Tabellen des Wettkampfs sind nicht vom "
+                      "selben Stand.") +
+                   "\n\n" + (groups + lines).join('\n') + "\n\n" +
                    MLText("Das kommt vor, wenn der Ordner nur zum Teil kopiert ist oder noch "
                           "abgeglichen wird, und nach einem Stromausfall. Nehmen Sie die andere "
                           "Kopie oder eine Sicherung, bevor Sie etwas eingeben.") +
-                   '\n' + MLText("Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."));
+                   '\n' + MLText(wayOut));
 }
 
 void MendLostRunners(const QString& wkVerz, const TLostRunners& lost) {

@@ -1,17 +1,24 @@
-// Teams and runners that have lost each other. The program always stores them together: so their
-// tables are of two different days, as a half copied folder leaves them, or the end of one is gone.
+// Teams and runners that have lost each other, or their classes and clubs. The program never stores
+// them so: their tables are of different days, as a half copied folder leaves them, or the end of
+// one is gone.
 #pragma once
 
 #include <QStringList>
 
 #include <map>
+#include <set>
 
 struct TLostRunners {
     std::map<int, QString> Teams;       // that lack runners, by their numbers
     std::map<int, QStringList> Runners; // by the numbers of their teams, which aren't there
+    std::set<int> Kats, Clubs;          // numbers that teams have, and nothing else
 
-    bool IsEmpty() const { return Teams.empty() && Runners.empty(); }
-    QStringList Lines() const; // one for each team, translated
+    bool IsEmpty() const {
+        return Teams.empty() && Runners.empty() && Kats.empty() && Clubs.empty();
+    }
+    // Translated.
+    QStringList Lines() const;      // one for each team that a repair can mend
+    QStringList GroupLines() const; // the missing classes and clubs
 };
 // Failures are raised, such as a lock when there seem to be some: it is another PC's change then.
 TLostRunners FindLostRunners(const QString& wkVerz);

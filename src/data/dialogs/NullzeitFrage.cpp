@@ -25,10 +25,10 @@ static bool FrageGeplante(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
 }
 
 bool FrageNullzeit(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
-    const int count = nullzeit == wk.NullZeit ? 0
-                                              : StaffelnMitZiel(
-                                                    wk, [](int) { return true; }, 1);
-    if (count == 0) return nullzeit == wk.NullZeit || FrageGeplante(owner, wk, nullzeit);
+    if (nullzeit == wk.NullZeit || !wk.NzDatum.isValid()) return true; // it moves nothing
+    const int count = StaffelnMitZiel(
+        wk, [](int) { return true; }, 1);
+    if (count == 0) return FrageGeplante(owner, wk, nullzeit);
     return FrageNein(
         owner, "Nullzeit",
         MLText("%1 Staffeln haben bereits Zielzeiten. Diese behalten ihre Uhrzeit, die "

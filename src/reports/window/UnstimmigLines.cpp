@@ -8,8 +8,9 @@
 #include "reports/model/ZNReportWriter.h"
 
 void WriteUnstimmigkeiten(TZNReportWriter& writer, bool hasFehler) {
-    QStringList all;
-    for (const QString& line : FindLostRunners(AktWK()->aktWKVerz).Lines()) {
+    const TLostRunners lost = FindLostRunners(AktWK()->aktWKVerz);
+    QStringList all = lost.GroupLines();
+    for (const QString& line : lost.Lines()) {
         all += line + " (" + MLText("Reparieren") + ')';
     }
     for (const TUnstimmigkeit& each : FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()))) {

@@ -34,6 +34,23 @@ TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
     EXPECT_EQ(time("Kat", 1, "NotStartZ13"), "90");
 }
 
+TEST(Nullzeit, EnteredAgainAfterARepairItMovesNothing) {
+    const Competition wk = Competition::With();
+    AddRace(wk, "H21 AnzL=1\nAltdorf 30");
+    TQVWKDaten& daten = wk.Daten();
+    const auto enter = [&](const QDateTime& day, int nullzeit) {
+        daten.ReadWKCfg();
+        const int former = std::exchange(daten.NullZeit, nullzeit);
+        daten.NzDatum = day;
+        WriteNullzeit(daten, former, 0);
+        return RaceText(wk.Value("Teiln", 1, "Ziel1").toInt());
+    };
+    const QDateTime day = daten.NzDatum;
+    enter({}, daten.NullZeit); // as the repair leaves it
+    EXPECT_EQ(enter(day, 9 * Zeit::Stunde), "30");
+    EXPECT_EQ(enter(day, 8 * Zeit::Stunde), "90");
+}
+
 TEST(Nullzeit, ATeamThatAnotherPCEditsLeavesAllAsItWas) {
     const Competition wk = Competition::With();
     AddRace(wk, "H21 AnzL=1\nAltdorf 30\nBern 31");

@@ -1,6 +1,7 @@
 #include "finish/timing/log/FinishLog.h"
 
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/Nullzeit.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/chips/Devices.h"
@@ -138,6 +139,32 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_FALSE(Log.IsSendable(*Log.Row(1)));
     EXPECT_TRUE(Log.IsSendable(*Log.Row(6)));
     EXPECT_EQ(Log.Row(2)->FCode, LogFehler::None);
+}
+
+// By the clock of a PC that is behind, or typed so. On another day it may be a rehearsal.
+TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
+    TQVWKDaten& wk = Wk.Daten();
+    const QDateTime start = Begin.addSecs(3600);
+    const auto take = [&](int minutes, const QDateTime& read, int startNr) {
+        const TTakenTime time{minutes * Min, LogFlag::PCUhr, startNr, 1, read};
+        return Log.Row(Log.AppendFinishLog(time).IdNr)->FCode;
+    };
+    constexpr int before = 23 * 60 + 11;
+    EXPECT_EQ(take(before, start, 1), LogFehler::None);
+    wk.NzDatum = start.date().startOfDay();
+    wk.NullZeit = start.time().msecsSinceStartOfDay() / 10;
+    wk.WriteWKCfg(0);
+    EXPECT_EQ(take(before, start.addSecs(-49 * 60), 2), LogFehler::BeforeStart);
+    EXPECT_EQ(take(before, start.addSecs(11 * 60), 2), LogFehler::BeforeStart);
+    EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // through the night
+
+    // The race had begun an hour before.
+    EXPECT_EQ(Times(), "1391 - 1391");
+    const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
+    WriteNullzeit(wk, former, 0);
+    Log.Reload();
+    Log.CatchUp();
+    EXPECT_EQ(Times(), "1451 11 1451");
 }
 
 TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {

@@ -28,6 +28,17 @@ protected:
         Start();
         ASSERT_FALSE(AktWK());
     }
+    // It opens the competition, and says that.
+    void Restart(const QString& box) {
+        Stop();
+        SetErrorHandler(ShowInternalError);
+        Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
+        if (!box.isEmpty()) AnswerNextBox("OK");
+        Start();
+        EXPECT_THAT(ShownBoxes(), box.isEmpty() ? testing::Matcher<QStringList>(IsEmpty())
+                                                : ElementsAre(Has(box)));
+        ASSERT_TRUE(AktWK());
+    }
 };
 
 TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
@@ -124,18 +135,25 @@ TEST_F(Repair, NamesWhatWasLost) {
 }
 
 // As a half copied folder has them: one of the tables is last week's.
+TEST_F(Repair, NamesClassesAndClubsThatAreNotThere) {
+    const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
+    for (const auto& [table, field, fault] :
+         {std::tuple("Kat", "KatNr", "Diese Kategorien von Staffeln fehlen: "),
+          {"Club", "ClubNr", "Diese Vereine von Staffeln fehlen: "}}) {
+        Restart({});
+        Wk.Set("Teiln", team, {{field, 77}});
+        GetDefaultSession().DropConnections();
+        Restart(fault + QString("77"));
+        Competition::TValues group{{field, 77}};
+        if (QString(table) == "Kat") group.emplace_back("AnzL", 2);
+        Wk.Add(table, group);
+        GetDefaultSession().DropConnections();
+    }
+    Restart({});
+}
+
 TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
-    const auto restart = [&](const QString& box) {
-        Stop();
-        SetErrorHandler(ShowInternalError);
-        Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
-        if (!box.isEmpty()) AnswerNextBox("OK");
-        Start();
-        EXPECT_THAT(ShownBoxes(), box.isEmpty() ? testing::Matcher<QStringList>(IsEmpty())
-                                                : ElementsAre(Has(box)));
-        ASSERT_TRUE(AktWK());
-    };
-    restart({});
+    Restart({});
     for (const auto& [table, fault] : {std::pair("Teiln", "Meier 77, Moser: Die Staffel fehlt"),
                                        {"TeilnSt", "Neu: Laeufer fehlen"}}) {
         const QStringList files = TableFiles(Verz, table);
@@ -145,7 +163,7 @@ TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
         Wk.Set("TeilnSt", Wk.Find("TeilnSt", "StIdNr", team), {{"ChipNr", 77}});
         GetDefaultSession().DropConnections();
         for (int i = 0; i < files.size(); ++i) ReplaceFile(files[i], former[i]);
-        restart(fault);
+        Restart(fault);
         // The next team doesn't get the runners of the one that isn't there.
         if (QString(table) == "Teiln")
             EXPECT_EQ(Wk.AddTeam("H21", "B", {"Beck", "Wyss"}), team + 1);
@@ -153,7 +171,7 @@ TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
         auto* form = Open();
         Click(form->btn_Start);
         EXPECT_THAT(Log(form), testing::AllOf(Has(fault), testing::Not(Has("Kein Datensatz"))));
-        restart({});
+        Restart({});
         EXPECT_EQ(Wk.Count("TeilnSt"), 2 * Wk.Count("Teiln"));
     }
 }

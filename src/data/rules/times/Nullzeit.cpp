@@ -3,6 +3,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
@@ -25,6 +26,18 @@ void ShiftAll(TOwnTable& table, const char* fieldName, int by) {
     for (table.First(); !table.Eof(); table.Next()) {
         Shift(field, by);
         table.CheckBrowseMode();
+    }
+}
+
+// What came before the former zero time, and was put behind midnight, may be of the race now.
+void ShiftFinishLog(TOwnTable& log, const TRaceDay& race, int by) {
+    TField& zeit = log.FieldByName(FinishLog::Zeit);
+    for (log.First(); !log.Eof(); log.Next()) {
+        const QDateTime read = log.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
+        const bool isDayOff = IsTime(zeit) && zeit.AsInteger() + by >= Zeit::Tag &&
+                              race.IsBeforeNullzeit(zeit.AsInteger() + by, read);
+        Shift(zeit, isDayOff ? by - Zeit::Tag : by);
+        log.CheckBrowseMode();
     }
 }
 
@@ -70,14 +83,16 @@ void WriteShifted(TQVWKDaten& wk, int by, int context) {
         ShiftXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers, by);
     }
     ShiftAll(punches, SpPunch::WKZeit, by);
-    ShiftAll(finishLog, FinishLog::Zeit, by);
+    ShiftFinishLog(finishLog, TRaceDay(wk), by);
     transaction.Commit();
 }
 
 } // namespace
 
 void WriteNullzeit(TQVWKDaten& wk, int formerNullzeit, int context) {
-    const int by = formerNullzeit - wk.NullZeit;
+    // Without a date its former settings are lost, and the times count from that of the race.
+    const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
+    const int by = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (by == 0) return wk.WriteWKCfg(context);
     auto undo = qScopeGuard([&] { wk.NullZeit = formerNullzeit; });
     WriteShifted(wk, by, context);

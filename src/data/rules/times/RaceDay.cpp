@@ -42,6 +42,12 @@ int TRaceDay::ZeitAt(const QDateTime& moment) const {
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
 }
 
+bool TRaceDay::IsBeforeNullzeit(int zeit, const QDateTime& read) const {
+    constexpr int halfDay = Zeit::Tag / 2;
+    return zeit >= halfDay && zeit < Zeit::Keine && IsRaceTime(read) &&
+           zeit - RealZeitAt(read) > halfDay;
+}
+
 QDateTime TRaceDay::MomentAt(int zeit) const {
     const qint64 since = qint64(zeit) * 10;
     if (runsThroughChange_) return null_.addMSecs(since);

@@ -44,6 +44,9 @@ public:
     int RealZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
+    // That ZeitAt or people have put behind midnight, although it came half a day earlier than
+    // that: it was before the zero time.
+    bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
     // an hour after such a night's change, else 0.
     int StationsAhead(const QDateTime& moment) const;

@@ -8,6 +8,7 @@
 #include "data/rules/cards/HolderReader.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 #include "finish/manual/ManualResult.h"
@@ -123,8 +124,10 @@ int TLogTeams::Check(const TLogRow& row) const {
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
     // Without a handover it counts from the start of the class on, and the row warns of it.
     if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
-    const bool isEarly = row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && start >= zeit;
-    return isEarly ? LogFehler::BeforeStart : LogFehler::None;
+    const bool isEarly =
+        start >= zeit || (row.IsTaken() && TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit));
+    return row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && isEarly ? LogFehler::BeforeStart
+                                                                      : LogFehler::None;
 }
 
 int TLogTeams::LegFinish(const TLogRow& row) const {
