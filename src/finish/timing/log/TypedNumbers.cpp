@@ -106,9 +106,14 @@ private:
         if (!hasNumber) return;
         const TTypedNumber& typed = numbers_[std::size_t(number)];
         if (!IsHeld(typed) || typed.Time < 0) {
-            const bool isLast = number + 1 == int(numbers_.size());
+            // Two typed together may be one that was mistyped, and more are a group.
+            const auto isQuick = [&](int next) {
+                return next > 0 && next < int(numbers_.size()) &&
+                       numbers_[std::size_t(next)].At - numbers_[std::size_t(next - 1)].At <
+                           Corrects;
+            };
             const bool isCorrected =
-                !isLast && numbers_[std::size_t(number + 1)].At - typed.At < Corrects;
+                isQuick(number + 1) && !isQuick(number) && !isQuick(number + 2);
             double alone = isCorrected ? Corrected : Mistyped;
             if (!hasTime) {
                 const double waits = habit == Behind  ? WaitsBehind

@@ -49,11 +49,7 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) 
     const TTakenTime former = std::exchange(former_, {.Zeit = zeit, .Flags = flags});
     const bool isTwice =
         flags != LogFlag::Typed && flags == former.Flags && std::abs(zeit - former.Zeit) < twice;
-    if (isTwice) return {};
-    const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
-    const bool isOfGroup = fld_AssignStartnr->count() > 1; // that was typed before it came
-    for (TTyped& typed : typed_) typed.IsSure |= isOfGroup && typed.Runner == runner;
-    return runner;
+    return isTwice ? TStartNrListe::TEntry() : fld_AssignStartnr->Take();
 }
 
 bool TQVZielZeitnahmeBaseForm::IsFree(const TLogRow& row) const {
