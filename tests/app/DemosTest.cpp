@@ -13,6 +13,11 @@ namespace {
 class Demos : public ProgramTest {
 protected:
     void Restore() {
+        // Other tests copy a demo, and the copy would be taken for it.
+        const QDir data(AppCfg().aktDatenVerz);
+        for (const QString& copy : data.entryList({"Demo??*"}, QDir::Dirs)) {
+            QDir(data.filePath(copy)).removeRecursively();
+        }
         AnswerNextBox("Ja");
         Choose("miHilfeDemos");
     }
