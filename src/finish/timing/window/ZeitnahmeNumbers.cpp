@@ -6,6 +6,7 @@
 #include "platform/system/System.h"
 
 #include <ranges>
+#include <set>
 
 // As the space bar takes it.
 int TQVZielZeitnahmeBaseForm::ExactTime() {
@@ -95,16 +96,16 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     FollowTyped();
     if (typed_.empty()) return;
 
-    std::map<std::pair<int, int>, const TLogRow*> rows; // by time
+    std::set<std::pair<int, int>> rows; // by time
     for (const auto& [idNr, row] : log_.Rows()) {
         const bool isTypeds = std::ranges::find(typed_, idNr, &TTyped::IdNr) != typed_.end();
         const bool isLate = row.Zeit > typed_.front().At - before;
-        if (isTypeds || (isLate && IsFree(row))) rows.emplace(std::pair(row.Zeit, idNr), &row);
+        if (isTypeds || (isLate && IsFree(row))) rows.emplace(row.Zeit, idNr);
     }
     std::vector<int> times, idNrs;
-    for (const auto& [key, row] : rows) {
-        times.push_back(key.first);
-        idNrs.push_back(key.second);
+    for (const auto& [zeit, idNr] : rows) {
+        times.push_back(zeit);
+        idNrs.push_back(idNr);
     }
     const int now = ExactTime();
     std::vector<TTypedNumber> numbers;
@@ -143,13 +144,14 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     Correct([&] {
         for (const int idNr : changed) {
             freed_.insert(idNr);
-            log_.CancelAssignment(*log_.Row(idNr));
+            if (const TLogRow* const row = log_.Row(idNr)) log_.CancelAssignment(*row);
         }
         for (const std::size_t i : given) {
             const auto& [runner, at, idNr, isSure] = typed_[i];
             changed.push_back(idNr);
             freed_.remove(idNr);
-            log_.Assign(*log_.Row(idNr), runner.StartNr, runner.LNr);
+            const TLogRow* const row = log_.Row(idNr); // another PC may have deleted it
+            if (row) log_.Assign(*row, runner.StartNr, runner.LNr);
         }
         return true;
     });
