@@ -35,10 +35,13 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
                  &club = TeilnDB.FieldByName(Teiln::ClubNr);
     const QVariant own = fee.Value(), katNr = kat.Value();
     const bool isNew = TeilnDB.State() == dsInsert;
-    // A place that was vacant has none yet. Into another class a team takes only what was decided.
-    const bool isOpen =
-        isNew || (own.isNull() && club.OldValue().toInt() <= 0) ||
-        (kat.OldValue() != katNr && own.toDouble() == StartgelderOf(kat.OldValue()).Erstes);
+    // In another class a team stays late, or in time, and takes only along what was decided.
+    std::optional<TStartgeldArt> art;
+    if (!own.isNull() && kat.OldValue() != katNr) {
+        art = StartgelderOf(kat.OldValue()).ArtOf(own.toDouble());
+    }
+    // A place that was vacant has none yet.
+    const bool isOpen = isNew || (own.isNull() && club.OldValue().toInt() <= 0) || art;
     std::optional<double> amount = line.Amount(TeamFeld::Startgeld);
     // Where neither the list nor the class has a fee, it is what was paid.
     const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
@@ -53,16 +56,11 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const int lineKatNr =
         line.IsOwn() ? line.Int(TeamFeld::KatNr) : FindKatOfTeam(KatDB, line).value_or(0);
     KatDB.Locate(Kat::KatNr, katNr);
-    const bool isLeft = !isNew && lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
+    const bool isLeft = lineKatNr != katNr.toInt() && IsStartgeldOfKat(lineKatNr, stated);
     const TKatStartgelder asked = StartgelderOf(katNr);
-    // In another class a team stays late, or in time.
-    std::optional<TStartgeldArt> art;
-    if (!own.isNull() && kat.OldValue() != katNr) {
-        art = StartgelderOf(kat.OldValue()).ArtOf(own.toDouble());
-    }
-    // A portal that knows no late fee names the usual one, to which the surcharge is added.
-    const bool isUsual = (art ? art->MitZuschlag : UseStgAdd) && !line.IsOwn() && stated > 0 &&
-                         stated == asked.Erstes;
+    // Whoever knows no late fee names the usual one, to which the surcharge is added.
+    const bool isUsual = (art ? art->MitZuschlag : UseStgAdd) && (isNew || !line.IsOwn()) &&
+                         stated > 0 && stated == asked.Erstes;
     const bool isStated = amount && !isLeft && !isUsual;
     if (!isStated) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();

@@ -57,17 +57,26 @@ protected:
     }
     // The team 1 in the layout of our own lists.
     void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate,
-                   const char* clubNr = "1", const char* club = "Club 1") {
+                   const char* clubNr = "1", const char* club = "Club 1",
+                   const QByteArray& katNr = "") {
         QByteArrayList fields(31);
-        const QByteArray fee = QByteArray::number(Fees.at(kat));
-        for (const auto& [field, text] : std::map<int, QByteArray>{
-                 {3, "1"}, {14, clubNr}, {16, club}, {21, kat}, {30, fee}, {31, mark}}) {
+        const QByteArray fee = QByteArray::number(Fees.at(katNr.isEmpty() ? kat : "H21"));
+        for (const auto& [field, text] : std::map<int, QByteArray>{{3, "1"},
+                                                                   {14, clubNr},
+                                                                   {16, club},
+                                                                   {20, katNr},
+                                                                   {21, kat},
+                                                                   {30, fee},
+                                                                   {31, mark}}) {
             fields[field - 1] = text;
         }
         TImportHandler settings =
             Settings(2010015, CSV("QV0001_V12;\r\n" + fields.join(';') + ";\r\n"), "QV0001_V12");
         settings.ImportAction = action;
         settings.ImportIdentField = "EntryIdNr";
+        IniFile ini(settings.IniFilename);
+        ini.WriteBool("Import", "UseSurcharge", UseSurcharge);
+        ini.Save();
         Run<TQVRptMldImportForm>(settings);
     }
     void ClickPaid(int team) {
@@ -181,9 +190,24 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
         Import(Entry(1, "H21", -1) + Entry(2, "H21", -1), iaNeu);
         WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", "2"), {{"IstStartgeld", 54}});
         UseSurcharge = useSurcharge;
-        Import(Entry(1, "D21", -1) + Entry(2, "D21", -1));
+        const QString entries = Entry(1, "D21", -1) + Entry(2, "D21", -1);
+        Import(useSurcharge ? entries : QString(entries).replace("Amount", "Unknown"));
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), testing::ElementsAre("30", "45"))
             << useSurcharge;
+    }
+}
+
+// Somebody has typed names and class over a line of a team in H21.
+TEST_F(ListPayments, ANewTeamPaysForItsOwnClassAndEntersLate) {
+    WK.Daten().StgAdd = 50;
+    WK.Daten().WriteWKCfg(0);
+    const QByteArray katNr =
+        WK.Value("Kat", WK.Find("Kat", "KatKurz", "H21"), "KatNr").toByteArray();
+    for (const auto& [kat, account] :
+         std::map<const char*, const char*>{{"D21", "45 0"}, {"H21", "54 0"}}) {
+        UseSurcharge = true;
+        ImportOwn(kat, "0", iaNeu, "1", "Club 1", katNr);
+        EXPECT_EQ(Account(1), account);
     }
 }
 
