@@ -620,6 +620,31 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
 }
 
+// Key and station were tried before, and a mate has run with his card. He is still out.
+TEST_F(FinishLogRules, WhoHasStartedAfterAPunchHasNotFinishedWithIt) {
+    TQVWKDaten& wk = Wk.Daten();
+    wk.NzDatum = Begin.date().startOfDay();
+    wk.NullZeit = Begin.time().msecsSinceStartOfDay() / 10;
+    wk.WriteWKCfg(0);
+    const auto take = [&](int second, int team = -1) {
+        const int zeit = (second * Zeit::Sekunde + Zeit::Tag) % Zeit::Tag;
+        Log.AppendFinishLog({zeit, LogFlag::PCUhr, team, team > 0 ? 1 : -1, Begin.addSecs(second)});
+    };
+    const auto at = [&](int second) { return wk.NullZeit + second * Zeit::Sekunde; };
+    const auto punch = [&](int chipNr, int second) {
+        Log.MergeChipPunch({chipNr, 10, 0, at(second), false, Begin.addSecs(second)});
+    };
+    take(-192);
+    punch(12, 170);
+    take(186, 1);
+    punch(12, 192);
+    take(210, 2);
+    punch(21, 216);
+    TFinishLog::FollowCard({12, 0, 0, at(192)});
+    Log.CatchUp();
+    EXPECT_EQ(Times() + ", " + Times("Ziel2"), "3:06 3:30 -, - - -");
+}
+
 // There the number that is typed next is that of the last time.
 TEST_F(FinishLogRules, WhereAllTimesAreTakenByHandACardTakesNone) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});

@@ -124,8 +124,7 @@ int TLogTeams::Check(const TLogRow& row) const {
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
     // Without a handover it counts from the start of the class on, and the row warns of it.
     if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
-    const bool isEarly =
-        start >= zeit || (row.IsTaken() && TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit));
+    const bool isEarly = start >= zeit || TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit);
     return row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && isEarly ? LogFehler::BeforeStart
                                                                       : LogFehler::None;
 }
