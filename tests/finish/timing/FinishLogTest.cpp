@@ -620,6 +620,22 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
 }
 
+// The beam has missed him. Another number is typed into his row after his card has been read.
+TEST_F(FinishLogRules, WhoseWorkedOutTimeGoesToAnotherGetsItAgain) {
+    Take(20);
+    Punch(31, 20);
+    Punch(21, 30);
+    Take(40);
+    Punch(32, 40);
+    ASSERT_EQ(Rows(), "20 3/1 @20, ~ 2/1 @30, 40 3/2 @40");
+    Wk.Add("Chip",
+           {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 21}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
+    Log.Reload();
+    Log.Assign(std::next(Log.Rows().begin())->second, 1, 1);
+    EXPECT_EQ(Rows(), "20 3/1 @20, 29:59 1/1, 40 3/2 @40, ~ 2/1 @30");
+    EXPECT_EQ(Times(), "29:59 ~ 20");
+}
+
 // Key and station were tried before, and a mate has run with his card. He is still out.
 TEST_F(FinishLogRules, WhoHasStartedAfterAPunchHasNotFinishedWithIt) {
     TQVWKDaten& wk = Wk.Daten();

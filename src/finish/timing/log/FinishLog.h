@@ -230,7 +230,7 @@ private:
     bool IsFoundByChip(const TLogRow& row) noexcept;
     const TLogRow* PunchFor(const TLogRow& time) const;
     TChange FreePunch(const TLogRow& former) const;
-    void MovePunches(TChanges& changes) const;
+    void MovePunches(TChanges& changes);
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;

@@ -262,10 +262,14 @@ TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
 }
 
 // The first change gives a time to somebody, by hand: his own punch comes to it.
-void TFinishLog::MovePunches(TChanges& changes) const {
+void TFinishLog::MovePunches(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
-    if (!former.IsTaken()) return; // then it says whose the punch is
+    if (!former.IsTaken()) {
+        // It says whose the punch is, unless a read card does.
+        if (former.IsOfRunner(time) || isNotfall_ || !Teams.HasRun(former)) return;
+        time.ChipCnt |= LogFlag::Typed;
+    }
     const TLogRow* const own = PunchFor(time);
     const bool hadPunch = former.StartNr > 0 && former.ChipStempel < Zeit::Keine;
     if (hadPunch && !former.IsOfRunner(time)) {
