@@ -1249,6 +1249,13 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersAChipSaysWhoItWas) {
     }
     EXPECT_EQ(Rows(), "30 1/102 @30, 32 1/101 @32, 34 2/101 @34");
     EXPECT_EQ(Times(), "30 34 -");
+
+    // Also of a time with a typed number.
+    Wk.Add("TeilnSt", {{"StIdNr", 3}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 35}});
+    for (const int minutes : {36, 37}) Take(minutes, 3, 1);
+    for (const auto& [minutes, chipNr] : {std::pair(37, 31), {36, 35}}) Punch(chipNr, minutes);
+    EXPECT_EQ(Rows(), "30 1/102 @30, 32 1/101 @32, 34 2/101 @34, 36 3/101 @36, 37 3/102 @37");
+    EXPECT_EQ(Times(), "30 34 36");
 }
 
 // Nobody was entered when he came in, so he had only that place. Then Huber took the leg over.

@@ -235,6 +235,7 @@ private:
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
+    void ChooseRunner(std::vector<TChipOwner>& owners, const TLogRow& punch);
     TPunchTimes LastTimes(const QDateTime& now = {}, bool isPast = false) const;
     int ZeitOf(const TLogRow& row) const;
     int WayOf(const TLogRow& pair) const;

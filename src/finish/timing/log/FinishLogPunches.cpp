@@ -153,6 +153,22 @@ static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
+// On a leg that several run the typed number leaves it open who it was.
+void TFinishLog::ChooseRunner(std::vector<TChipOwner>& owners, const TLogRow& punch) {
+    const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
+    if (!owner) return;
+    const int ahead = LastTimes().ClockAhead(punch).value_or(0);
+    std::optional<TLogRow> own;
+    int least = LateForNumber;
+    for (const auto& [idNr, row] : rows_) {
+        if (row.FCode != LogFehler::XtraOpen || !owner->Has(row) || !IsOfRace(row)) continue;
+        const int late = std::abs(Between(row.Zeit + wk_.NullZeit, punch.ChipStempel) - ahead);
+        if (late < least) own = row;
+        least = std::min(least, late);
+    }
+    if (own) Assign(*own, owner->StartNr, owner->LNr, true);
+}
+
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
     std::vector<TChipOwner> owners;
@@ -172,6 +188,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     TLogRow row;
     row.Lesezeit = punch.Lesezeit;
     Put(punch, row);
+    ChooseRunner(owners, row);
     bool isOwn = false;
     int ahead = 0;
     InTransaction([&] {
