@@ -9,13 +9,18 @@ namespace {
 
 class TEventReader : public TXMLImportIOF {
 public:
-    using TXMLImportIOF::TXMLImportIOF;
+    TEventReader(const QString& fileName, const QString& tempFolder) : TXMLImportIOF(tempFolder) {
+        TZNXmlScanner scanner;
+        scanner.LoadFromFile(FindPath(fileName));
+        scanner.Execute(*this);
+    }
 
-    QString Name, FirstDay, LastDay; // a cup runs for months
+    QString Created, Name, FirstDay, LastDay; // a cup runs for months
 
 private:
     TChildren BeginList(const TTag& root) override {
         if (!root.Is("EntryList")) Abort();
+        Created = root["createTime"];
         return &TEventReader::InList;
     }
     TChild InList(const TTag& tag) {
@@ -36,14 +41,15 @@ private:
 
 QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate day) {
     constexpr int FarDays = 14;
-    TEventReader reader(tempFolder);
-    TZNXmlScanner scanner;
-    scanner.LoadFromFile(FindPath(fileName));
-    scanner.Execute(reader);
+    const TEventReader reader(fileName, tempFolder);
     const QDate first = XMLStrToDate(reader.FirstDay);
     const QDate last = reader.LastDay.isEmpty() ? first : XMLStrToDate(reader.LastDay);
     if (!day.isValid() || !first.isValid() || !last.isValid()) return {};
     if (day >= first.addDays(-FarDays) && day <= last.addDays(FarDays)) return {};
     const QString name = reader.Name.isEmpty() ? QString() : reader.Name + ", ";
     return name + first.toString(GetUserLocale().ShortDateFormat);
+}
+
+QDateTime ListTimeOf(const QString& fileName, const QString& tempFolder) {
+    return XMLStrToDateTime(TEventReader(fileName, tempFolder).Created);
 }

@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -161,22 +162,34 @@ static const char* WhatHappens(int action) {
     }
 }
 
+// The time of the last list, beside what it has said of the teams.
+static constexpr int ListTimeCommand = 2011, NoTeam = INT_MAX;
+
 // What is wrong with the file is told by the run.
-QString TOLRptImportBaseForm::OtherEvent() {
-    QString event;
-    if (!HasEntries || !IsXMLImport()) return event;
-    TryImport({},
-              [&] { event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date()); });
-    return event;
+QString TOLRptImportBaseForm::Doubts() {
+    QString doubts;
+    if (!HasEntries || !IsXMLImport()) return doubts;
+    TryImport({}, [&] {
+        const QString event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date());
+        if (!event.isEmpty()) {
+            doubts = MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) + '\n';
+        }
+        const TLastLines::TTeams last = TLastLines(AktWK()->aktWKVerz, ListTimeCommand).All();
+        const QString former = last.empty() ? QString() : last.begin()->second.value(0);
+        const QDateTime made = ListTimeOf(ImportDateiname, XMLFolder()),
+                        formerMade = XMLStrToDateTime(former);
+        if (!made.isValid() || !formerMade.isValid() || made >= formerMade) return;
+        doubts += MLText("Die Datei ist vom %1, und die zuletzt importierte vom %2.")
+                      .arg(MomentText(made), MomentText(formerMade)) +
+                  '\n';
+    });
+    return doubts;
 }
 
-bool TOLRptImportBaseForm::Ask(QString question, bool isHarmless) {
-    if (const QString event = OtherEvent(); !event.isEmpty()) {
-        question.prepend(MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) +
-                         '\n');
-        isHarmless = false;
-    }
-    return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, question);
+bool TOLRptImportBaseForm::Ask(const QString& question, bool isHarmless) {
+    const QString doubts = Doubts();
+    isHarmless &= doubts.isEmpty();
+    return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, doubts + question);
 }
 
 bool TOLRptImportBaseForm::AskUsual() {
@@ -487,7 +500,14 @@ void TOLRptImportBaseForm::TellUnread() {
 }
 
 void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
-    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] { lines.Save(); });
+    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] {
+        lines.Save();
+        if (!HasEntries || !IsXMLImport()) return;
+        const QDateTime made = ListTimeOf(ImportDateiname, XMLFolder());
+        TLastLines::Change(AktWK()->aktWKVerz, ListTimeCommand, [&](TLastLines& last) {
+            if (made.isValid()) last.Keep(NoTeam, {DateTimeToXMLStr(made)});
+        });
+    });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }
 

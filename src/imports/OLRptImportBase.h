@@ -187,8 +187,8 @@ protected:
     void WriteAll() override;
 
 private:
-    bool Ask(QString question, bool isHarmless = false);
-    QString OtherEvent(); // whose entries the file has, if they aren't ours
+    bool Ask(const QString& question, bool isHarmless = false);
+    QString Doubts(); // whether the file is of another event, or older than the last one
     bool AskUsual();
     bool TakesAll() const; // also what is no news
     bool LockTables();

@@ -358,6 +358,21 @@ TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
     }
 }
 
+TEST_F(EntryImport, AnOlderListIsNoticed) {
+    const auto list = [](const QByteArray& made) {
+        return QByteArray(Entries3).replace("<EntryList ",
+                                            "<EntryList createTime=\"" + made + "\" ");
+    };
+    Import(XML(list("2024-04-20T08:00:00+02:00")));
+    Import(XML(list("2024-04-27T08:00:00+02:00")));
+    EXPECT_FALSE(ShownBoxes().last().contains("importierte"));
+    const QStringList before = Everything();
+    AnswerNextBox("Enter");
+    Open<TQVRptMldImportForm>(Settings(Code, XML(list("2024-04-20T08:00:00+02:00"))));
+    EXPECT_TRUE(ShownBoxes().last().contains("importierte"));
+    EXPECT_EQ(Everything(), before);
+}
+
 TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     Import(XML(Entries3), iaNeu);
     WK.Set("TeilnSt", 1, {{"ChipNr", 4711}, {"MietChip", false}});
