@@ -39,7 +39,8 @@ TEST_F(Clubs, ASecondPaymentComesOnTopOfTheFirst) {
     const struct {
         const char *Typed, *Answer;
         double Paid;
-    } cases[] = {{"58", "Ja", 102}, {"58", "Nein", 58}, {"102", nullptr, 102}, {"0", nullptr, 0}};
+    } cases[] = {{"58", "Enter", 102}, {"58", "Nein", 58},    {"40", "Enter", 40},
+                 {"40", "Ja", 84},     {"102", nullptr, 102}, {"0", nullptr, 0}};
     for (const auto& [typed, answer, paid] : cases) {
         wk.Set("Club", Altdorf, {{"SG1", 44.0}});
         window->ClClubDB.Refresh();

@@ -134,6 +134,77 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
+// No card is read. Those of the second leg are hers only once her start is known.
+TEST_F(MovedCards, ATeamIsEnteredWithItsCardsBehindTheFinish) {
+    Finish("91 @30");
+    Finish("92 @60");
+    Punches.FollowCards();
+    for (const int leg : {2, 1}) Wk.Set("TeilnSt", leg, {{"ChipNr", 8000090 + leg}});
+    Punches.FollowCards();
+    EXPECT_EQ(Legs(A, 3) + ", " + StartOf(A, 3), "30 60 -, 60");
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53");
+}
+
+TEST_F(MovedCards, TheFirstOfTwoPunchesCameBeforeHeWasEntered) {
+    Finish("99 @30");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
+    Punches.Store(std::vector<TOnlineStempelRec>{
+        {"PC", OpTyp::Control, 33, 8000099, 0, 10 * Zeit::Stunde + RaceTime("25")}});
+    Punches.FollowCards();
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
+}
+
+TEST_F(MovedCards, MatesWereEnteredWithEachOthersCards) {
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000012}});
+    Wk.Set("TeilnSt", 2, {{"ChipNr", 8000011}});
+    Finish("11 @30");
+    Finish("12 @60");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000011}});
+    Wk.Set("TeilnSt", 2, {{"ChipNr", 8000012}});
+    Punches.FollowCards();
+    EXPECT_EQ(Legs(A, 3) + ", " + StartOf(A, 3), "30 60 -, 60");
+    EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53");
+}
+
+// Nobody is entered with the number that he had by mistake.
+TEST_F(MovedCards, HisFinishTakesThePlaceOfAnotherOnes) {
+    Finish("11 @30");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000015}});
+    Punches.FollowCards();
+    EXPECT_EQ(Legs(A, 1), "30");
+    Finish("15 @40");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
+    EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23 1-1:21@40 1-1:33@33");
+}
+
+TEST_F(MovedCards, ANumberTypedByMistakeLosesWhatItHasBrought) {
+    const auto enter = [&](const char* finish, int chipNr) {
+        if (*finish) Finish(finish);
+        Wk.Set("TeilnSt", 1, {{"ChipNr", chipNr}});
+        Punches.FollowCards();
+        return Legs(A, 1) + ' ' + StartOf(A, 2);
+    };
+    EXPECT_EQ(enter("99 @30", 8000099), "30 30");
+    EXPECT_EQ(enter("", 8000098), "- -");
+    EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
+    EXPECT_EQ(enter("", 8000099), "30 30");
+}
+
+TEST_F(MovedCards, TheirNumbersAreExchangedBehindTheFinish) {
+    Finish("11 @30");
+    Finish("21 @32");
+    const auto exchange = [&](int a, int b) {
+        Wk.Set("TeilnSt", 1, {{"ChipNr", a}});
+        Wk.Set("TeilnSt", 4, {{"ChipNr", b}});
+        TPunchIntake(Wk.Daten()).FollowCards();
+        return Legs(A, 1) + ' ' + Legs(B, 1);
+    };
+    EXPECT_EQ(exchange(8000021, 8000011), "32 30");
+    EXPECT_EQ(exchange(8000011, 8000021), "30 32");
+    Read("11 31 32 33 @30"); // a run stays until the official says otherwise
+    EXPECT_EQ(exchange(8000021, 8000011), "30 32");
+}
+
 // The reserve team that had it goes.
 TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
     Unassign(Run("11 31 32 33 @30"));

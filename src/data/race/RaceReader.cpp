@@ -125,7 +125,8 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
     for (TRecordReader card(chipDB, fields); card.Next();) {
         if (card.Value(1).toInt() != 1) continue;
         if (!IsReadCard(card.Value(2).toInt(), card.Value(3).toInt())) continue;
-        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime()};
+        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime(),
+                                                          card.Value(3).toInt()};
         if (!withDetails) continue;
         read.ZielTag = VarToInt(card.Value(5));
         read.ZielZeit = ZeitOf(card.Value(6));
@@ -193,9 +194,21 @@ TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
             value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
 }
 
+using TCardOwners = QMultiHash<int, TRaceStart>; // by card
+
+static TCardOwners OwnersOf(const TRace& race) {
+    TCardOwners owners;
+    for (const auto& [idNr, team] : race.Teams) {
+        for (const TRaceRunner& runner : team.Runners) {
+            if (runner.ChipNr > 0) owners.insert(runner.ChipNr, {&team, &runner});
+        }
+    }
+    return owners;
+}
+
 // Who has the card now may have been entered with it only behind the punch, which is his if it can
 // be of his run. False when it stays with whom it is stored for.
-static bool GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& owners) {
+static bool GiveToOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch given = punch;
     const auto [begin, end] = owners.equal_range(punch.ChipNr);
@@ -203,7 +216,8 @@ static bool GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& ow
         const int leg = runner->Leg(), start = team->Leg(leg).Start;
         if (team->IdNr == punch.StIdNr && leg == punch.LNr) return false;
         const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + SameRun;
-        if (!isOfRun || start <= latest) continue;
+        const bool hadOther = runner->IsChipRead && runner->KartenNr != punch.ChipNr;
+        if (!isOfRun || hadOther || start <= latest) continue;
         latest = start;
         given.StIdNr = team->IdNr;
         given.LNr = leg;
@@ -211,13 +225,18 @@ static bool GiveToOwner(TRacePunch& punch, const QMultiHash<int, TRaceStart>& ow
     return std::exchange(punch, given) != given;
 }
 
-static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
-    QMultiHash<int, TRaceStart> owners; // by card
-    for (const auto& [idNr, team] : race.Teams) {
-        for (const TRaceRunner& runner : team.Runners) {
-            if (runner.ChipNr > 0) owners.insert(runner.ChipNr, {&team, &runner});
-        }
+std::set<int> PunchesOfNewOwners(const TRace& race, TDataSet& spPunchDB) {
+    const TCardOwners owners = OwnersOf(race);
+    std::set<int> rows;
+    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
+        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+        if (GiveToOwner(punch, owners)) rows.insert(punch.IdNr);
     }
+    return rows;
+}
+
+static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
+    const TCardOwners owners = OwnersOf(race);
     std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
         TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });

@@ -38,6 +38,7 @@ QString TVerluste::Text() const {
         {"1 Zahlung", "%1 Zahlungen"},
         {"1 Sondergebuehr", "%1 Sondergebuehren"},
         {"1 Startnummer", "%1 Startnummern"},
+        {"1 Startgeld", "%1 Startgelder"},
         {"1 Kombination", "%1 Kombinationen"},
         {"1 Verein", "%1 Vereine"},
         {"1 Adresse", "%1 Adressen"},

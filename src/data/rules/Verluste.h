@@ -23,6 +23,7 @@ public:
         Zahlungen,
         Sondergebuehren,
         Startnummern,
+        Startgelder,
         Kombinationen, // forks of runners
         Vereine,
         Adressen, // of clubs and runners who come back without them

@@ -82,7 +82,10 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         now.Gebucht = was.Gebucht;
         now.Gezahlt = was.Of(now.Bezahlt, now.Startgeld, now.Summe);
     }
-    if (was.Bezahlt && team.PaysMore) now.Gezahlt += std::max<TCents>(now.Summe - was.Summe, 0);
+    const TCents named = now.Summe - now.Startgeld + team.Fee.value_or(now.Startgeld);
+    if (was.Bezahlt && team.PaysMore && now.Summe > was.Summe) {
+        now.Gezahlt = std::max(now.Gezahlt, std::min(now.Gezahlt + now.Summe - was.Summe, named));
+    }
     if (team.Fee && now.Bezahlt && !was.Bezahlt) {
         now.Gezahlt = std::max(was.Gezahlt, now.Gezahlt - now.Startgeld + *team.Fee);
         now.Bezahlt = now.Gezahlt >= now.Startgeld;

@@ -16,9 +16,10 @@ TFacts TeamFacts(TDataSet& teilnDB, TDataSet& teilnStDB) {
         }
     };
     std::vector<std::pair<TVerluste::TArt, QString>> fields{
-        {TVerluste::Startnummern, Teiln::StartNr}, {TVerluste::Kategorien, Teiln::KatNr},
-        {TVerluste::Vereine, Teiln::ClubNr},       {TVerluste::AKAngaben, Teiln::AKKen},
-        {TVerluste::Ergebnisse, Teiln::GutZeit},   {TVerluste::Ergebnisse, Teiln::StrafZeit}};
+        {TVerluste::Startnummern, Teiln::StartNr}, {TVerluste::Startgelder, Teiln::IstStartgeld},
+        {TVerluste::Kategorien, Teiln::KatNr},     {TVerluste::Vereine, Teiln::ClubNr},
+        {TVerluste::AKAngaben, Teiln::AKKen},      {TVerluste::Ergebnisse, Teiln::GutZeit},
+        {TVerluste::Ergebnisse, Teiln::StrafZeit}};
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         for (const QString& field : {Teiln::Start(lNr), Teiln::Ziel(lNr), Teiln::NCKen(lNr)}) {
             fields.emplace_back(TVerluste::Ergebnisse, field);

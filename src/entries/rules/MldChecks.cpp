@@ -335,13 +335,15 @@ void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTa
 void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKDaten& wk) {
     TField& paid = clubDB.FieldByName(Club::SG(1));
     const double before = paid.OldValue().toDouble(), typed = paid.AsFloat();
-    if (before <= 0 || typed <= 0 || typed == before ||
-        ToCents(typed) > OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr))) {
-        return;
-    }
+    if (before <= 0 || typed <= 0 || typed == before) return;
+    const TCents rest = OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr)) - ToCents(typed);
+    if (rest < 0) return;
     const auto text = [](double amount) { return BetragFeldToRptStr(amount); };
-    const QString question = MLText("Der Verein hatte schon %1 bezahlt. Kommen %2 dazu?");
-    if (check.Frage("Bezahlt", question.arg(text(before), text(typed)), false)) {
+    const QString question =
+        MLText("Der Verein hatte schon %1 bezahlt. Kommen %2 dazu?").arg(text(before), text(typed));
+    // Just what was open is a payment. Another amount may well correct the former one.
+    if (rest == 0 ? check.Frage("Bezahlt", question, false)
+                  : check.FrageNein("Bezahlt", question)) {
         paid.SetValue(before + typed);
     }
 }

@@ -235,6 +235,7 @@ TEST_F(ListPayments, AMarkThatComesLaterPaysTheRest) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 30 X");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "X"), "36 36 X");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(import("D21", "X"), "30 36 X");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(import("H21", "X"), "36 36 X"); // and no more
 }
 
 // The desk has agreed another one, or the team came late.
@@ -247,6 +248,16 @@ TEST_F(ListPayments, AMarkPaysTheFeeThatItsListNames) {
             EXPECT_EQ(Account(1), account);
         }
     }
+}
+
+// The class has become dearer since it was written.
+TEST_F(ListPayments, TheQuestionNamesFeesThatOurOwnListBringsBack) {
+    ImportOwn("H21", "X", iaNeu);
+    WK.Set("Kat", WK.Find("Kat", "KatKurz", "H21"), {{"Startgeld", 45}});
+    WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", 1), {{"IstStartgeld", 45}});
+    ImportOwn("H21", "X");
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Startgeld."));
+    EXPECT_EQ(Account(1), "36 36 X");
 }
 
 // It was exported with the mark of a team that owes more since.
