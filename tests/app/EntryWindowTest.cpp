@@ -12,6 +12,8 @@ class Entries : public ProgramTest {
 protected:
     void OpenEntries(TLanguage language = German) {
         Start(language);
+        AktWK()->NzDatum = QDateTime::currentDateTime();
+        AktWK()->WriteWKCfg(0);
         Window = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
         ASSERT_TRUE(Window);
     }

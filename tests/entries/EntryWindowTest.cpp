@@ -205,3 +205,14 @@ TEST_F(EntryWindow, ColumnsSuitTheKindOfEntries) {
                                         : "IdNr KatNr StBez ClubNr IstStartgeld");
     }
 }
+
+TEST_F(EntryWindow, LastYearsEventSaysThatItIsOver) {
+    for (const int days : {0, 365}) {
+        wk.Daten().NzDatum = QDateTime::currentDateTime().addDays(-days);
+        wk.Daten().WriteWKCfg(0);
+        Open();
+        const QWidget* const notice = FindPart(window, "ZNMessageDlgForm");
+        EXPECT_EQ(notice != nullptr, days > 0);
+        Free();
+    }
+}

@@ -3,11 +3,14 @@
 
 #include "chips/driver/ChipTreiber.h"
 #include "data/rules/names/NoName.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBTables.h"
+#include "platform/system/System.h"
 
 void TQVMldTeilnehmerForm::InitForm() {
     TBaseWorkForm::InitForm();
@@ -115,6 +118,17 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     ShowPanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
+    TellOver();
+}
+
+// Last year's event often has the same name. Once is enough for who corrects its results.
+void TQVMldTeilnehmerForm::TellOver() {
+    static QString told;
+    const TQVWKDaten& wk = *AktWK();
+    if (!TRaceDay(wk).IsOver(QDateTime::currentDateTime()) || told == wk.aktWKVerz) return;
+    told = wk.aktWKVerz;
+    const QString date = wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+    ShowNotiz(this, windowTitle(), MLText("Dieser Wettkampf ist vorbei: %1.").arg(date));
 }
 
 void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {

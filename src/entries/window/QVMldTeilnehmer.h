@@ -125,6 +125,7 @@ protected:
     void AfterCreate() override;
     void AfterShow() override;
     void AfterVisible() override;
+    void TellOver();
     void CloseQuery(bool& canClose) override;
     void BeforeClose() override;
     void CloseTables() override;

@@ -27,6 +27,7 @@ class EntryTest : public WorkWindowTest<TEntryWindow> {
 protected:
     EntryTest() : wk(Competition::With()) {
         wk.Daten().ChipOptions.ChipOptionsOK = true;
+        wk.Daten().NzDatum = QDateTime::currentDateTime();
         wk.Daten().WriteWKCfg(0);
         AppCfg().LastArchivVerz.clear();
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
