@@ -28,8 +28,7 @@ protected:
     // Returns the new lines, or the mark.
     QStringList Enter(const char* code, const char* startNr, const char* leg, const char* time) {
         Click(Window->fld_CodeNr);
-        Press(Window, "Ctrl+A", code, "Enter", startNr, "Enter", leg, "Enter", "Del", time,
-              "Enter");
+        Press(Window, "Ctrl+A", code, "Enter", startNr, "Enter", leg, "Enter", time, "Enter");
         const QString mark = Mark(Window);
         return mark.isEmpty() ? NewLines(Window)
                               : QStringList{Window->focusWidget()->objectName() + ": " + mark};
@@ -48,9 +47,12 @@ TEST_F(ManualPunch, IsTypedReplacedAndDeleted) {
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41"));
     EXPECT_NE(Wk.Find("SpPunch", "CodeNr", 31), 1); // the server sends new rows on
     Picture(Window, "ManualPunch");
-    EXPECT_THAT(Enter("31", "1", "2", ""),
+    Press(Window, "Enter", "Enter", "Enter"); // the time was only meant for the one before
+    EXPECT_EQ(Mark(Window), "Eingabe fehlt. <-> loescht die gespeicherte Zeit");
+    EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41"));
+    EXPECT_THAT(Enter("31", "1", "2", "-"),
                 ElementsAre("31 1 2 A2 A H21", "*** alte Zwischenzeit: 10:41:00 41:00"));
-    EXPECT_THAT(Enter("31", "1", "2", ""),
+    EXPECT_THAT(Enter("31", "1", "2", "-"),
                 ElementsAre("fld_Ziel: Kein Funkstempel mehr zu loeschen"));
     EXPECT_THAT(StoredPunches(Wk), IsEmpty());
 }
@@ -79,7 +81,7 @@ TEST_F(ManualPunch, AFinishIsOfficialWhereTheCompetitionSaysSo) {
     EXPECT_EQ(StartOf(1, 3), "-");
     EXPECT_THAT(Enter("21", "1", "3", "12:00:00"),
                 ElementsAre("op_Finish 1 3 A3 A H21 12:00:00 ***Neustart"));
-    Enter("21", "1", "1", "");
+    Enter("21", "1", "1", "-");
     EXPECT_EQ(Legs(1, 3), "- 60 120");
     EXPECT_EQ(StartOf(1, 2), "-");
 }
@@ -91,7 +93,7 @@ TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
     Wk.Set("SpPunch", AddPunch(Wk, "A", 0, 31, "39", 12), {{"StIdNr", 0}});
     Enter("31", "1", "2", "10:41:00");
     EXPECT_THAT(StoredPunches(Wk), UnorderedElementsAre("1/2 31:0 41", "1/3 31:0 70"));
-    Enter("31", "1", "2", "");
+    Enter("31", "1", "2", "-");
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/3 31:0 70"));
 }
 

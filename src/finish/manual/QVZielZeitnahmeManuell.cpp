@@ -28,7 +28,6 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
                         .Help = 5210},
                        "Zielzeit") {
     spReportLeft->SetCaption("Zielzeiten");
-    fld_Ziel->setToolTip("<-> leert dieses Feld");
     fld_NcKen = AddLabeled<TZNCombobox>(BottomPanel, "fld_NcKen", "Wertung",
                                         "<+> fuehrt hierher, <0> bis <9> waehlen die Wertung");
     fld_NcKen->setFixedWidth(130);
@@ -38,7 +37,6 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     setTabOrder(fld_Ziel, fld_NcKen);
     // The result code of the entry before stands there still. Who types a time hasn't meant it.
     Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] {
-        isZielTyped_ = true;
         if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
     });
     // Also "OK" where it stands already.
@@ -54,8 +52,7 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
     Tickets.Start();
 }
 
-// Enter in the time saves, so the numeric keypad needs a way of its own to the result code, and one
-// to be rid of the time of the entry before.
+// Enter in the time saves, so the numeric keypad needs a way of its own to the result code.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
     if (IsEnter(*e) && BottomPanel->isAncestorOf(focusWidget())) {
@@ -63,11 +60,6 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     }
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
         if (!IsEditFormatFehler(focusWidget())) fld_NcKen->setFocus();
-        return true;
-    }
-    if (key == Qt::Key_Minus && fld_Ziel->hasFocus()) {
-        fld_Ziel->SetWert(Zeit::Keine);
-        isZielTyped_ = true;
         return true;
     }
     if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {
@@ -90,21 +82,20 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 
 // --- An entry ---
 
-// Enter means the field in which it was pressed.
 TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
     TManualResult typed;
-    if (isZielTyped_ || !isByNCKen_) typed.Ziel = TypedZeit(alt.Start);
+    if (IsZielTyped()) typed.Ziel = TypedZeit(alt.Start);
     if (isNCKenChosen_ || isByNCKen_) typed.NCKen = fld_NcKen->currentIndex();
     return typed;
 }
 
 // A stopwatch shows how long he has run, and that is a time of day at night.
 void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
-    if (!isZielTyped_ || !fld_Ziel->WKZeitAbs()) return;
+    if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     if (isLong && alt.Start >= Zeit::Keine) return; // all later legs end more than half a day on
     const int start = alt.Start < Zeit::Keine ? alt.Start : 0;
-    const int running = SubWKZeit(typed.Ziel.value_or(Zeit::Keine), start);
+    const int running = SubWKZeit(*typed.Ziel, start);
     if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;
     const QString question =
         MLText("Die Laufzeit waere:") + ' ' + TWKZeit().Init(running, SSMMSS).RptText() + '\n' +
@@ -116,7 +107,9 @@ void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
-    LocateRunner(LocateTeam(), isZielTyped_ ? TypedZeit() : Zeit::Keine);
+    const int leg = LocateTeam();
+    if (!Typed().NCKen) CheckZielTyped();
+    LocateRunner(leg, TypedZeit());
     alt = GetRunnerTimes(Runner(), Style());
     altLegs_ = ReadLegs(TeilnDB, KatDB);
     altGewertet_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
@@ -125,7 +118,8 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
-        isZielTyped_ = isNCKenChosen_ = false; // it isn't meant for the next one either
+        ClearZiel(); // it isn't meant for the next one either
+        isNCKenChosen_ = false;
         Abort();
     }
 }
@@ -143,7 +137,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
-    isZielTyped_ = isNCKenChosen_ = false;
+    isNCKenChosen_ = false;
     WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();

@@ -43,7 +43,6 @@ private:
     QString altGewertet_; // on a leg with extra runners
 
     // Since the one before. What merely stands there decides nothing.
-    bool isZielTyped_ = false;
     bool isNCKenChosen_ = false;
     bool isByNCKen_ = false; // Enter was pressed there, and not in the time
 };

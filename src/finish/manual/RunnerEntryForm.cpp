@@ -12,6 +12,7 @@ constexpr int StartNrDigits = 6;
 constexpr int LegDigits = 2;
 constexpr int ZeitLength = 11;
 constexpr int BarMargin = 6;
+constexpr auto DeletionHint = "<-> loescht die gespeicherte Zeit";
 
 template <class Edit>
 Edit* AddEdit(TControlPlace to, const char* name, const QString& caption, int width, int length) {
@@ -35,6 +36,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
         AddEdit<TZNIntegerEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80, StartNrDigits);
     fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50, LegDigits);
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
+    fld_Ziel->setToolTip(DeletionHint);
 
     OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? GoTo(fld_Ziel) : Save(); });
@@ -50,7 +52,19 @@ void TRunnerEntryForm::GoTo(TZNCustomEdit* edit) {
     edit->selectAll();
 }
 
+void TRunnerEntryForm::ClearZiel(bool isDeleted) {
+    isZielDeleted_ = isDeleted;
+    fld_Ziel->setPlaceholderText(isDeleted ? "-" : "");
+    fld_Ziel->ClearValue();
+}
+
 // --- Hooks ---
+
+bool TRunnerEntryForm::FormKeyDown(QKeyEvent* e) {
+    if (e->key() != Qt::Key_Minus || !fld_Ziel->hasFocus()) return TLogForm::FormKeyDown(e);
+    ClearZiel(true);
+    return true;
+}
 
 void TRunnerEntryForm::StoreOrgGridLayout() {
     XtraChoice.StoreOrgLayout();
@@ -95,6 +109,7 @@ void TRunnerEntryForm::Save() {
     OpenTables();
     CheckSettings();
     SaveEntry();
+    if (fld_Ziel->isEnabled()) ClearZiel();
     GoTo(fld_StartNr);
     XtraChoice.Hide();
 }
@@ -138,6 +153,10 @@ int TRunnerEntryForm::LocateTeam() {
         Refuse(fld_LNr, MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
     }
     return fld_LNr->Value().toInt();
+}
+
+void TRunnerEntryForm::CheckZielTyped() {
+    if (!IsZielTyped()) Refuse(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }
 
 void TRunnerEntryForm::LocateRunner(int leg, int ziel) {

@@ -1,10 +1,12 @@
 // The base of log windows in which an official types times, one runner after the other: a bar with
-// start number, leg and time that Enter leads through, and the choice among extra runners.
+// start number, leg and time that Enter leads through, and the choice among extra runners. The leg
+// stays for the next one, and the time doesn't.
 //
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
 //     CheckInputs({fld_StartNr});
 //     const int leg = LocateTeam();
+//     CheckZielTyped();
 //     LocateRunner(leg);
 //     … store, and write the log
 #pragma once
@@ -37,12 +39,17 @@ protected:
 
     void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
     int LocateTeam();                                           // and its class; returns the leg
-    void LocateRunner(int leg, int ziel = Zeit::Keine);         // see TXtraChoice
+    void CheckZielTyped();
+    void LocateRunner(int leg, int ziel = Zeit::Keine); // see TXtraChoice
     // Of a time of day that is the last one, or the first one behind that start: see TRaceDay.
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void Refuse(QWidget* control, const QString& text); // native
 
     static void GoTo(TZNCustomEdit* edit); // with its text selected
+
+    // A time, or "-" for none. Enter in an empty edit says nothing.
+    bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
+    void ClearZiel(bool isDeleted = false);
 
     TKarteiTable& KatDB = Table(Kat::Table);
     TKarteiTable& ClubDB = Table(Club::Table);
@@ -50,6 +57,7 @@ protected:
     TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
     TQVExportDBs Runner() const { return {TeilnDB, TeilnStDB, ClubDB, KatDB}; }
 
+    bool FormKeyDown(QKeyEvent* e) override;
     void StoreOrgGridLayout() override;
     void ReadGridLayout() override;
     void SaveGridLayout() override;
@@ -61,5 +69,6 @@ protected:
     TShownState Settings; // by which the time is typed
 
 private:
+    bool isZielDeleted_ = false;
     QMetaObject::Connection focusWatch_;
 };

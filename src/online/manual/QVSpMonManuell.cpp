@@ -72,11 +72,15 @@ void TQVSpMonManuellForm::SaveEntry() {
     const std::optional<int> opTyp =
         FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
     if (!opTyp) Refuse(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
+    CheckZielTyped();
     LocateRunner(leg);
 
     const TManualPunch punch{*opTyp, codeNr, CutZeit(zeit, AktWK()->ChipOptions.WKCalcZeitFormat)};
     const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);
-    if (!altZeit) Refuse(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
+    if (!altZeit) {
+        ClearZiel(); // it isn't meant for the next one either
+        Refuse(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
+    }
     WritePunchLines(punch, *altZeit);
 }
 

@@ -1,5 +1,5 @@
 // "Zwischenzeiten manuell eingeben": an official types code, start number, leg and time of a radio
-// punch. The entry replaces the runner's punch at that control, and deletes it without a time.
+// punch. The entry replaces the runner's punch at that control, and "-" as its time deletes it.
 #pragma once
 
 #include "finish/manual/RunnerEntryForm.h"

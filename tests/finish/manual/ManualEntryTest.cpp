@@ -109,7 +109,6 @@ TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
     EXPECT_TRUE(Window->fld_NcKen->hasFocus()) << Window->focusWidget()->objectName().toStdString();
 }
 
-// The time of the entry before is still there, and not meant.
 TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     AddRace(Wk, "H21 AnzL=1\nA 25/4 StartNr=1\nB 26 StartNr=2\nC 27 StartNr=3\nD - StartNr=4\n"
                 "E - StartNr=5\nF - StartNr=6");
@@ -126,6 +125,19 @@ TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     QStringList legs;
     for (int team = 1; team <= 6; ++team) legs += Legs(team, 1);
     EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 -");
+}
+
+// One Enter too many, or the way to the result code.
+TEST_F(ManualEntry, EnterWithoutATimeChangesNothing) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB 26 StartNr=2");
+    OpenWith(TTicketMode::Keine);
+    Enter(1, 1, "30");
+    NewLines(Window);
+    Press(Window, "2", "Enter", "1", "Enter", "Enter");
+    EXPECT_EQ(Mark(Window), "Eingabe fehlt. <-> loescht die gespeicherte Zeit");
+    EXPECT_THAT(NewLines(Window), IsEmpty());
+    Press(Window, "+", "4", "Enter");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 26/4");
 }
 
 TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
@@ -177,7 +189,7 @@ TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
     }
 }
 
-TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
+TEST_F(ManualEntry, TheLegCarriesOverAndTheLogShowsWhatWasReplaced) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
     OpenWith(TTicketMode::Keine);
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
@@ -185,7 +197,7 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     EXPECT_EQ(Window->fld_StartNr->selectedText(), "11");
     EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:30:00 30:00"));
 
-    Press(Window, "12", "Enter", "Enter", "Enter");
+    Press(Window, "12", "Enter", "Enter", "10,30,00", "Enter");
     EXPECT_THAT(NewLines(Window),
                 ElementsAre("12 1 B1 B H21 10:00:00 10:30:00 Fehlst",
                             "*** alte Zielzeit: 10:29:00 Fehlst", "Die Wertung bleibt: Fehlst",
