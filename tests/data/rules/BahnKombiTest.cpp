@@ -122,6 +122,13 @@ TEST_F(BahnKombi, EverybodyRunsACourseWithoutForks) {
     }
 }
 
+TEST_F(BahnKombi, AControlWhereTwoPartsMeetIsPunchedOnce) {
+    KorrBahnTeile(Bahnen, BahnTeil, 2, 1);
+    SetTeil(1, "A", {{"CodeNr1", 31}, {"CodeNr2", 100}});
+    SetTeil(2, "A", {{"CodeNr1", 100}, {"CodeNr2", 31}});
+    EXPECT_EQ(BerechneQVSollPosten(1, "", -1, BahnTeil), (QList{31, 100, 31}));
+}
+
 TEST_F(BahnKombi, LengthAsText) {
     KorrBahnTeile(Bahnen, BahnTeil, 1, 1);
     EXPECT_EQ(GetTeilBahnLaengeStr(BahnTeil), "");

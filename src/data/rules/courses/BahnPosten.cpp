@@ -79,5 +79,7 @@ QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr
             posten += ReadQVBahnPostenFromDB(bahnTeilDB);
         }
     }
+    const auto again = std::ranges::unique(posten);
+    posten.erase(again.begin(), again.end());
     return posten;
 }

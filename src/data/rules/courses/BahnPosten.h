@@ -30,6 +30,7 @@ struct TBahnAufbau {
 };
 TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn);
 
-// The controls of these parts.
+// The controls of these parts. One that stands there twice in a row, as where two parts meet, is
+// punched once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);
