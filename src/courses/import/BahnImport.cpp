@@ -109,7 +109,9 @@ int TBahnImport::NextBahnNr() const {
 }
 
 void TBahnImport::CheckSimpleModus() const {
-    if (DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) return;
+    const auto value = [&](const char* field) { return DBs.BahnenDB.FieldByName(field).Value(); };
+    const bool isSingle = value(Bahnen::AnzTb) == 1 && value(Bahnen::AnzVar) == 1;
+    if (isSingle || value(Bahnen::SimpleModus).toBool()) return;
     Reject("Bahn muss im Einfach-Modus definiert sein");
 }
 
@@ -140,6 +142,7 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
     QSet<int>& choice = choices_[katNr];
     if (!isStated) choice += AktBahnNr();
+    const bool isOpen = !isStated && choice.size() > 1;
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
@@ -148,7 +151,8 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
             statedLegs_.emplace(katNr, leg);
         }
         const bool stays = statedLegs_.contains({katNr, leg}) || choice.contains(bahnNr);
-        DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(stays ? bahnNr : AktBahnNr());
+        const int now = stays ? bahnNr : AktBahnNr();
+        DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(isOpen && !stays ? QVariant() : now);
     }
     DBs.KatDB.Post();
 }
@@ -161,6 +165,7 @@ TVariante& TBahnImport::AppendVariante() {
     const int tbNr = anzVar.AsInteger() + 1;
     DBs.BahnenDB.Edit();
     anzVar.SetValue(tbNr);
+    DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).SetValue(true);
     DBs.BahnenDB.Post();
     if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) {
         AppendBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1));

@@ -84,13 +84,13 @@ protected:
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
-    QString BahnName() const; // with its number: "3 Lang"
-    int NextBahnNr() const;   // for one that comes without a number
-    void CheckSimpleModus() const;
+    QString BahnName() const;      // with its number: "3 Lang"
+    int NextBahnNr() const;        // for one that comes without a number
+    void CheckSimpleModus() const; // one that everybody runs alike can get it
     void AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel); // empty
     void SetStartAndZiel(const TStated& start, const TStated& ziel); // while it is edited
     // A file that doesn't state the legs may give a class several courses, and people have chosen
-    // among them: a leg that had one of these keeps it.
+    // among them: a leg that had one of these keeps it, and the others have none until then.
     void AssignTo(int katNr, const QList<int>& legs, bool isStated);
     // Goes to a new, last variant of it, and returns that.
     TVariante& AppendVariante();

@@ -81,6 +81,7 @@ void TBahnImportV3::ImportFamily(const TImportLine& line) {
     const QString family = line.Text(bfFamily);
     if (FindFamily(family)) {
         DBs.BahnenDB.Edit();
+        DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).SetValue(true);
         SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
         DBs.BahnenDB.Post();
         ++Counts.Bahnen.Updates;

@@ -328,7 +328,7 @@ static QByteArray Control(const QByteArray& code) {
 }
 
 TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
-    AddBahn("Normal", 1, 1);
+    AddBahn("Normal", 1, 2);
     AddKat("H21", {0, 0, 0});
     AddKat("D21", {0, 0});
     const QByteArray alternative =
@@ -357,9 +357,9 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_THAT(Reasons(),
                 ElementsAre("Bahn neu eingefuegt", "Bahn muss im Einfach-Modus definiert sein",
                             "Bahnbezeichnung fehlt", "Code-Nr. unbekannt"));
-    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzVar;ZielStr"), "1 Normal 1, 9001 Lang 2 150");
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzVar;ZielStr"), "1 Normal 2, 9001 Lang 2 150");
     EXPECT_EQ(Teile(9001), "1A 31 32 40, 2A 32");
-    EXPECT_EQ(Stored("BahnTeil", "ImportVar;BahnKm;BahnHm"), ", 2 1.77 45, 3");
+    EXPECT_EQ(Stored("BahnTeil", "ImportVar;BahnKm;BahnHm"), ", , 2 1.77 45, 3");
     EXPECT_EQ(KatBahnen(), "H21  9001, D21 9001 9001");
     EXPECT_EQ(Stored("PosReserv", "CodeNr;ReserveCodeNr"), "31 131, 32 132");
 
@@ -369,6 +369,16 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
     EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
     EXPECT_TRUE(Protokoll().join('|').contains("nicht geprueft werden|1|||     40A"));
+}
+
+TEST_F(BahnImport, ACourseThatWasTypedWithoutForksIsUpdated) {
+    SetTeil(AddBahn("Kurz", 1, 1), "1A", {31, 32});
+    ImportBahnen(RaceXML(Course("Kurz", {}, Control("31") + Control("33"))));
+    EXPECT_EQ(Teile(1), "1A 31 33");
+    ImportBahnen(RaceXML(Course("Kurz-A", "Kurz", Control("31") + Control("33")) +
+                         Course("Kurz-B", "Kurz", Control("34") + Control("35"))));
+    EXPECT_EQ(Teile(1), "1A 31 33, 2A 34 35");
+    EXPECT_THAT(Reasons(), IsEmpty());
 }
 
 TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {

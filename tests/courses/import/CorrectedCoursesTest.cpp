@@ -459,13 +459,15 @@ TEST_F(CorrectedCourses, LegsThatPeopleHaveSetStay) {
         const auto legs = [](int a, int b, int c) {
             return QString("M %1 %2 %3").arg(a).arg(b).arg(c);
         };
-        EXPECT_EQ(KatBahnen(), legs(kurz, kurz, kurz));
-        WK.Set("Kat", 1, {{"BahnNr1", lang}});
+        EXPECT_EQ(KatBahnen(), "M");
+        EXPECT_EQ(Genannt("Fehlende Bahnzuordnungen").join(' '), "M/1 M/2 M/3");
+        WK.Set("Kat", 1, {{"BahnNr1", lang}, {"BahnNr2", kurz}, {"BahnNr3", kurz}});
         ImportBahnen(file);
         EXPECT_EQ(KatBahnen(), legs(lang, kurz, kurz));
         EXPECT_EQ(Strecken(), "");
         ImportBahnen(file, iaNeu);
-        EXPECT_EQ(Strecken(), "M, Strecke 1: Lang -> Kurz");
+        EXPECT_EQ(Strecken(), "M, Strecke 1: Lang -> Keine Bahn, M, Strecke 2: Kurz -> Keine Bahn, "
+                              "M, Strecke 3: Kurz -> Keine Bahn");
     }
 }
 
