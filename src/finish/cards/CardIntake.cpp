@@ -107,14 +107,16 @@ bool IsXtra(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
-// Nobody goes before his handover. A first leg starts together, and clocks differ by seconds.
+// Nobody goes before his handover. A first leg starts together, and clocks differ by minutes: what
+// is older is from a card that was not cleared, or the clock of the station is wrong.
 TStempelRec EarlyStempelOf(TCardTables& db, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
     };
     const auto first = std::ranges::find_if(card.Stempel, isDue);
+    const int leeway = GetTeilnStLNr(db.TeilnSt) > 1 ? 0 : 5 * Zeit::Minute;
     const bool isEarly = first != card.Stempel.end() && card.Start < Zeit::Keine &&
-                         GetTeilnStLNr(db.TeilnSt) > 1 && card.GetRealZeit(*first) < card.Start;
+                         card.GetRealZeit(*first) < card.Start - leeway;
     return isEarly ? TStempelRec(*first) : TStempelRec();
 }
 

@@ -174,7 +174,7 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
     const TStempelRec& early = card.EarlyStempel;
     if (early.CodeZeit < Zeit::Keine && !clocks_.IsWrong(early.CodeNr)) {
-        WriteMessage(Indent + MLText("Erster Posten vor der Uebergabe gestempelt:") +
+        WriteMessage(Indent + MLText("Erster Posten vor dem Start gestempelt:") +
                      QString(" %1 (%2)").arg(early.CodeNr).arg(Style().ZeitText(early.CodeZeit)));
     }
     ShowNewest();

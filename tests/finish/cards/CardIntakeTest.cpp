@@ -679,11 +679,17 @@ TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {
 }
 
 TEST_F(Uncleared, WhoLeavesBeforeHisHandoverIsNamed) {
-    ReadDay(FirstLeg);
+    EXPECT_EQ(ReadDay(FirstLeg).EarlyStempel.CodeNr, 0);
     EXPECT_EQ(ReadDay(SecondLeg).EarlyStempel.CodeNr, 0);
     const char early[] = "12 Sun 31=10:19 42=10:30 33=10:55 finish=11:00 read=11:05";
     UnassignIfRead(2);
     EXPECT_EQ(ReadDay(early).EarlyStempel.CodeNr, 31);
+}
+
+TEST_F(Uncleared, AControlFromBeforeTheStartCountsAndIsNamed) {
+    const TStoredCard card = ReadDay("11 Sun 31=9:30 32=10:10 33=10:15 finish=10:20 read=10:25");
+    EXPECT_EQ(card.NCKen, Wertung::OK);
+    EXPECT_EQ(card.EarlyStempel.CodeNr, 31);
 }
 
 TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
