@@ -41,7 +41,7 @@ TEST_F(Clubs, ASecondPaymentComesOnTopOfTheFirst) {
         double Paid;
     } cases[] = {{44, "58", "Enter", 102},  {44, "58", "Nein", 58},    {44, "40", "Enter", 40},
                  {44, "40", "Ja", 84},      {44, "102", nullptr, 102}, {44, "0", nullptr, 0},
-                 {102, "40", "Ja", 142}, // for a team that isn't entered yet
+                 {105, "40", "Ja", 145}, // for a team that isn't entered yet
                  {120, "102", nullptr, 102}};
     for (const auto& [before, typed, answer, paid] : cases) {
         wk.Set("Club", Altdorf, {{"SG1", before}});
