@@ -272,6 +272,23 @@ TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
 }
 
+TEST_F(LaeuferFenster, WhoIsStillOutIsNamedWhenHeGetsTheNumberOfAnotherCard) {
+    AddStaffel();
+    for (const int runner : {1, 2}) {
+        wk.Set("TeilnSt", runner, {{"Vorname", runner == 1 ? "Ida" : "Eva"}, {"ChipNr", runner}});
+    }
+    wk.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 1}});
+    wk.Set("Teiln", 1, {{"Ziel1", 360000}});
+    Open();
+    Click(Control("btn_MoveDown"));
+    EXPECT_EQ(Stored("TeilnSt", "Vorname;ChipNr", "StLNr").section(", ", 0, 1), "Eva 1, Ida 2");
+    EXPECT_TRUE(window->stf_Hint->Caption().endsWith("Ida Meier hat jetzt den Chip 2."));
+    wk.Set("Teiln", 1, {{"Ziel2", 720000}});
+    Press(window, "F5");
+    Click(Control("btn_MoveUp"));
+    EXPECT_TRUE(window->stf_Hint->Caption().endsWith("Die Chips tauscht \"Chips zuordnen\"."));
+}
+
 // The first free row of such a leg may be one without a map.
 TEST_F(LaeuferFenster, WhoComesToOthersInTheLastMinuteGetsTheSpareMap) {
     wk.Set("Kat", H21, {{"Xtra2", true}});

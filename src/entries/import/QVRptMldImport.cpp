@@ -359,13 +359,14 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 
 // --- The team ---
 
-// A class that the desk has renamed since, or merged with another, is where all its teams are now.
-int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) {
+// A class that the desk has renamed since, or merged with another, is where all its teams were
+// before this list, which may take some out of it.
+int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) const {
     std::set<int> katNrs;
-    for (const auto& [team, last] : finder_.TeamsWithFormer()) {
-        if (lastLines_->Team(last).Texts(TeamFeld::KatNr, 3) == kat &&
-            TeilnDB.Locate(Teiln::IdNr, team)) {
-            katNrs.insert(TeilnDB.FieldByName(Teiln::KatNr).AsInteger());
+    for (const auto& [idNr, last] : finder_.TeamsWithFormer()) {
+        const TRaceTeam* const team = former_.Race.Team(idNr);
+        if (team && lastLines_->Team(last).Texts(TeamFeld::KatNr, 3) == kat) {
+            katNrs.insert(team->KatNr);
         }
     }
     return katNrs.size() == 1 ? *katNrs.begin() : 0;

@@ -117,8 +117,8 @@ private:
     std::vector<std::optional<TTeamSigns>> FileSigns();
     void ReadLastLines();
     std::map<TLastTeam, TTeamSigns> FormerSigns();
-    int KatOfTeams(const QStringList& kat); // whose lines have called it so; 0 for several
-    bool FindKat(const TImportLine& line);  // KatDB stands on it
+    int KatOfTeams(const QStringList& kat) const; // whose lines have called it so; 0 for several
+    bool FindKat(const TImportLine& line);        // KatDB stands on it
     void CheckStartNr(const TImportLine& line);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();

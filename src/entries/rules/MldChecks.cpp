@@ -336,14 +336,15 @@ void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKD
     TField& paid = clubDB.FieldByName(Club::SG(1));
     const double before = paid.OldValue().toDouble(), typed = paid.AsFloat();
     if (before <= 0 || typed <= 0 || typed == before) return;
-    const TCents rest = OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr)) - ToCents(typed);
-    if (rest < 0) return;
+    const TCents open = OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr)), sum = ToCents(typed);
+    // It may be the new sum, which is higher, or pays all where too much had been typed.
+    if (typed > before ? sum > open : sum >= open + ToCents(before)) return;
     const auto text = [](double amount) { return BetragFeldToRptStr(amount); };
     const QString question =
         MLText("Der Verein hatte schon %1 bezahlt. Kommen %2 dazu?").arg(text(before), text(typed));
     // Just what was open is a payment. Another amount may well correct the former one.
-    if (rest == 0 ? check.Frage("Bezahlt", question, false)
-                  : check.FrageNein("Bezahlt", question)) {
+    if (sum == open ? check.Frage("Bezahlt", question, false)
+                    : check.FrageNein("Bezahlt", question)) {
         paid.SetValue(before + typed);
     }
 }

@@ -1,4 +1,5 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -47,9 +48,20 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     bool withChips = true;
     ChangeLaeufer(lNr, [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
-    withChips ? ShowHint()
-              : WriteHint("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. Die "
-                          "Chips tauscht \"Chips zuordnen\".");
+    if (withChips) return ShowHint();
+    for (const int place : {lNr - direction, lNr}) {
+        const auto his = [&](const char* field) {
+            return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
+        };
+        if (HasResult(WorkDB, place) || his(TeilnSt::ChipNr).isEmpty()) continue;
+        // He is still out, maybe with his own.
+        return WriteHint(MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
+                                "%1 hat jetzt den Chip %2.")
+                             .arg((his(TeilnSt::Vorname) + ' ' + his(TeilnSt::Name)).trimmed(),
+                                  his(TeilnSt::ChipNr)));
+    }
+    WriteHint("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. Die Chips tauscht "
+              "\"Chips zuordnen\".");
 }
 
 void TQVMldTeilnehmerForm::btn_XtraInsertClick() {

@@ -150,6 +150,25 @@ TEST_F(Chips, ACardThatIsPutInTwiceIsNotTheNextOnes) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, , ");
 }
 
+// Unless he has been entered for both places.
+TEST_F(Chips, ACardThatIsPutInTwiceIsNotThatOfWhoRunsTheSameLeg) {
+    const int other =
+        wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Maennlich", true}});
+    Open();
+    Read(11);
+    AnswerNextBox("Enter"); // is No
+    Read(11);
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
+    EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 11, 2 , 101 , 1 , 2 ");
+    Close();
+    for (const int runner : {1, other}) {
+        wk.Set("TeilnSt", runner, {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", {}}});
+    }
+    Open();
+    for (int i = 0; i < 2; ++i) Read(12);
+    EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 12, 2 , 101 12, 1 , 2 ");
+}
+
 // His former team still has nobody else there, and both would be out with that card.
 TEST_F(Chips, WhoChangesHisTeamWithHisCardIsStillNamedInTheOtherOne) {
     for (const int team : {1, 2}) wk.Set("Teiln", team, {{"ClubNr", 1}});

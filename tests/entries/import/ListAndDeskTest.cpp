@@ -889,6 +889,26 @@ TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
     EXPECT_TRUE(Reasons().join("").contains("Kategorie unbekannt"));
 }
 
+// Whoever leaves it comes first in the list.
+TEST_F(ListAndDesk, ARenamedClassStaysKnownWhenTheListTakesTeamsOutOfIt) {
+    TEntry altdorf{.Runners = Runners};
+    const TEntry cham{.Id = 46, .Club = "Cham", .Runners = {{"Graf", "Gil"}}};
+    const TEntry elm{.Id = 47, .Club = "Elm", .Runners = {{"Frei", "Finn"}}};
+    Import({altdorf, cham});
+    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
+    altdorf.Kat = "D21";
+    Import({altdorf, cham, elm});
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "1", "1"));
+    // Nobody is left of those who had it.
+    WK.Set("Kat", 2, {{"KatKurz", "Damen"}});
+    altdorf.Kat = "Elite";
+    Import({altdorf,
+            cham,
+            elm,
+            {.Id = 48, .Club = "Davos", .Kat = "D21", .Runners = {{"Abt", "Al"}}}});
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "1", "1", "2"));
+}
+
 // --- Clubs ---
 
 TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
