@@ -405,6 +405,20 @@ TEST_F(Zeitnahme, EnterWithoutANumberIsNobody) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
 }
 
+// The log has another leg number for them than people type.
+TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
+    BeginAnHourAgo();
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window->fld_StartNr, "1", "Space");
+    QThread::msleep(700);
+    Press(Window, "Space");
+    QThread::msleep(700);
+    Press(Window, "2", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, ");
+}
+
 // His number was misread before, and doesn't wait for the next one's time.
 TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
     BeginAnHourAgo();

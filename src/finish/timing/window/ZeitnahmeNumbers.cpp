@@ -1,4 +1,5 @@
 // The start numbers that people type for the next times, or for those that they have just taken.
+#include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/TypedNumbers.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
@@ -76,7 +77,8 @@ bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
 // People have moved or deleted some, and the next times have taken those that waited.
 void TQVZielZeitnahmeBaseForm::FollowTyped() {
     const auto isHis = [](const TLogRow& row, const TTyped& typed) {
-        return row.StartNr == typed.Runner.StartNr && row.LNr == typed.Runner.LNr;
+        const bool isLeg = SplitLNr(row.LNr).Leg == SplitLNr(typed.Runner.LNr).Leg;
+        return row.StartNr == typed.Runner.StartNr && isLeg; // extra runners have other LNrs
     };
     std::erase_if(typed_, [&](TTyped& typed) {
         if (typed.Runner.StartNr <= 0) return false;
