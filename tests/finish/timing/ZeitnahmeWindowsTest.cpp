@@ -362,7 +362,9 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3");
     QThread::msleep(700);
-    Press(Window, "Space", "2", "Space", "Enter", "1", "Enter"); // the next one comes before Enter
+    Press(Window, "Space", "2");
+    QThread::msleep(700);
+    Press(Window, "Space", "Enter", "1", "Enter"); // the next one comes before Enter
     EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1");
 
     // Of a group the first one is typed first.
@@ -383,6 +385,38 @@ TEST_F(Zeitnahme, WhoDoesNotSeeThatANumberWasRefusedShiftsNobody) {
         Press(Window, "Space", startNr, "Enter");
     }
     EXPECT_EQ(Grid({"StartNr"}), ", 2, 3");
+}
+
+TEST_F(Zeitnahme, WhatIsTypedAfterARefusalIsOfTheSameRunner) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "9", "Enter", "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "2");
+}
+
+TEST_F(Zeitnahme, EnterWithoutANumberIsNobody) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window->fld_StartNr, "1", "Space", "Enter");
+    QThread::msleep(700);
+    Press(Window, "Space", "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+}
+
+// The log has another leg number for them than people type.
+TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
+    BeginAnHourAgo();
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window->fld_StartNr, "1", "Space");
+    QThread::msleep(700);
+    Press(Window, "Space");
+    QThread::msleep(700);
+    Press(Window, "2", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, ");
 }
 
 // His number was misread before, and doesn't wait for the next one's time.

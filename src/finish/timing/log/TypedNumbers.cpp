@@ -1,30 +1,76 @@
 #include "finish/timing/log/TypedNumbers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
 constexpr double Never = std::numeric_limits<double>::infinity();
-constexpr double Second = 100;
 constexpr int HitTwice = 40, Corrects = 400; // hundredths
 
 // What costs how much: minus the logarithm of how probable it is.
-constexpr double Spectator = 4.5, Mistyped = 7, Corrected = 4, OtherHabit = 6;
-constexpr double LeftToPunch = 1;                   // a time in place of a spectator's
-constexpr double WaitsBehind = 2.5, WaitsFirst = 2; // for the next time
-// A time whose number may still come, also of who types ahead.
-constexpr double OpenPerSecond = 0.2, OpenAhead = 1.5;
+constexpr double Spectator = 6, Mistyped = 7, Corrected = 6, OddPause = 7;
+constexpr double LeftToPunch = 1; // a time in place of a spectator's
 
-enum THabit { Behind, Ahead, NoneYet, HabitCount };
+enum THabit { Behind, Ahead, HabitCount };
 
-double GapCost(double gap, double usual, double spread) {
-    constexpr double least = 1, most = 4;
-    gap = std::max(gap, least);
-    const double off = std::log(gap / usual) / spread;
-    return std::min(most, off * off / 2 + std::log(spread * gap));
+THabit HabitOf(int time, const TTypedNumber& number) {
+    return number.At > time ? Behind : Ahead;
 }
+
+// Between a time and its number, in hundredths. Shorter ones than a second say nothing more.
+class TPause {
+public:
+    // The middle one of those that somebody has made. A single one doesn't show yet how he does it.
+    explicit TPause(std::vector<int> made) {
+        constexpr int usual = 250;
+        made.insert(made.end(), 2, usual);
+        const auto middle = made.begin() + std::ptrdiff_t(made.size() / 2);
+        std::ranges::nth_element(made, middle);
+        usual_ = std::max(*middle, Least);
+    }
+    double Cost(int pause) const {
+        const double off = Off(pause), seconds = std::max(pause, Least) / 100.;
+        return std::min(OddPause, off * off / 2 + std::log(2.5 * Spread * seconds));
+    }
+    double CostSoFar(int pause) const { // it goes on
+        const double off = std::max(Off(pause), 0.);
+        return std::min(OddPause, off * off / 2);
+    }
+
+private:
+    static constexpr int Least = 100;
+    static constexpr double Spread = 0.65;
+    double Off(int pause) const {
+        return std::log(double(std::max(pause, Least)) / usual_) / Spread;
+    }
+
+    int usual_;
+};
+
+// How somebody has typed his last numbers.
+struct TTypist {
+    std::array<TPause, HabitCount> Pauses;
+    double Turns; // what it costs that he does it the other way than before
+
+    static TTypist Of(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers) {
+        std::array<std::vector<int>, HabitCount> made;
+        double turns = 1, all = 3;
+        for (int former = -1; const TTypedNumber& number : numbers) {
+            if (number.Time < 0) continue;
+            const int time = times[std::size_t(number.Time)];
+            const THabit habit = HabitOf(time, number);
+            made[habit].push_back(std::abs(number.At - time));
+            turns += former >= 0 && former != habit;
+            ++all;
+            former = habit;
+        }
+        return {{TPause(made[Behind]), TPause(made[Ahead])}, std::log(all / turns)};
+    }
+};
 
 class TBeside {
 public:
@@ -33,6 +79,7 @@ public:
             bool hasPunches, bool isPresent)
         : times_(times),
           numbers_(numbers),
+          typist_(TTypist::Of(times, numbers)),
           alone_(hasPunches ? LeftToPunch : Spectator),
           isPresent_(isPresent),
           taken_(times.size()),
@@ -40,10 +87,10 @@ public:
         for (const TTypedNumber& number : numbers) {
             if (IsHeld(number) && number.Time >= 0) taken_[std::size_t(number.Time)] = true;
         }
-        At(0, 0, NoneYet).Cost = 0;
+        At(0, 0, Behind).Cost = At(0, 0, Ahead).Cost = 0;
         for (int time = 0; time <= int(times.size()); ++time) {
             for (int number = 0; number <= int(numbers.size()); ++number) {
-                for (int habit = 0; habit < HabitCount; ++habit) {
+                for (const THabit habit : {Behind, Ahead}) {
                     if (At(time, number, habit).Cost < Never) GoOn(time, number, habit, now);
                 }
             }
@@ -53,12 +100,13 @@ public:
     double Cost() const { return At(int(times_.size()), int(numbers_.size()), Last()).Cost; }
     std::vector<int> Matches() const {
         std::vector<int> matches(numbers_.size(), -1);
-        int time = int(times_.size()), number = int(numbers_.size()), habit = Last();
+        int time = int(times_.size()), number = int(numbers_.size());
+        THabit habit = Last();
         while (time > 0 || number > 0) {
             const TStep& step = At(time, number, habit);
-            if (step.TakesTime && step.TakesNumber) matches[std::size_t(number - 1)] = time - 1;
-            time -= step.TakesTime;
-            number -= step.TakesNumber;
+            if (step.Times > 0 && step.Numbers > 0) matches[std::size_t(number - 1)] = time - 1;
+            time -= step.Times;
+            number -= step.Numbers;
             habit = step.Former;
         }
         return matches;
@@ -67,73 +115,78 @@ public:
 private:
     struct TStep {
         double Cost = Never;
-        int Former = NoneYet;
-        bool TakesTime = false, TakesNumber = false;
+        THabit Former = Behind;
+        int Times = 0, Numbers = 0; // that it takes
     };
 
-    const TStep& At(int time, int number, int habit) const {
+    const TStep& At(int time, int number, THabit habit) const {
         const auto row = std::size_t(time) * (numbers_.size() + 1) + std::size_t(number);
-        return steps_[row * HabitCount + std::size_t(habit)];
+        return steps_[row * HabitCount + habit];
     }
-    TStep& At(int time, int number, int habit) {
+    TStep& At(int time, int number, THabit habit) {
         return const_cast<TStep&>(std::as_const(*this).At(time, number, habit));
     }
-    int Last() const {
-        const auto cost = [this](int habit) {
+    THabit Last() const {
+        const auto cost = [this](THabit habit) {
             return At(int(times_.size()), int(numbers_.size()), habit).Cost;
         };
-        return std::ranges::min({Behind, Ahead, NoneYet}, {}, cost);
+        return cost(Behind) <= cost(Ahead) ? Behind : Ahead;
     }
     bool IsHeld(const TTypedNumber& number) const { return isPresent_ || number.IsFixed; }
+    bool MayBeAlone(const TTypedNumber& number) const { return !IsHeld(number) || number.Time < 0; }
+    bool MayHave(const TTypedNumber& number, int time) const {
+        return IsHeld(number) ? number.Time == time : !taken_[std::size_t(time)];
+    }
 
-    void Put(int time, int number, int habit, const TStep& step) {
+    void Put(int time, int number, THabit habit, const TStep& step) {
         TStep& to = At(time, number, habit);
         if (step.Cost < to.Cost) to = step;
     }
 
-    void GoOn(int time, int number, int habit, int now) {
+    void GoOn(int time, int number, THabit habit, int now) {
         const double cost = At(time, number, habit).Cost;
         const bool hasTime = time < int(times_.size()), hasNumber = number < int(numbers_.size());
-        const auto taken = [&] { return times_[std::size_t(time)]; };
+        const auto turn = [&](THabit next) { return next == habit ? 0 : typist_.Turns; };
+        const int taken = hasTime ? times_[std::size_t(time)] : 0;
         const bool isTwice =
-            hasTime && time > 0 && taken() - times_[std::size_t(time - 1)] < HitTwice;
+            hasTime && time > 0 && taken - times_[std::size_t(time - 1)] < HitTwice;
         if (hasTime && !taken_[std::size_t(time)]) {
-            const double open = (now - taken()) / Second * OpenPerSecond;
-            const double mayCome = hasNumber ? Never : open + (habit == Ahead ? OpenAhead : 0);
-            const double alone = isTwice ? 0.2 : std::min(alone_, mayCome);
-            Put(time + 1, number, habit, {cost + alone, habit, true, false});
+            double alone = isTwice ? 0.2 : alone_;
+            if (!hasNumber) { // it may still come
+                alone =
+                    std::min(alone, turn(Behind) + typist_.Pauses[Behind].CostSoFar(now - taken));
+            }
+            Put(time + 1, number, habit, {cost + alone, habit, 1, 0});
         }
         if (!hasNumber) return;
         const TTypedNumber& typed = numbers_[std::size_t(number)];
-        if (!IsHeld(typed) || typed.Time < 0) {
-            // Two typed together may be one that was mistyped, and more are a group.
-            const auto isQuick = [&](int next) {
-                return next > 0 && next < int(numbers_.size()) &&
-                       numbers_[std::size_t(next)].At - numbers_[std::size_t(next - 1)].At <
-                           Corrects;
-            };
-            const bool isCorrected =
-                isQuick(number + 1) && !isQuick(number) && !isQuick(number + 2);
-            double alone = isCorrected ? Corrected : Mistyped;
+        if (MayBeAlone(typed)) {
+            double alone = Mistyped;
             if (!hasTime) {
-                const double waits = habit == Behind  ? WaitsBehind
-                                     : habit == Ahead ? 0
-                                                      : WaitsFirst;
-                alone = std::min(alone, waits);
+                alone =
+                    std::min(alone, turn(Ahead) + typist_.Pauses[Ahead].CostSoFar(now - typed.At));
             }
-            Put(time, number + 1, habit, {cost + alone, habit, false, true});
+            Put(time, number + 1, habit, {cost + alone, habit, 0, 1});
         }
-        if (!hasTime || (IsHeld(typed) ? typed.Time != time : taken_[std::size_t(time)])) return;
-        const double gap = (typed.At - taken()) / Second;
-        const int next = gap > 0 ? Behind : Ahead;
-        double match = next == Behind ? GapCost(gap, 2.3, 0.5) : GapCost(-gap, 5, 0.45);
-        if (isTwice) match += 0.5;
-        if (habit != NoneYet && habit != next) match += OtherHabit;
-        Put(time + 1, number + 1, next, {cost + match, habit, true, true});
+        if (!hasTime) return;
+        const double twice = isTwice ? 0.5 : 0;
+        if (MayHave(typed, time)) {
+            const THabit next = HabitOf(taken, typed);
+            const double match = typist_.Pauses[next].Cost(std::abs(typed.At - taken)) + turn(next);
+            Put(time + 1, number + 1, next, {cost + match + twice, habit, 1, 1});
+        }
+        if (number + 1 == int(numbers_.size()) || !MayBeAlone(typed)) return;
+        const TTypedNumber& second = numbers_[std::size_t(number + 1)];
+        if (!MayHave(second, time) || second.At - typed.At >= Corrects) return;
+        const THabit next = HabitOf(taken, second);
+        const int pause = next == Behind ? typed.At - taken : taken - second.At;
+        const double match = typist_.Pauses[next].Cost(pause) + turn(next) + Corrected;
+        Put(time + 1, number + 2, next, {cost + match + twice, habit, 1, 2});
     }
 
     const std::vector<int>& times_;
     const std::vector<TTypedNumber>& numbers_;
+    TTypist typist_;
     double alone_; // what a time costs without a number
     bool isPresent_;
     std::vector<bool> taken_; // by a number that stays
@@ -144,7 +197,7 @@ private:
 
 std::vector<int> MatchTyped(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers,
                             int now, bool hasPunches) {
-    const double clearly = hasPunches ? 2.5 : 0.5;
+    constexpr double clearly = 0.5;
     const TBeside present(times, numbers, now, hasPunches, true);
     const TBeside best(times, numbers, now, hasPunches, false);
     if (best.Cost() + clearly >= present.Cost()) return present.Matches();

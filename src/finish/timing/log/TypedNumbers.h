@@ -3,8 +3,9 @@
 // of these would give everybody after it the time of a neighbour.
 //
 // So the last times and numbers are laid beside each other in every order-keeping way. Any of them
-// may stay alone, and whoever types behind does it mostly, and after about the same pause. A way
-// that is clearly likelier than the present one replaces it, also when that shows only later.
+// may stay alone, and whoever types behind does it mostly, and after about the same pause, which
+// his last numbers show. A way that is clearly likelier than the present one replaces it, also when
+// that shows only later.
 #pragma once
 
 #include <vector>

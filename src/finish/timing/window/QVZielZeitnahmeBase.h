@@ -280,7 +280,6 @@ private:
         TStartNrListe::TEntry Runner; // without a number: it was refused
         int At = 0;                   // as a time
         int IdNr = -1;                // of the row that has it; -1 while it waits
-        bool IsSure = false;          // it was taken with that number
     };
     std::vector<TTyped> typed_;      // the last start numbers
     QSet<int> freed_;                // rows that lost one again, though nobody has said so

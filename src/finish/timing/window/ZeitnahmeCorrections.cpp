@@ -80,7 +80,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
         // Another number is of who comes in now: the one before has been left to later.
         const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
         refused_ = {};
-        if (!isCorrected) typed_.push_back({.Runner = runner, .At = zeit - Zeit::Sekunde, .IsSure = true});
+        if (!isCorrected) typed_.push_back({runner, zeit - Zeit::Sekunde});
         TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);
         return fld_StartNr->ClearValue();
     }

@@ -1,4 +1,5 @@
 // The start numbers that people type for the next times, or for those that they have just taken.
+#include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
 #include "finish/timing/log/TypedNumbers.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
@@ -20,7 +21,10 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ShowStartNrPanel(true);
     ClearFehler();
     const int now = ExactTime() + 1; // behind a time that was taken just now
-    typed_.push_back({{}, now});
+    // What is typed after a refusal is of the same runner, and Enter alone is nobody.
+    const bool wasRefused =
+        !typed_.empty() && typed_.back().Runner.StartNr <= 0 && typed_.back().At > former_.Zeit;
+    if (!fld_StartNr->IsNull() && !wasRefused) typed_.push_back({{}, now});
     const TStartNrListe::TEntry runner = TypedRunner(now);
     typed_.back().Runner = runner;
     const TLogRow* punched = nullptr;
@@ -73,7 +77,8 @@ bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
 // People have moved or deleted some, and the next times have taken those that waited.
 void TQVZielZeitnahmeBaseForm::FollowTyped() {
     const auto isHis = [](const TLogRow& row, const TTyped& typed) {
-        return row.StartNr == typed.Runner.StartNr && row.LNr == typed.Runner.LNr;
+        const bool isLeg = SplitLNr(row.LNr).Leg == SplitLNr(typed.Runner.LNr).Leg;
+        return row.StartNr == typed.Runner.StartNr && isLeg; // extra runners have other LNrs
     };
     std::erase_if(typed_, [&](TTyped& typed) {
         if (typed.Runner.StartNr <= 0) return false;
@@ -89,7 +94,7 @@ void TQVZielZeitnahmeBaseForm::FollowTyped() {
 }
 
 void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
-    constexpr std::size_t most = 12;
+    constexpr std::size_t most = 30;
     constexpr int stays = 3 * Zeit::Minute, before = Zeit::Minute / 2;
     if (typed_.size() > most) typed_.erase(typed_.begin(), typed_.end() - most);
     if (!waiting_.IsEmpty() || IsBusy()) return;
@@ -113,7 +118,7 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
         const auto time = std::ranges::find(idNrs, typed.IdNr);
         const TLogRow* const row = log_.Row(typed.IdNr);
         const bool hasPunch = row && row->ChipStempel < Zeit::Keine;
-        const bool isFixed = typed.IsSure || hasPunch || now - typed.At > stays;
+        const bool isFixed = hasPunch || now - typed.At > stays;
         const int index = row ? int(time - idNrs.begin()) : -1;
         if (index >= 0 && index <= std::exchange(last, index)) return typed_.clear(); // by people
         numbers.push_back({typed.At, index, isFixed});
@@ -134,7 +139,6 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
             mistyped = QString("%1 - %2").arg(typed.Runner.StartNr).arg(typed.Runner.LNr);
         }
         if (!waits && numbers[i].Time < 0) fld_AssignStartnr->Drop(typed.Runner);
-        if (waits && numbers[i].Time >= 0) fld_AssignStartnr->Add(typed.Runner);
         if (matches[i] == numbers[i].Time) continue;
         if (typed.IdNr >= 0) changed.push_back(typed.IdNr);
         typed.IdNr = matches[i] < 0 ? -1 : idNrs[std::size_t(matches[i])];
@@ -147,7 +151,7 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
             if (const TLogRow* const row = log_.Row(idNr)) log_.CancelAssignment(*row);
         }
         for (const std::size_t i : given) {
-            const auto& [runner, at, idNr, isSure] = typed_[i];
+            const auto& [runner, at, idNr] = typed_[i];
             changed.push_back(idNr);
             freed_.remove(idNr);
             const TLogRow* const row = log_.Row(idNr); // another PC may have deleted it
