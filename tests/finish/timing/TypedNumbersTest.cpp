@@ -55,7 +55,7 @@ TEST(TypedNumbers, FindTheTimesThatTheyWereTypedFor) {
                 if (waits != numbers.end()) waits->Time = int(times.size());
                 times.push_back(now);
             }
-            const std::vector<int> matches = MatchTyped(times, numbers, now, false);
+            const std::vector<int> matches = MatchTyped(times, numbers, now, 0);
             for (std::size_t i = 0; i < matches.size(); ++i) numbers[i].Time = matches[i];
         }
         QStringList found;

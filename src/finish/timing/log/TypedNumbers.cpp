@@ -13,7 +13,6 @@ constexpr int HitTwice = 40, Corrects = 400; // hundredths
 
 // What costs how much: minus the logarithm of how probable it is.
 constexpr double Spectator = 6, Mistyped = 7, Corrected = 6, OddPause = 7;
-constexpr double LeftToPunch = 1; // a time in place of a spectator's
 
 enum THabit { Behind, Ahead, HabitCount };
 
@@ -76,17 +75,19 @@ class TBeside {
 public:
     // The present way, or the best one.
     TBeside(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers, int now,
-            bool hasPunches, bool isPresent)
+            int punched, bool isPresent)
         : times_(times),
           numbers_(numbers),
           typist_(TTypist::Of(times, numbers)),
-          alone_(hasPunches ? LeftToPunch : Spectator),
           isPresent_(isPresent),
           taken_(times.size()),
           steps_((times.size() + 1) * (numbers.size() + 1) * HabitCount) {
+        int typed = 0;
         for (const TTypedNumber& number : numbers) {
+            typed += number.Time >= 0;
             if (IsHeld(number) && number.Time >= 0) taken_[std::size_t(number.Time)] = true;
         }
+        if (punched > 0) alone_ = std::min(alone_, std::log(double(typed + punched) / punched));
         At(0, 0, Behind).Cost = At(0, 0, Ahead).Cost = 0;
         for (int time = 0; time <= int(times.size()); ++time) {
             for (int number = 0; number <= int(numbers.size()); ++number) {
@@ -187,7 +188,7 @@ private:
     const std::vector<int>& times_;
     const std::vector<TTypedNumber>& numbers_;
     TTypist typist_;
-    double alone_; // what a time costs without a number
+    double alone_ = Spectator; // what a time costs without a number
     bool isPresent_;
     std::vector<bool> taken_; // by a number that stays
     std::vector<TStep> steps_;
@@ -196,10 +197,10 @@ private:
 } // namespace
 
 std::vector<int> MatchTyped(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers,
-                            int now, bool hasPunches) {
+                            int now, int punched) {
     constexpr double clearly = 0.5;
-    const TBeside present(times, numbers, now, hasPunches, true);
-    const TBeside best(times, numbers, now, hasPunches, false);
+    const TBeside present(times, numbers, now, punched, true);
+    const TBeside best(times, numbers, now, punched, false);
     if (best.Cost() + clearly >= present.Cost()) return present.Matches();
     // Who has had a time doesn't wait for the next one again.
     const std::vector<int> matches = best.Matches();

@@ -17,6 +17,7 @@ struct TTypedNumber {
     bool IsFixed = false;
 };
 
-// The times that the numbers should have. Where punches find times, most need no number.
+// The times that the numbers should have. punched is how many times between them needed none, as a
+// finish punch said whose they were: then others may do without one, too.
 std::vector<int> MatchTyped(const std::vector<int>& times, const std::vector<TTypedNumber>& numbers,
-                            int now, bool hasPunches);
+                            int now, int punched);

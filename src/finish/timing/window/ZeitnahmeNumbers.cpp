@@ -93,6 +93,11 @@ void TQVZielZeitnahmeBaseForm::FollowTyped() {
     });
 }
 
+// And nobody has typed a number for it.
+static bool IsPunchs(const TLogRow& row) {
+    return row.IsAssigned() && row.SaidBy() != TSaidBy::Person;
+}
+
 void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     constexpr std::size_t most = 30;
     constexpr int stays = 3 * Zeit::Minute, before = Zeit::Minute / 2;
@@ -102,10 +107,12 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     if (typed_.empty()) return;
 
     std::set<std::pair<int, int>> rows; // by time
+    int punched = 0;
     for (const auto& [idNr, row] : log_.Rows()) {
         const bool isTypeds = std::ranges::find(typed_, idNr, &TTyped::IdNr) != typed_.end();
         const bool isLate = row.Zeit > typed_.front().At - before;
         if (isTypeds || (isLate && IsFree(row))) rows.emplace(row.Zeit, idNr);
+        punched += isLate && !isTypeds && row.IsTaken() && IsPunchs(row);
     }
     std::vector<int> times, idNrs;
     for (const auto& [zeit, idNr] : rows) {
@@ -117,14 +124,13 @@ void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
     for (int last = -1; const TTyped& typed : typed_) {
         const auto time = std::ranges::find(idNrs, typed.IdNr);
         const TLogRow* const row = log_.Row(typed.IdNr);
-        const bool hasPunch = row && row->ChipStempel < Zeit::Keine;
-        const bool isFixed = hasPunch || now - typed.At > stays;
+        const bool isFixed = (row && IsPunchs(*row)) || now - typed.At > stays;
         const int index = row ? int(time - idNrs.begin()) : -1;
         if (index >= 0 && index <= std::exchange(last, index)) return typed_.clear(); // by people
         numbers.push_back({typed.At, index, isFixed});
     }
 
-    const std::vector<int> matches = MatchTyped(times, numbers, now, log_.HasDeviceLately());
+    const std::vector<int> matches = MatchTyped(times, numbers, now, punched);
     // Whoever waits while a later one has a time was mistyped.
     const auto last = std::ranges::find_if(matches.rbegin(), matches.rend(),
                                            [](int match) { return match >= 0; });
