@@ -1,6 +1,7 @@
 #include "shell/QVMain.h"
 
 #include "base/Abort.h"
+#include "data/backup/DataFiles.h"
 #include "data/backup/OpenedTable.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/LostRunners.h"
@@ -91,6 +92,18 @@ void TellCopies(QWidget* owner, const QString& folder) {
                     MLText("Ein Dienst, der die Ordner abgleicht, behaelt nur eine der Fassungen. "
                            "Schliessen Sie den Wettkampf dort, und warten Sie den Abgleich ab, "
                            "bevor Sie etwas eingeben."));
+}
+
+void TellConflictCopies(QWidget* owner, const QString& folder) {
+    const QStringList files = ConflictCopies(folder);
+    if (files.isEmpty()) return;
+    ShowMeldung(owner, "Hinweis",
+                MLText("Ein Dienst, der die Ordner abgleicht, hat Fassungen eines anderen PCs "
+                       "beiseitegelegt:") +
+                    '\n' + files.join(", ") + "\n\n" +
+                    MLText("Was dort eingegeben wurde, fehlt hier vielleicht. Vergleichen Sie die "
+                           "Meldungen, und verschieben Sie diese Dateien dann in einen anderen "
+                           "Ordner."));
 }
 
 } // namespace
@@ -269,6 +282,7 @@ void TQVMainForm::OpenWK() {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
     TellLostRunners(AktWK()->aktWKVerz);
+    TellConflictCopies(this, folder);
 }
 
 // --- Online services ---

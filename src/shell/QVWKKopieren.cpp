@@ -205,7 +205,8 @@ void TQVWKKopierenForm::ProposeZiel() {
     ProposeDatum();
 }
 
-// When the race is, people have to say. Results belong to their own day.
+// When the race is, people have to say: with the day of the former one come its payments and
+// results.
 void TQVWKKopierenForm::ProposeDatum() {
     if (isQuiet_) return;
     const TWKKopie kopie = Chosen();
@@ -215,10 +216,8 @@ void TQVWKKopierenForm::ProposeDatum() {
         if (kopie.TakesSettings() && !typedDatum_.isEmpty()) {
             fld_nzDatum->setText(typedDatum_);
         } else {
-            const bool keepsDay = kopie.TakesSettings() && BringsErgebnisse();
-            fld_nzDatum->SetDate(keepsDay  ? tvQuellWKs->FocusedValue("WKNzDatum").toDate()
-                                 : IsNew() ? QDate()
-                                           : AktWK()->NzDatum.date());
+            const bool mustAsk = IsNew() || (kopie.TakesSettings() && BringsErgebnisse());
+            fld_nzDatum->SetDate(mustAsk ? QDate() : AktWK()->NzDatum.date());
         }
     }
     ShowWarnung();

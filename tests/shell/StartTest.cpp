@@ -4,6 +4,7 @@
 #include "platform/files/Zip.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "support/framework/Dialogs.h"
+#include "support/framework/Has.h"
 
 namespace {
 
@@ -21,6 +22,22 @@ TEST_F(MainStart, LastCompetitionIsOpenAgain) {
     EXPECT_TRUE(Main->mnHauptMenue->isEnabled());
     EXPECT_TRUE(Main->Fenster->isVisible());
     EXPECT_FALSE(Main->lbl_Init->isVisible());
+}
+
+// People's own files beside the tables are nobody's copy.
+TEST_F(MainStart, CopiesThatASynchronisingServiceHasPutAsideAreNamed) {
+    for (const char* name : {"Teiln (1).pdf", "Teilnehmer.dat", "Karte (1).dat", "Teiln~47.dat"}) {
+        ReplaceFile(WithSlash(Verz) + name, "x");
+    }
+    Start();
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    FreeForm(Main);
+    for (const char* name : {"Kat (1).dat", "TeilnSt-LAPTOP-JAN.dat", "TeilnSt-LAPTOP-JAN.idx"}) {
+        ReplaceFile(WithSlash(Verz) + name, "x");
+    }
+    AnswerNextBox("OK");
+    Start();
+    EXPECT_THAT(ShownBoxes().last(), Has("\nKat (1).dat, TeilnSt-LAPTOP-JAN.dat\n"));
 }
 
 // People are asked whether to try again. If they don't, the program can be used, and the next start

@@ -71,6 +71,19 @@ static bool IsTablePart(const QFileInfo& file) {
             QFileInfo::exists(FindPath(WithSlash(file.path()) + name + ".idx")));
 }
 
+QStringList ConflictCopies(const QString& verz) {
+    const TReparaturArt art = WettkampfReparatur();
+    const QString names = QStringList(art.Tables + art.Others.keys()).join('|');
+    const QRegularExpression copy("^(" + names + ")[^[:alnum:]].*\\.dat$",
+                                  QRegularExpression::CaseInsensitiveOption);
+    QStringList files;
+    for (const QFileInfo& file : FilesOf(verz)) {
+        const QString name = file.fileName();
+        if (!IsLeftover(file) && name.contains(copy)) files += name;
+    }
+    return files;
+}
+
 QStringList OwnFiles(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {

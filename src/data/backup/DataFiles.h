@@ -19,6 +19,10 @@ QStringList TeamFiles(const QString& verz);
 // missing this may be all that is left of it.
 QStringList Leftovers(const QString& verz);
 
+// The names of what a service that synchronises folders has put beside the tables of a competition
+// when two PCs had changed one: "Teiln-LAPTOP.dat", "Teiln (1).dat". No table reads it.
+QStringList ConflictCopies(const QString& verz);
+
 // All that the program itself makes in the folder of a competition or an archive. People may keep
 // other files there: backups, maps, lists.
 QStringList OwnFiles(const QString& verz);

@@ -46,14 +46,22 @@ void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
 
-// Below the question: whose backup it is and when it was made, and what the folder holds. A line is
-// missing for damaged data: they are often why somebody restores a backup.
+QString LastChangeText(const QString& verz) {
+    const QFileInfoList tables =
+        QDir(FindPath(verz)).entryInfoList({"*.dat"}, QDir::Files, QDir::Time);
+    return tables.isEmpty() ? QString() : MomentText(tables.first().lastModified());
+}
+
+// Below the question: whose backup it is and when it was made, when the folder was changed last,
+// and what it holds. A line is missing for damaged data: they are often why somebody restores a
+// backup.
 QString InhaltText(const QString& fileName, const QString& extractedVerz, const QString& verz,
                    bool isArchiv) {
     const QDateTime moment = ZipMoment(fileName);
     const std::pair<const char*, QString> lines[]{
         {"Es ist die Sicherung von:", OtherInVerz(extractedVerz, verz)},
         {"Die Sicherung wurde erstellt:", moment.isValid() ? MomentText(moment) : QString()},
+        {"Hier wurde zuletzt etwas geaendert:", LastChangeText(verz)},
         {"Ueberschrieben werden:", VerzVerluste(verz, isArchiv).Text()},
     };
     QString inhalt;

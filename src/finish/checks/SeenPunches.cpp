@@ -40,11 +40,22 @@ TSeenPunches::TSeenPunches(const TQVWKDaten& wk, const TZielStand& stand) : race
             latest_ = std::max(latest_, laeufer.LeseZeit); // invalid ones are less
         }
     }
-    ReadFinishLog(wk);
+    TOwnTable finishLogDB(wk.CreateWKTable(FinishLog::Table));
+    std::vector<TLogRow> ziele = TLogRow::AllOf(finishLogDB);
+    std::erase_if(ziele, [](const TLogRow& row) {
+        return !row.Lesezeit.isValid() || row.ZTyp != LogTyp::Ziel;
+    });
+    for (const TLogRow& row : ziele) latest_ = std::max(latest_, row.Lesezeit);
     const QDateTime now = QDateTime::currentDateTime();
     if (race_.IsRaceTime(now) || !latest_.isValid()) latest_ = now;
+    AddLogged(wk, ziele);
     ReadStations(wk);
     ReadRadio(wk);
+}
+
+// What was read on a former day counted then.
+bool TSeenPunches::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
+    return IsOfRace(read) && race_.IsOfRace(weekday, timeOfDay, read);
 }
 
 void TSeenPunches::ReadStations(const TQVWKDaten& wk) {
@@ -55,7 +66,7 @@ void TSeenPunches::ReadStations(const TQVWKDaten& wk) {
     for (const TStationPunch& punch : punches) {
         const QDateTime read = lesezeiten.value(punch.Boardnumber);
         const QDateTime seen = read.isValid() ? read : QDateTime::currentDateTime();
-        const bool isOfRace = race_.IsOfRace(punch.CodeTag, punch.CodeZeit, seen);
+        const bool isOfRace = IsOfRace(punch.CodeTag, punch.CodeZeit, seen);
         TReadStation& station = stations[{punch.CodeNr, punch.Boardnumber, punch.ModeId}];
         station = {punch.Boardnumber,  punch.CodeNr,
                    punch.ModeId,       read,
@@ -96,12 +107,9 @@ void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
     }
 }
 
-void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
-    TOwnTable table(wk.CreateWKTable(FinishLog::Table));
+void TSeenPunches::AddLogged(const TQVWKDaten& wk, const std::vector<TLogRow>& ziele) {
     const TChipSatz zeiten(wk);
-    for (const TLogRow& row : TLogRow::AllOf(table)) {
-        if (!row.Lesezeit.isValid() || row.ZTyp != LogTyp::Ziel) continue;
-        latest_ = std::max(latest_, row.Lesezeit);
+    for (const TLogRow& row : ziele) {
         const int tag = row.ChipStempelTag.value_or(-1);
         if (row.HasZeit()) {
             finishLog_.insert({CutZeit(row.Zeit, wk.ChipOptions.WKCalcZeitFormat), row});
@@ -114,7 +122,7 @@ void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
                  .ChipNr = row.ChipNr,
                  .WKZeit = zeiten.GetWKZeitsc6(tag, row.ChipStempel),
                  .Moment = MomentOf(tag, row.ChipStempel, row.Lesezeit),
-                 .IsSure = race_.IsOfRace(tag, row.ChipStempel, row.Lesezeit)});
+                 .IsSure = IsOfRace(tag, row.ChipStempel, row.Lesezeit)});
         }
     }
 }
@@ -209,12 +217,15 @@ TSeenPunches::TPunches TSeenPunches::PunchesOf(const TZielLaeufer& laeufer) cons
     // Those of a leg are of all who run it. One without a chip is that of the runner who counts,
     // and maybe one with a chip that nobody has now.
     const auto ofLeg = radio_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
-    if (ofLeg == radio_.end()) return punches;
-    for (TSeenPunch punch : ofLeg->second) {
+    for (TSeenPunch punch : ofLeg == radio_.end() ? TPunches() : ofLeg->second) {
         const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
         if (!isHis && (laeufer.Xtra || HasOtherHolder(punch.ChipNr, laeufer))) continue;
         punch.IsSure = punch.IsSure && isHis;
         punches.push_back(punch);
+    }
+    // Those by radio have no day. They may be as old as his card.
+    if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
+        for (TSeenPunch& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
     }
     return punches;
 }

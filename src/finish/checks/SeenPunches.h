@@ -76,7 +76,8 @@ public:
 private:
     void ReadStations(const TQVWKDaten& wk);
     void ReadRadio(const TQVWKDaten& wk);
-    void ReadFinishLog(const TQVWKDaten& wk);
+    void AddLogged(const TQVWKDaten& wk, const std::vector<TLogRow>& ziele);
+    bool IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const;
     std::vector<TLogRow> LoggedZieleOf(const TZielLaeufer& laeufer) const;
     bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
     bool IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& laeufer) const;

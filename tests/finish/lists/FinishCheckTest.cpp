@@ -254,6 +254,28 @@ TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     EXPECT_EQ(Missing(), "");
 }
 
+// All tables came along from an event of last year. Radio punches have no day of their own.
+TEST_F(MissingRunners, WhatWasReadOnAFormerDayTakesNobodyOff) {
+    const QDateTime former = Begin.addDays(-364).addSecs(3600);
+    const int day = WochenTag(former.date()), time = former.time().msecsSinceStartOfDay() / 10;
+    ReadAt("A1", -364 * 24 * 60);
+    Wk.Add("SpPunch", {{"StIdNr", A},
+                       {"LNr", 1},
+                       {"ChipNr", 8000011},
+                       {"opTyp", OpTyp::Finish},
+                       {"WKZeit", RaceTime("60")}});
+    const int station = Wk.Add("SIStation", {{"Boardnumber", 5}, {"SILesezeit", former}});
+    Wk.Add("SIPunch", {{"ChipNr", 8000021},
+                       {"Boardnumber", 5},
+                       {"ModeId", SIMode::Ziel},
+                       {"ChipStempelTag", day},
+                       {"ChipStempel", time}});
+    EXPECT_EQ(Missing(), "A1 B1");
+    Wk.Set("SIStation", station, {{"SILesezeit", Begin.addSecs(2 * 3600)}});
+    ReadAt("A1", 61);
+    EXPECT_EQ(Missing(), "A2 B2");
+}
+
 // The light beam has failed. Each stays on the list until his card is read.
 TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
     Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("50")}});

@@ -49,7 +49,9 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     ReplaceFile(later, "x");
     ReplaceFile(Verz + "/own.txt", "x");
     Restore(false, {"Ja"});
-    EXPECT_THAT(ShownBoxes(), Contains(Has("Die Sicherung wurde erstellt: " + today)));
+    EXPECT_THAT(ShownBoxes(),
+                Contains(testing::AllOf(Has("Die Sicherung wurde erstellt: " + today),
+                                        Has("Hier wurde zuletzt etwas geaendert: " + today))));
     EXPECT_TRUE(QFile::remove(later));
     EXPECT_EQ(ReadWholeFile(Verz + "/Bericht.txt"), "neu");
     EXPECT_EQ(Contents(Verz), before);

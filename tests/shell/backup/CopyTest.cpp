@@ -57,6 +57,8 @@ TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
                 view->FocusRecord(view->FindRecord("WKBez", "Frühling"));
                 Click(form->fld_WKBez);
                 Press(form, "Ctrl+A", "Sommer");
+                Click(form->fld_nzDatum);
+                Press(form, "12.05.2024");
                 Click(form->btn_OK);
             },
             answers);
@@ -304,6 +306,8 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
               [](TForm* form) {
                   Click(form->fld_CreateNewEvent);
                   form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
+                  Click(form->fld_nzDatum);
+                  Press(form, "12.05.2024");
                   Click(form->btn_OK);
               },
               {"Enter"});
@@ -312,27 +316,27 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
     EXPECT_EQ(Wk.Count("Club"), 2);
 }
 
-TEST_F(Copy, ATypedDateStaysWhateverIsCopied) {
+// With the former one last year's payments and results would come along.
+TEST_F(Copy, NoDateIsProposedAndATypedOneStaysWhateverIsCopied) {
     In<TForm>("miWKKopieren", [&](TForm* form) {
-        const QString proposed = form->fld_nzDatum->text(); // its results are of that day
-        Click(form->cb_Alles);
         EXPECT_EQ(form->fld_nzDatum->text(), "");
-        Click(form->cb_Alles);
-        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+        const QString typed = "11.05.2025";
         Click(form->fld_nzDatum);
-        Press(form, "Ctrl+A", proposed);
+        Press(form, typed);
         Click(form->cb_Alles);
-        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+        EXPECT_EQ(form->fld_nzDatum->text(), typed);
         Click(form->fld_CreateNewEvent); // the open one keeps its own
         EXPECT_FALSE(form->fld_nzDatum->isEnabled());
         Click(form->fld_CreateNewEvent);
-        EXPECT_EQ(form->fld_nzDatum->text(), proposed);
+        EXPECT_EQ(form->fld_nzDatum->text(), typed);
     });
 }
 
 TEST_F(Copy, NotOntoItself) {
     In<TForm>("miWKKopieren", [](TForm* form) {
         Click(form->fld_CreateNewEvent);
+        Click(form->fld_nzDatum);
+        Press(form, "12.05.2024");
         Click(form->btn_OK);
         EXPECT_EQ(Marked(form), "Die beiden Ordner muessen unterschiedlich sein.");
     });
@@ -354,7 +358,13 @@ TEST_F(Copy, AKilledOneIsRemovedByTheNextList) {
 TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
     const TDiskLimit full(2 << 20);
-    In<TForm>("miWKKopieren", [](TForm* form) { Click(form->btn_OK); }, {"OK", "OK"});
+    In<TForm>("miWKKopieren",
+              [](TForm* form) {
+                  Click(form->fld_nzDatum);
+                  Press(form, "12.05.2024");
+                  Click(form->btn_OK);
+              },
+              {"OK", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains("Abgebrochen mit Fehler"));
     EXPECT_EQ(AktWK()->aktWKVerz, Verz);
     EXPECT_EQ(AppCfg().LastWKVerz, Verz);
