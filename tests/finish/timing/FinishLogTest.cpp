@@ -282,6 +282,19 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     EXPECT_EQ(again, std::vector{1});
 }
 
+// The window of another PC.
+TEST_F(FinishLogRules, ATimeThatCountsAgainIsToldEverywhere) {
+    Take(30, 1, 1);
+    const int wrong = Take(35, 1, 1);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    std::map<int, QString> shown;
+    other.OnRow = [&](const TLogRow& row) { shown[row.IdNr] = other.FehlerText(row); };
+    Log.Assign(Seen(wrong), 1, 2);
+    other.CatchUp();
+    EXPECT_EQ(shown, (std::map<int, QString>{{1, ""}, {wrong, ""}}));
+}
+
 TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", 31 * Min}});
     Take(40, 1, 1);
