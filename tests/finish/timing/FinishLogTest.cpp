@@ -1028,6 +1028,19 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     EXPECT_EQ(Times(), "30 40 -");
 }
 
+TEST_F(FinishLogRules, AnUnknownPunchGoesToTheTypedTimeOnceItsRunnerIsKnown) {
+    const int typed = Take(30, 1, 1);
+    Punch(99, 30);
+    EXPECT_EQ(Rows(), "30 1/1, ~ @30 !4");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 99}});
+    Log.CatchUp();
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+    EXPECT_EQ(Log.FehlerText(Seen(typed)), "");
+    Punch(99, 31); // once more
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+    EXPECT_EQ(Times(), "30 - -");
+}
+
 TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     const auto give = [&](int runner, int chipNr, int minutes) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr > 0 ? QVariant(chipNr) : QVariant()}});

@@ -459,6 +459,11 @@ void TFinishLog::FindRunners() {
             named.StartNr = owner->StartNr;
             named.LNr = owner->LNr;
             Teams.Read(named.StartNr);
+            TChange typed = FreePunch(named);
+            typed.After->ChipNr = named.ChipNr;
+            const bool isOfTyped = typed.Before.IdNr > 0 && !now->IsTaken() &&
+                                   std::abs(typed.After->Zeit - zeit) < LateForNumber;
+            if (isOfTyped) return {typed, {.Before = *now}};
             const bool hasFinish = LegFinish(named) < Zeit::Keine;
             return {{.Before = *now,
                      .After = named,
