@@ -1068,6 +1068,21 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     EXPECT_EQ(Times(), "40 30 -");
 }
 
+// He has no time yet when his card is looked at.
+TEST_F(FinishLogRules, ARunThatIsGivenToSomebodyElseHasOneTime) {
+    Take(30);
+    Punch(11, 30);
+    Wk.Set("TeilnSt", 1, {{"ChipNr", QVariant()}});
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
+    Wk.Add("Chip",
+           {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
+    TFinishLog::FollowCard({11, 0, 0, 630 * Min});
+    TFinishLog::Follow();
+    Log.Reload();
+    EXPECT_EQ(Rows(), "30 2/1 @30");
+    EXPECT_EQ(Times(), "- 30 -");
+}
+
 // 11 is entered for 2 by mistake.
 TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});

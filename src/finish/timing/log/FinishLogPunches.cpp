@@ -406,6 +406,7 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
     log.Reload();
+    log.FollowRuns();
     bool areTimesTaken = false, hasDevice = false;
     int nearest = Zeit::Tag;
     for (const auto& [idNr, row] : log.rows_) {
