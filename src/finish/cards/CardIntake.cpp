@@ -14,6 +14,7 @@
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 #include "finish/cards/SwappedRuns.h"
+#include "finish/timing/log/FinishLog.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -361,12 +362,26 @@ void ReleaseReserve(TCardTables& db, int idNr) {
     }
 }
 
+// Before a mate's run is checked, the one who handed the card on needs his own finish again.
+static void TakeTimesApart(TCardTables& db, const TChipSatz& card, bool byDazetag) {
+    std::set<int> codes;
+    const auto isNew = [&](const TTeilnStempel& punch) {
+        return codes.insert(punch.CodeNr).second;
+    };
+    if (std::ranges::all_of(card.Stempel, isNew)) return;
+    const int idNr = FindCardOwner(db, card, byDazetag).IdNr;
+    const int runs = idNr < 0 ? 1 : RunsOn(db, idNr, card);
+    if (runs == 1) return;
+    TFinishLog::FollowBaton(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(), card.ChipNr, runs);
+}
+
 TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOptions& options) {
     db.Refresh();
-    TCardTables::TTransaction transaction(db);
     TChipSatz read = card;
     read.IdNr = -1;
     read.CheckDazeZielStempel();
+    TakeTimesApart(db, read, options.ByDazetag);
+    TCardTables::TTransaction transaction(db);
     const TCardOwner owner = FindCardOwner(db, read, options.ByDazetag);
     const int holder = FindReserveHolder(db, read);
 

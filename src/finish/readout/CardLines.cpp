@@ -13,6 +13,8 @@
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 TQVExportDBs ExportDBs(TCardTables& db) {
     return {db.Teiln, db.TeilnSt, db.Club, db.Kat, &db.BahnTeil};
@@ -50,6 +52,21 @@ static bool IsBesideCard(const TLogRow& row, int punched) {
     return log.IsBesideCard(row);
 }
 
+// On that leg in the class of the runner whom the tables stand on. Who forgets the station has the
+// time of the line, and the others come there seconds later.
+static QString StartNrWithinWay(const TCardTables& db, int leg, int ziel) {
+    constexpr int longestWay = 10 * Zeit::Sekunde;
+    const QVariant own = db.Teiln.FieldByName(Teiln::StartNr).Value();
+    TOwnTable teams(db.WK.CreateWKTable(Teiln::Table));
+    teams.SetFilter(FilterText(Teiln::KatNr, db.Teiln.FieldByName(Teiln::KatNr).AsInteger()));
+    teams.SetFiltered(true);
+    for (TRecordReader team(teams, {Teiln::StartNr, Teiln::Ziel(leg)}); team.Next();) {
+        const bool isNear = std::abs(team.Value(1).toInt() - ziel) < longestWay;
+        if (isNear && team.Value(0) != own) return team.Value(0).toString();
+    }
+    return {};
+}
+
 TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
     if (card.IsReserve || card.IsOutdated || card.IsTrial) return {};
     TTimeDoubts doubts;
@@ -68,6 +85,14 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         std::abs(taken - card.ZielStempel) > Zeit::Minute) {
         doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
+    }
+    const bool lacksPunch = UsesZielStempel(db.WK.ChipOptions) && card.ZielStempel >= Zeit::Keine;
+    if (lacksPunch && TakenTime(db, times.Ziel)) {
+        const QString rival = StartNrWithinWay(db, SplitLNr(lNr).Leg, times.Ziel);
+        if (!rival.isEmpty()) {
+            doubts.Lines += MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival);
+            if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
+        }
     }
     // He still knows with whom he came in.
     if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;

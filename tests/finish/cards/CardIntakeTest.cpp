@@ -143,6 +143,39 @@ TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
     EXPECT_EQ(Legs(A, 3), "29/3 - -");
 }
 
+// The beam has taken all for the first one's, whose mates have cards of their own in their pockets.
+TEST_F(Intake, ACardThatIsHandedOnLikeABatonHasTheRunsOfAll) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    const QDateTime start = QDateTime::currentDateTime().addSecs(-3600);
+    for (const int team : {A, B}) {
+        QString card = QString("80000%1 day=0").arg(team * 10 + 1);
+        for (const int begin : {0, 15, 30}) {
+            if (begin == 30 && team == A) break;
+            const int ziel = begin + 15;
+            const QDateTime moment = start.addSecs(60 * ziel + team);
+            const int zeit = RaceTime(QString::number(ziel)) + team * Zeit::Sekunde;
+            TFinishLog log(Wk.Daten());
+            log.Reload();
+            log.AppendFinishLog({zeit, LogFlag::Device, -1, -1, moment});
+            log.MergeChipPunch({8000001 + team * 10, 10, 0, 600 * Zeit::Minute + zeit + 400, false,
+                                moment.addSecs(4)});
+            for (const auto& [code, minutes] :
+                 {std::pair(31, 3), {begin == 15 ? 42 : 32, 6}, {33, 12}}) {
+                card += QString(" %1=10:%2").arg(code).arg(begin + minutes, 2, 10, QChar('0'));
+            }
+        }
+        TBaseControlCard read = SimCard(card + (team == A ? " finish=10:30" : " finish=10:45"));
+        read.LeseZeit = QDateTime::currentDateTime();
+        const TStoredCard stored = Read(read);
+        EXPECT_EQ(stored.IdNr, team == A ? 2 : 6);
+        EXPECT_EQ(stored.NCKen, Wertung::OK);
+        EXPECT_TRUE(stored.IsMoved);
+    }
+    EXPECT_EQ(Legs(A, 3), "15:01 30:01 -");
+    EXPECT_EQ(Legs(B, 3), "15:02 30:02 45:02");
+}
+
 TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");

@@ -198,6 +198,25 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     }
 }
 
+// The others have the time of the station, some seconds behind the line.
+TEST_F(Readout, TellsWhoMayHaveGainedAPlaceWithoutTheFinishPunch) {
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("30")}});
+    Wk.Add("FinishLog", {{"Zeit", RaceTime("30")},
+                         {"StartNr", 1},
+                         {"LNr", 1},
+                         {"FCode", 0},
+                         {"ChipCnt", LogFlag::PCUhr | LogFlag::Numbered},
+                         {"ChipLesezeit", QDateTime::currentDateTime()}});
+    OpenQuietly();
+    for (const char* other : {"29:40", "30:02"}) {
+        Wk.Set("Teiln", B, {{"Ziel1", RaceTime(other)}});
+        const bool isClose = other[0] == '3';
+        Insert("11 31 32 33 @30-");
+        EXPECT_EQ(Verdict(), isClose ? "OK 30:00 Zielzeit pruefen!" : "OK 30:00");
+        EXPECT_EQ(Lines().contains("Fast gleichzeitig mit 2: wer war vorn?"), isClose);
+    }
+}
+
 TEST_F(Readout, TellsWhoseRadioFinishHasntCome) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);

@@ -282,6 +282,19 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     EXPECT_EQ(again, std::vector{1});
 }
 
+// The window of another PC.
+TEST_F(FinishLogRules, ATimeThatCountsAgainIsToldEverywhere) {
+    Take(30, 1, 1);
+    const int wrong = Take(35, 1, 1);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    std::map<int, QString> shown;
+    other.OnRow = [&](const TLogRow& row) { shown[row.IdNr] = other.FehlerText(row); };
+    Log.Assign(Seen(wrong), 1, 2);
+    other.CatchUp();
+    EXPECT_EQ(shown, (std::map<int, QString>{{1, ""}, {wrong, ""}}));
+}
+
 TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", 31 * Min}});
     Take(40, 1, 1);
@@ -1015,6 +1028,19 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     EXPECT_EQ(Times(), "30 40 -");
 }
 
+TEST_F(FinishLogRules, AnUnknownPunchGoesToTheTypedTimeOnceItsRunnerIsKnown) {
+    const int typed = Take(30, 1, 1);
+    Punch(99, 30);
+    EXPECT_EQ(Rows(), "30 1/1, ~ @30 !4");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 99}});
+    Log.CatchUp();
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+    EXPECT_EQ(Log.FehlerText(Seen(typed)), "");
+    Punch(99, 31); // once more
+    EXPECT_EQ(Rows(), "30 1/1 @30");
+    EXPECT_EQ(Times(), "30 - -");
+}
+
 TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     const auto give = [&](int runner, int chipNr, int minutes) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr > 0 ? QVariant(chipNr) : QVariant()}});
@@ -1040,6 +1066,21 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     give(1, 21, 40);
     EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40");
     EXPECT_EQ(Times(), "40 30 -");
+}
+
+// He has no time yet when his card is looked at.
+TEST_F(FinishLogRules, ARunThatIsGivenToSomebodyElseHasOneTime) {
+    Take(30);
+    Punch(11, 30);
+    Wk.Set("TeilnSt", 1, {{"ChipNr", QVariant()}});
+    Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
+    Wk.Add("Chip",
+           {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
+    TFinishLog::FollowCard({11, 0, 0, 630 * Min});
+    TFinishLog::Follow();
+    Log.Reload();
+    EXPECT_EQ(Rows(), "30 2/1 @30");
+    EXPECT_EQ(Times(), "- 30 -");
 }
 
 // 11 is entered for 2 by mistake.

@@ -157,7 +157,7 @@ void TFinishLog::TellNews() {
     for (const int idNr : std::exchange(deleted_, {})) {
         if (!Row(idNr)) Guarded([&] { OnRowDeleted(idNr); });
     }
-    const std::set<int> changed = std::exchange(changed_, {});
+    std::set<int> changed = std::exchange(changed_, {});
     std::set<int> startNrs;
     for (const int idNr : changed) {
         if (const TLogRow* const row = Row(idNr); row && row->StartNr > 0) {
@@ -169,6 +169,9 @@ void TFinishLog::TellNews() {
             if (startNrs.size() > FewTeams) return Teams.ReadAll();
             for (const int startNr : startNrs) Teams.Read(startNr);
         });
+        for (const auto& [idNr, row] : rows_) {
+            if (startNrs.contains(row.StartNr)) changed.insert(idNr);
+        }
     }
     for (const int idNr : changed) {
         if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
