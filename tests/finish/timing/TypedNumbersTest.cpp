@@ -68,3 +68,12 @@ TEST(TypedNumbers, FindTheTimesThatTheyWereTypedFor) {
         EXPECT_EQ(found.join(' '), expected) << what;
     }
 }
+
+// The others have punched, and so may the one who came in a moment before.
+TEST(TypedNumbers, WhereAStationStandsTheyAreOfWhoeverHasForgottenIt) {
+    EXPECT_EQ(MatchTyped({10000}, {{10250}}, 10250, 3), std::vector{0});
+    EXPECT_EQ(MatchTyped({10000}, {{10500}}, 10500, 20), std::vector{0});
+    EXPECT_EQ(MatchTyped({9500, 10000}, {{10200}}, 10200, 20), std::vector{1});
+    // In a race where all are typed they are so in their order.
+    EXPECT_EQ(MatchTyped({10000, 10200}, {{10400}}, 10400, 0), std::vector{0});
+}

@@ -431,7 +431,7 @@ TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
     EXPECT_EQ(Queued(), "");
 }
 
-TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
+TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -439,9 +439,9 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoComesNext) {
     Station->Punch(8000021, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
     Press(Window, "Space", "3", "Enter");
-    EXPECT_EQ(Queued(), "3 - 1");
+    EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 
-    // It was his time, after all.
+    // He has only been slow.
     Station->Punch(8000031, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2, 3"; }));
     EXPECT_EQ(Queued(), "");

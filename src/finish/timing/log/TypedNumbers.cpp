@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double Never = std::numeric_limits<double>::infinity();
-constexpr int HitTwice = 40, Corrects = 400; // hundredths
+constexpr int HitTwice = 40, Corrects = 400, JustNow = 1000; // hundredths
 
 // What costs how much: minus the logarithm of how probable it is.
 constexpr double Spectator = 6, Mistyped = 7, Corrected = 6, OddPause = 7;
@@ -87,7 +87,10 @@ public:
             typed += number.Time >= 0;
             if (IsHeld(number) && number.Time >= 0) taken_[std::size_t(number.Time)] = true;
         }
-        if (punched > 0) alone_ = std::min(alone_, std::log(double(typed + punched) / punched));
+        constexpr double least = 1; // also while hardly anybody types
+        if (punched > 0) {
+            alone_ = std::clamp(std::log(double(typed + punched) / punched), least, Spectator);
+        }
         At(0, 0, Behind).Cost = At(0, 0, Ahead).Cost = 0;
         for (int time = 0; time <= int(times.size()); ++time) {
             for (int number = 0; number <= int(numbers.size()); ++number) {
@@ -164,8 +167,12 @@ private:
         if (MayBeAlone(typed)) {
             double alone = Mistyped;
             if (!hasTime) {
-                alone =
-                    std::min(alone, turn(Ahead) + typist_.Pauses[Ahead].CostSoFar(now - typed.At));
+                // Whoever has just come in without a punch is likelier than one who is still out.
+                const bool isBack = !times_.empty() && !taken_.back() && typed.At > times_.back() &&
+                                    typed.At - times_.back() < JustNow;
+                const double waits = typist_.Pauses[Ahead].CostSoFar(now - typed.At) +
+                                     (isBack ? Spectator - alone_ : 0);
+                alone = std::min(alone, turn(Ahead) + waits);
             }
             Put(time, number + 1, habit, {cost + alone, habit, 0, 1});
         }

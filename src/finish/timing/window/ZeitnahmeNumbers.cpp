@@ -59,7 +59,8 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::NextRunner(int zeit, int flags) 
 
 bool TQVZielZeitnahmeBaseForm::IsFree(const TLogRow& row) const {
     const bool isSaidSo = row.SaidBy() == TSaidBy::Person && !freed_.contains(row.IdNr);
-    return row.ChipCnt & LogFlag::PCUhr && !row.IsAssigned() && !isSaidSo && log_.IsOfRace(row);
+    // The punch of a card that nobody is entered with says nothing.
+    return row.ChipCnt & LogFlag::PCUhr && row.StartNr <= 0 && !isSaidSo && log_.IsOfRace(row);
 }
 
 // What stands in the edit is for the time before: Enter is still to come.
@@ -95,7 +96,7 @@ void TQVZielZeitnahmeBaseForm::FollowTyped() {
 
 // And nobody has typed a number for it.
 static bool IsPunchs(const TLogRow& row) {
-    return row.IsAssigned() && row.SaidBy() != TSaidBy::Person;
+    return row.StartNr > 0 && row.SaidBy() != TSaidBy::Person;
 }
 
 void TQVZielZeitnahmeBaseForm::MatchTypedNumbers() {
