@@ -794,6 +794,30 @@ TEST_F(FinishLogRules, ANumberOfSomebodyElseIsAskedAboutOnceItsRunnerHasPunched)
     EXPECT_FALSE(Log.IsBesideCard(Seen(own)));
 }
 
+// Who has punched by then can't have crossed the line later.
+TEST_F(FinishLogRules, ANumberThatIsTypedForALaterTimeThanItsPunchIsAskedAbout) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Daten().WriteWKCfg(0);
+    const auto at = [](int second) { return 30 * Min + second * Zeit::Sekunde; };
+    const auto moment = [&](int second) { return Moment(30 + second / 60.); };
+    for (const auto& [chipNr, second] : {std::pair(11, 0), {21, 30}}) {
+        Log.AppendFinishLog({at(second), LogFlag::Device, -1, -1, moment(second)});
+        const int punch = 10 * Zeit::Stunde + at(second + 5);
+        Log.MergeChipPunch({chipNr, 10, 0, punch, false, moment(second + 5)});
+    }
+    const int second = Log.Rows().rbegin()->first;
+    const auto isAskedAbout = [&](int startNr) {
+        EXPECT_TRUE(Log.Assign(Seen(second), startNr, 1));
+        Log.CatchUp();
+        return Log.IsBesideCard(Seen(second));
+    };
+    EXPECT_TRUE(isAskedAbout(1));
+    EXPECT_FALSE(isAskedAbout(2));
+    EXPECT_EQ(Times(), "30 30:30 -");
+    EXPECT_TRUE(isAskedAbout(1));
+    EXPECT_FALSE(isAskedAbout(1)); // it is his all the same
+}
+
 // Numbers wait for the beam, and somebody walks through it first.
 TEST_F(FinishLogRules, WhoAllHaveTheTimeOfTheOneBeforeAreAskedAbout) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;

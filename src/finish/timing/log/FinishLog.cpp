@@ -287,20 +287,20 @@ void TFinishLog::CompareWithCards() {
         const bool hasWay = way != ways.end();
         const int rest = hasWay ? way->second - usual : 0;
         const TSaidBy saidBy = row->SaidBy();
-        const bool isConfirmed =
-            row->ChipCnt & LogFlag::Confirmed ||
-            (row->ChipStempel < Zeit::Keine && row->ChipCnt & LogFlag::Corrected);
         if (row->IsAssigned() ? saidBy == TSaidBy::Guess && std::abs(rest) >= near
                               : saidBy != TSaidBy::Person && TakenWith(*row).empty()) {
             left.emplace(zeit, TMoved{enough});
         }
-        if (!row->IsAssigned() || saidBy != TSaidBy::Person || isConfirmed) continue;
+        if (!row->IsAssigned() || saidBy != TSaidBy::Person) continue;
+        if (row->ChipCnt & LogFlag::Confirmed) continue;
+        if (hasWay && way->second < std::min(usual - far, -near)) {
+            besideCards_.emplace(row->IdNr, row->StartNr);
+        }
+        const bool isCorrected = row->ChipCnt & LogFlag::Corrected;
+        if (isCorrected && row->ChipStempel < Zeit::Keine) continue;
         if (!hasWay) {
             left.emplace(zeit, TMoved{many});
             continue;
-        }
-        if (way->second < std::min(usual - far, -near)) {
-            besideCards_.emplace(row->IdNr, row->StartNr);
         }
         const auto next = left.lower_bound(zeit + rest + near);
         if (next == left.begin()) continue;
