@@ -84,6 +84,20 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
               "? Doppelte Chipnummer: 500, ChipNr: Chip schon vorhanden, aborted");
 }
 
+// Mates who run one after the other may.
+TEST_F(LaeuferCheck, TwoWhoRunTheSameLegDoNotShareACard) {
+    const int other = wk.Add("TeilnSt", {{"StIdNr", 2},
+                                         {"LNr", 101},
+                                         {"Xtra", true},
+                                         {"Name", "Frei"},
+                                         {"Maennlich", true},
+                                         {"ChipNr", 600}});
+    wk.Set("TeilnSt", 4, {{"ChipNr", 500}}); // has it from the first leg
+    EXPECT_EQ(Told(other, {{"ChipNr", 500}}), "? Doppelte Chipnummer: 500");
+    EXPECT_EQ(Told(3, {{"ChipNr", 600}}), "? Doppelte Chipnummer: 600");
+    EXPECT_EQ(Told(4, {{"ChipNr", 600}}), "");
+}
+
 TEST_F(LaeuferCheck, ACorrectedNameAsksNothingAboutTheCard) {
     wk.Set("TeilnSt", 4, {{"ChipNr", 400}}); // as the other team has
     EXPECT_EQ(Told(4, {{"Name", "Hubermann"}}), "");

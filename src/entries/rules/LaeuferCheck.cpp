@@ -28,10 +28,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Who has the chip already. The first runner with the number decides, in the order of teams and
-// legs: in one team several may share a chip. But of two who run together or one after the other
-// the second has mostly got it because his mate has put it in twice. Whoever is typed over here is
-// none of them, and may have taken it along to another team.
+// Who has the chip already. In one team several may share it, but not two who run together. And of
+// two who run one after the other the second has mostly got it because his mate has put it in
+// twice.
 std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
@@ -39,17 +38,15 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, in
     runners.SetFiltered(true);
     for (; !runners.Eof(); runners.Next()) {
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
-        const TRunnerSigns holder(runners);
-        const bool isNamesake = holder.Key == TRunnerSigns(teilnStDB).Key;
-        const bool isFormer = runners.FieldByName(TeilnSt::IdNr).Value() ==
-                                  teilnStDB.FieldByName(TeilnSt::IdNr).Value() &&
-                              !isNamesake;
-        if (isFormer || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
+        const bool isOwn = runners.FieldByName(TeilnSt::IdNr).Value() ==
+                           teilnStDB.FieldByName(TeilnSt::IdNr).Value();
+        if (isOwn || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-        const bool isHimself = isNamesake && !holder.IsNobody();
-        const bool isTwice = chipNr == letzteChipNr && !isHimself &&
-                             std::abs(LegOf(runners) - LegOf(teilnStDB)) <= 1;
-        return isMate && !isTwice ? std::nullopt : std::optional(WhoIs(runners));
+        const TRunnerSigns holder(runners);
+        const bool isHimself = !holder.IsNobody() && holder.Key == TRunnerSigns(teilnStDB).Key;
+        const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
+        const bool isShared = isHimself || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
+        if (!isMate || !isShared) return WhoIs(runners);
     }
     return {};
 }
