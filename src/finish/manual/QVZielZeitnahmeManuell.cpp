@@ -120,6 +120,10 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
                    "geloescht werden?")) {
         ClearZiel(); // it isn't meant for the next one either
         isNCKenChosen_ = false;
+        WriteMessage(ErrorMark + GetStaffelText(TeilnDB, ClubDB) + ", " +
+                     GetNameStr(TeilnStDB, Style().NameLayout) + ": " +
+                     MLText("Nichts geaendert, die Zielzeit bleibt"));
+        SystemBeep();
         Abort();
     }
 }

@@ -73,6 +73,17 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
     }
 }
 
+// Whoever types on answers with Enter, and sees it in the log.
+TEST_F(ManualEntry, AResultCodeThatWouldCostATimeAndIsNotStoredIsTold) {
+    AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11");
+    OpenWith(TTicketMode::Keine);
+    AnswerNextBox("Enter");
+    Enter(11, 1, "-", Wertung::NichtAngetreten);
+    EXPECT_EQ(Legs(1, 1), "30");
+    EXPECT_THAT(NewLines(Window),
+                ElementsAre("*** 11 A, A1: Nichts geaendert, die Zielzeit bleibt"));
+}
+
 // "Code-Kontrolle" takes back what follows from a card, but not what somebody has said.
 TEST_F(ManualEntry, AResultCodeIsStoredAsSaid) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11\nB 31 StartNr=12");
