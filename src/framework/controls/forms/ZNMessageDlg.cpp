@@ -229,7 +229,9 @@ void TZNMessageDlgForm::ShowBeside() {
     btn_OK->OnClick = [this] { FreeForm(this); };
     ShowKind();
     AdjustLayout();
-    CenterDlgForm(this);
+    // In the corner it hides the least of the work.
+    const QRect work = Owner()->frameGeometry() & Owner()->screen()->availableGeometry();
+    move(work.bottomRight() - rect().bottomRight());
     show();
 }
 
