@@ -72,6 +72,18 @@ TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
     }
 }
 
+TEST_F(Entries, NewClubOfAnotherPCIsNamedToWhoeverTypesOverItsTeam) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    TZNGridView& teams = *Window->tvWorkGridDB;
+    ClickCell(teams, "StBez");
+    Wk.Add("Club", {{"ClubNr", 77}, {"Ort", "Waldau"}});
+    Wk.Set("Teiln", First, {{"ClubNr", 77}, {"StBez", "9"}});
+    AnswerNextBox("Enter");
+    Press(Window, "1");
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_EQ(teams.DisplayText(teams.FocusedRecord(), teams.Column("ClubNr")), "Waldau");
+}
+
 TEST_F(Entries, TypingAfterSavingReplacesTheCell) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     for (const char* field : {"Vorname", "Name"}) {

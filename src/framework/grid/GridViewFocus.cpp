@@ -356,6 +356,7 @@ void TZNGridView::BeginEdit() {
     DataSet()->Edit(); // reads the record anew
     if (DataSet()->State() != dsEdit || MeantValues() == seen) return;
     DataSet()->Cancel();
+    for (const auto& column : columns_) column->Properties().BeforeEdit(); // of what is new, too
     TellChanged(this, RecordText(FocusedRecord()));
 }
 
