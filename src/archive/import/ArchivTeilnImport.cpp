@@ -112,6 +112,20 @@ static bool IsOtherJgg(const TImportLine& line, int jgg) {
     return stated >= 0 && jgg > 0 && jgg != ExpandYear2(stated);
 }
 
+static QStringList ClubOf(const TImportLine& line) {
+    return line.Texts(ArTeilnFeld::ClubNr, ArTeilnFeld::KatNr - ArTeilnFeld::ClubNr);
+}
+
+void TArchivTeilnFinder::Took(int idNr, const TImportLine& line) {
+    taken_.insert(idNr, {ClubOf(line), line.Int(ArTeilnFeld::ChipNr)});
+}
+
+bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
+    const auto taken = taken_.find(idNr);
+    if (taken == taken_.end() || taken->Club == ClubOf(line)) return false;
+    return taken->ChipNr <= 0 || taken->ChipNr != line.Int(ArTeilnFeld::ChipNr);
+}
+
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOf(line);
     const int idField = static_cast<int>(key.size());
@@ -131,9 +145,10 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
             };
             const auto value = [&](int place) { return runner.Value(idField + place); };
             const TPerson person{value(1).toString(), value(2).toString(), value(3).toInt()};
-            if (ident_.FirstOfLine == ArTeilnFeld::Name && IsOtherJgg(line, person.Jgg)) continue;
-            if (needsName_ && !IsSamePerson(line, person)) continue;
             const int idNr = value(0).toInt();
+            const bool isOther = IsOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
+            if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
+            if (needsName_ && !IsSamePerson(line, person)) continue;
             if (fits(Qt::CaseSensitive)) same += idNr;
             if (fits(Qt::CaseInsensitive)) alike += idNr;
         }

@@ -46,6 +46,9 @@ public:
     // His IdNr. Refuses a line without the value, one that several runners fit, and with mustExist
     // one that none does.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
+    // The line was that runner's. By his name another line of the run means him only with the same
+    // club or card: lists have namesakes.
+    void Took(int idNr, const TImportLine& line);
 
 private:
     struct TIdent;
@@ -57,12 +60,18 @@ private:
         int Jgg;
     };
     bool IsSamePerson(const TImportLine& line, const TPerson& runner) const;
+    bool IsNamesake(const TImportLine& line, int idNr) const;
 
     TKarteiTable& teilnDB_;
     const TIdent& ident_;
     const bool needsName_;
     // The index of the database ids tells letter cases apart: how each is written, by its capitals.
     QHash<QString, QStringList> dbIdNrs_;
+    struct TTaken {
+        QStringList Club;
+        int ChipNr;
+    };
+    QHash<int, TTaken> taken_; // by IdNr
 };
 
 // Into the record being edited: what the line states, but for his club, his class and his address.

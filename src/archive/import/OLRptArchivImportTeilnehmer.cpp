@@ -130,6 +130,8 @@ void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
             WriteTeiln(line, idNr, clubNr, katNr);
             isWritten = true;
         }
+        if (finder_)
+            finder_->Took(idNr ? *idNr : TeilnDB.FieldByName(ArTeiln::IdNr).AsInteger(), line);
         ++(idNr ? ImportUpdates : ImportInserts);
     });
     if (!isWritten) return;

@@ -128,6 +128,17 @@ TEST_F(ArchiveRunners, EachActionTreatsKnownAndRepeatedCardsInItsWay) {
     }
 }
 
+TEST_F(ArchiveRunners, NamesakesOfOneListStayTwo) {
+    const auto runner = [](const char* chip, const char* club) {
+        return TLine{{F::ChipNr, chip}, {F::Name, "Ott"}, {F::Jgg, "1980"}, {F::ClubNr + 2, club}};
+    };
+    archiv.AddRunner("Ott", {}, {{"ChipNr", 7}});
+    ImportRunners(Lines({runner("7", "Bern"), runner("8", "Cham"), runner("", "Thun"),
+                         runner("8", "Chur"), runner("9", "Thun")}),
+                  iaAddUpdate, "Name");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "IdNr;ChipNr"), "1 7, 2 8, 3 9");
+}
+
 TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
     ImportRunners(Lines({{{F::DBIdNr, "ab1"}, {F::Jgg, "x"}, {F::Sex, "x"}},
                          {{F::DBIdNr, "AB2"}},
