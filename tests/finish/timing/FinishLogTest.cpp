@@ -973,6 +973,7 @@ TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
     EXPECT_EQ(ahead(0.3), 0); // its clock has been set
     for (const double late : {60.2, 60.4}) EXPECT_EQ(ahead(late), 0);
     EXPECT_EQ(ahead(60.3), 60);
+    for (const double late : {-1.8, -2.}) EXPECT_EQ(ahead(late), -2);
 }
 
 TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {

@@ -72,10 +72,10 @@ int TFinishLog::WayOf(const TLogRow& pair) const {
 // Times come late and are cut, so the smallest difference is the right one, unless later times have
 // come alike: then a clock has been set, or the device exchanged.
 int TFinishLog::PCAhead() const {
-    constexpr int enough = 10, exact = 3 * Zeit::Sekunde; // see TFolderClock
-    constexpr int several = 3, alike = 150;
+    constexpr int enough = 10, several = 3, alike = 150;
     const QDateTime now = QDateTime::currentDateTime();
     const qint64 pcAhead = Clock.At(now).msecsTo(now);
+    const int exact = (pcAhead == 0 ? 1 : 3) * Zeit::Sekunde; // as TFolderClock is
     const TRaceDay race(wk_);
     std::vector<int> ahead;
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
