@@ -57,8 +57,9 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     Press(window, "Esc");
 
     wk.Set("SpPunch", 1, {{"WKZeit", RaceTime("58")}}); // Zürich's is corrected
-    EXPECT_TRUE(Eventually(
-        [&] { return Rows(window->tvQR, "ZwPl StartNr") == QStringList{"1|1", "2|2"}; }));
+    EXPECT_TRUE(Eventually([&] {
+        return Rows(window->tvQR, "ZwPl StartNr") == QStringList{"1|1", "2|2"};
+    }));
     EXPECT_THAT(Rows(window->tvPrewarn, "Pl StartNr"), ElementsAre("1|1", "2|2"));
 
     SetRaceTeam(wk, "A", "Ziel1=59");
@@ -68,6 +69,16 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     EXPECT_EQ(window->gb_Kategorien->Caption(), "Kategorien  1/2");
     EXPECT_THAT(Rows(window->tvPrewarn, "StartNr Zeit"), ElementsAre("1|59:00"));
     EXPECT_TRUE(window->tvQR->isVisible());
+}
+
+TEST_F(PrewarnWindow, TheNewestStayInSightWhenTheMarkedOneGrowsOld) {
+    AddPunch(wk, "A", 1, 31, "56");
+    AddPunch(wk, "D", 1, 31, "57");
+    auto* const window = Open<TQVSpPrewarnForm>();
+    ClickAt(window->tvPrewarn, Cell(window->tvPrewarn, 0, "StartNr").center());
+    wk.Set("SpPunch", 1, {{"WKZeit", RaceTime("5")}});
+    ASSERT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() == 2; }));
+    EXPECT_EQ(window->tvPrewarn->FocusedRow(), 1);
 }
 
 TEST_F(PrewarnWindow, ARecordedFinishShowsAndNothingIsWrittenForIt) {

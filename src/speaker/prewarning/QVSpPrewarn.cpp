@@ -204,23 +204,28 @@ void TQVSpPrewarnForm::Rebuild() {
     const TPrewarnRules rules = Rules();
     Race = Tables.Read(Scope(ChosenCodeNr()));
     list_ = {Race, ChosenCodeNr(), rules};
+    ShowRows();
+    BuildQuickResult();
+    SetTitle(fld_Posten->currentText());
+}
 
+// The focused one may have grown too old. Then the newest are to be seen, or the place where
+// somebody reads.
+void TQVSpPrewarnForm::ShowRows() {
     const int focusedRow = tvPrewarn->FocusedRow();
     const int focusedIdNr = grid_.Focused() ? grid_.Focused()->IdNr : -1;
     grid_.Show(list_.Rows);
-    if (grid_.RecordOf(focusedIdNr) == TGridRecord::None) {
-        const int last = tvPrewarn->RowCount() - 1;
-        tvPrewarn->FocusRow(focusedRow < 0 ? last : std::min(focusedRow, last));
-    }
-    BuildQuickResult();
-    SetTitle(fld_Posten->currentText());
+    if (grid_.RecordOf(focusedIdNr) != TGridRecord::None) return;
+    const int last = tvPrewarn->RowCount() - 1;
+    const bool isNewest = focusedRow < 0 || fld_AutoScroll->isChecked();
+    tvPrewarn->FocusRow(isNewest ? last : std::min(focusedRow, last));
 }
 
 void TQVSpPrewarnForm::Update() {
     const TPrewarnRules rules = Rules();
     Tables.Update(Race, Scope(list_.aktCodeNr));
     const std::optional<int> added = list_.Update(Race, rules);
-    grid_.Show(list_.Rows);
+    ShowRows();
     BuildQuickResult(false);
     if (!added) return;
     const TGridRecord record = grid_.RecordOf(*added);

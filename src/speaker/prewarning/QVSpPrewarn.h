@@ -66,6 +66,7 @@ private:
     void ShowKatCount();
     TPrewarnRules Rules() const;
     TRaceScope Scope(int codeNr) const;
+    void ShowRows();
     int QuickPlaces() const;
     void BuildQuickResult(bool scrolls = true); // to the runner for whom it is made
 
