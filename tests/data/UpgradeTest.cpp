@@ -1,6 +1,7 @@
 #include "base/Abort.h"
 #include "data/backup/ReparaturArt.h"
 #include "data/competition/ArchivDaten.h"
+#include "data/competition/OpenMark.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
 #include "data/schema/QVTables.h"
@@ -10,6 +11,7 @@
 #include "platform/system/Secrets.h"
 #include "support/data/Competition.h"
 #include "support/engine/DiskLimit.h"
+#include "support/engine/SecondProcess.h"
 #include "support/framework/Windows.h"
 
 #include <gmock/gmock.h>
@@ -119,6 +121,11 @@ QMap<QString, QByteArray> Files(const Competition& wk) {
     return files;
 }
 
+const TPeerAction openCompetition("openCompetition", [](const TPeerArguments& arguments) {
+    MarkAsOpen(QString::fromStdString(arguments[0]));
+    return "";
+});
+
 const QString Question = "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.\n"
                          "Sie werden jetzt in das aktuelle Format konvertiert.\n"
                          "Danach braucht jeder PC diese Programm-Version.\n"
@@ -152,6 +159,24 @@ TEST(DataVersion, DecidesWhatOpeningDoes) {
         EXPECT_EQ(ShownBoxes().join('|').left(c.Box.size()), c.Box) << c.Version.toStdString();
         EXPECT_EQ(StoredVersion(wk), c.Afterwards);
     }
+}
+
+// The question says that every PC needs the new version, so people go and start it there.
+TEST(DataVersion, NobodyMayHaveOpenedTheCompetitionDuringTheQuestion) {
+    const Competition wk = Competition::With();
+    SetVersion(wk, "V120AC");
+    TSecondProcess peer;
+    InNextDialog([&](TZNForm* box) {
+        peer.Call("openCompetition", {wk.Verz().toStdString()});
+        AnswerNextBox("Enter");
+        Press(box, "Enter");
+    });
+    EXPECT_FALSE(Opens(wk));
+    EXPECT_THAT(ShownBoxes(),
+                testing::ElementsAre(Question, testing::Truly([](const QString& text) {
+                                         return text.contains("PC: ");
+                                     })));
+    EXPECT_EQ(StoredVersion(wk), "V120AC");
 }
 
 TEST(Upgrade, KeepsAllRecordsOfTheOldestVersion) {

@@ -135,11 +135,15 @@ void TUrWKDaten::CheckDBVersion() {
         ShowFehlerAbort(nullptr, "Daten-Version unbekannt.\\\\nInstallieren Sie bitte die neueste "
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
-    if (const QStringList pcs = OpenOnOthers(aktWKVerz); !pcs.isEmpty()) {
+    const auto checkOthers = [this] {
+        const QStringList pcs = OpenOnOthers(aktWKVerz);
+        if (pcs.isEmpty()) return;
         ShowFehlerAbort(nullptr, MLText(OlderVersionText) + '\n' + MLText(NeedsExclusiveText) +
                                      "\nPC: " + pcs.join(", "));
-    }
+    };
+    checkOthers();
     if (!ConfirmDBUpdate()) Abort();
+    checkOthers(); // somebody may have come during the question
     AskForNetwork(nullptr, aktWKVerz);
     QString damagedTable;
     ChangeTables([&] {
