@@ -1215,6 +1215,34 @@ TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 }
 
+TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
+    const auto read = [&](int runner, int minutes) {
+        Wk.Add("Chip", {{"IdNr", runner},
+                        {"TbNr", 1},
+                        {"ChipNr", runner == 1 ? 11 : 21},
+                        {"ChipCnt", 1},
+                        {"ChipLesezeit", TRaceDay(Wk.Daten()).MomentAt(minutes * Min)}});
+    };
+    Take(30);
+    Punch(11, 30);
+    Take(31, 2, 1); // he forgot to punch
+    Punch(11, 36);  // before that he may still have been out
+    read(1, 37);
+    read(4, 37);
+    for (const int chipNr : {11, 21}) {
+        Take(chipNr + 29);
+        Punch(chipNr, chipNr + 29);
+    }
+    EXPECT_EQ(Times(), "30 31 -");
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1, ~ 1/1 @36, 40, 50");
+
+    // He had missed a control, and has gone back for it.
+    Wk.Set("Teiln", 1, {{"NCKen1", Wertung::Fehlstempel}});
+    Take(60);
+    Punch(11, 60);
+    EXPECT_EQ(Times(), "60 31 -");
+}
+
 // No times are taken, or nobody knows the chip yet.
 TEST_F(FinishLogRules, EachRunWithAChipHasItsRow) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});

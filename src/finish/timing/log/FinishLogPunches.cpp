@@ -171,10 +171,16 @@ void TFinishLog::ChooseRunner(std::vector<TChipOwner>& owners, const TLogRow& pu
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
+    TLogRow row;
+    row.Lesezeit = punch.Lesezeit;
+    Put(punch, row);
     std::vector<TChipOwner> owners;
+    bool isHome = false;
     const auto findOwners = [&] {
         owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
+        const TChipOwner* const owner = punch.IsOfCard ? nullptr : FindOwner(owners, ZeitOf(row));
+        isHome = owner && Teams.IsHome(*owner, ZeitOf(row));
     };
     if (isNotfall_) {
         TryTeams(findOwners);
@@ -184,10 +190,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             findOwners();
         });
     }
+    if (isHome) return {}; // he shows his brother how it's done
 
-    TLogRow row;
-    row.Lesezeit = punch.Lesezeit;
-    Put(punch, row);
     ChooseRunner(owners, row);
     bool isOwn = false;
     int ahead = 0;

@@ -270,6 +270,17 @@ bool TLogTeams::HasRun(const TLogRow& row) {
                Zeit::Sekunde;
 }
 
+bool TLogTeams::IsHome(const TChipOwner& owner, int zeit) {
+    if (owner.StartNr <= 0) return false;
+    Read(owner.StartNr);
+    const TRaceTeam* const team = Find(owner.StartNr);
+    const TRaceRunner* const runner = team ? team->Runner(owner.LNr) : nullptr;
+    if (!runner || runner->Einzel.NCKen != Wertung::OK || !LocateRunner(owner.LNr)) return false;
+    if (!IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_)) return false;
+    const int read = TRaceDay(wk_).ZeitAt(chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime());
+    return team->ZielOf(owner.LNr) < read && read < zeit;
+}
+
 void TLogTeams::SettleLNr(TLogRow& row) {
     if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
     Read(row.StartNr);
