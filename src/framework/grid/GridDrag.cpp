@@ -68,10 +68,11 @@ bool TGridDrag::BeforeDrag(QObject* watched, QEvent* e) {
         state_ = Idle;
     } else if (e->type() == QEvent::MouseMove && state_ == Pressed) {
         const auto& move = static_cast<const QMouseEvent&>(*e);
-        const QPoint now = move.globalPosition().toPoint();
+        const QPoint way = move.globalPosition().toPoint() - pressed_;
+        const TZNGridView* const view = Place().View; // where it was pressed
         if (move.buttons() != Qt::LeftButton) {
             state_ = Idle;
-        } else if ((now - pressed_).manhattanLength() >= QApplication::startDragDistance()) {
+        } else if (view && std::max(std::abs(way.x()), std::abs(way.y())) >= view->RowHeight()) {
             Start();
             return IsDragging() && WhileDragging(watched, e);
         }

@@ -30,7 +30,8 @@ public:
     QString Text() const;                                  // beside the mouse; empty without a drag
     void Cancel();
 
-    // The mouse has moved away from the press. Refuses by raising, usually with Abort.
+    // The mouse has moved away from the press, by the height of a row: a click with an unsteady
+    // hand may end on the next one. Refuses by raising, usually with Abort.
     TEvent<QString& /*text*/> OnStart;
     // At every move, also outside of the views, where nothing can be accepted.
     TEvent<const TGridDragPlace&, bool& /*accept*/> OnOver;

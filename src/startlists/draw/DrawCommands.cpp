@@ -12,9 +12,12 @@
 #include "framework/work/VerlustFrage.h"
 #include "platform/system/System.h"
 
+#include <ranges>
+
 namespace {
 constexpr auto QuestionCaption = "Startnummern vergeben";
-}
+constexpr int MostNames = 8;
+} // namespace
 
 // --- What is allowed ---
 
@@ -76,17 +79,25 @@ TStartNrDraw TQVStlErstellenKatForm::NewDraw() const {
     return {*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex())};
 }
 
-void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste, const TDrawCommand& command) {
+void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste, const TDrawCommand& command,
+                                         const QStringList& others) {
     int karten = 0;
     ChangeTables([&] {
         const TWaitCursor wait;
         karten = NewDraw().NeueKarten(command);
     });
-    if (verluste.IsEmpty() && karten == 0) return;
+    if (verluste.IsEmpty() && karten == 0 && others.isEmpty()) return;
     QString text = VerlustText("Wollen Sie wirklich neue Startnummern vergeben?", verluste.Text());
     if (karten == 1) text += '\n' + MLText("1 Startnummer bekommt eine andere Karte.");
     if (karten > 1)
         text += '\n' + MLText("%1 Startnummern bekommen eine andere Karte.").arg(karten);
+    if (!others.isEmpty()) {
+        text += '\n' + MLText("Auch diese Staffeln bekommen eine andere Startnummer:") + '\n' +
+                others.mid(0, MostNames).join('\n');
+    }
+    if (others.size() > MostNames) {
+        text += '\n' + MLText("und %1 weitere Staffeln").arg(others.size() - MostNames);
+    }
     if (!FrageNein(this, QuestionCaption, text)) Abort();
 }
 
@@ -216,11 +227,17 @@ void TQVStlErstellenKatForm::DragOver(const TGridDragPlace& at, bool& accept) {
     accept = row && !MoveStartRow(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// From then on its teams run with the numbers that they have.
-static bool HasStarted(const TStartKat& kat) {
-    const TRaceDay race(*AktWK());
-    const QDateTime now = QDateTime::currentDateTime();
-    return race.IsRaceTime(now) && kat.StartZ1 <= race.RealZeitAt(now);
+// From the race's day on they have their bibs and maps.
+QStringList TQVStlErstellenKatForm::OthersWithBibs(const std::vector<TNewStartNr>& changes) const {
+    QStringList names;
+    if (!TRaceDay(*AktWK()).IsRaceTime(QDateTime::currentDateTime())) return names;
+    for (const TNewStartNr& change : changes | std::views::drop(1)) { // behind the dragged one
+        const TGridRecord record = tvKat->FindRecord(Teiln::IdNr, change.IdNr);
+        if (RowOf(record)->Team->IsVakant()) continue;
+        names += QString::number(*change.Before) + ' ' +
+                 tvKat->DisplayText(record, *tvKat->VisibleColumns().front());
+    }
+    return names;
 }
 
 void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
@@ -228,12 +245,9 @@ void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
         MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
     if (changes.empty()) return SystemBeep();
     const int topRow = tvKat->TopRow();
-    TVerluste verluste = NewDraw().UmnummerierVerluste(changes);
-    if (HasStarted(*AktKat())) {
-        for (const TNewStartNr& change : changes)
-            verluste[TVerluste::Startnummern] += change.Before && change.After > 0;
-    }
-    AskVerluste(verluste, [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); });
+    AskVerluste(
+        NewDraw().UmnummerierVerluste(changes),
+        [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); }, OthersWithBibs(changes));
     RunDraw([&](TStartNrDraw& draw) {
         if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
     });

@@ -88,8 +88,10 @@ private:
     TStartNrDraw NewDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
     // Before a command costs start numbers, or vacant places where somebody is entered, or gives
-    // numbers another map than the one that may be printed for them.
-    void AskVerluste(const TVerluste& verluste, const TDrawCommand& command);
+    // numbers another map than the one that may be printed for them. The others are teams that get
+    // other numbers because one was dragged.
+    void AskVerluste(const TVerluste& verluste, const TDrawCommand& command,
+                     const QStringList& others = {});
     void RunDraw(const TDrawCommand& work);
     void TellVakantChanges(const std::vector<TVakantChange>& changes);
     void miStlStartNrAlleClick();
@@ -99,6 +101,7 @@ private:
     void miStlAnpassenClick();
     void StartDrag(QString& text);
     void DragOver(const TGridDragPlace& at, bool& accept);
+    QStringList OthersWithBibs(const std::vector<TNewStartNr>& changes) const;
     void DragDrop(const TGridDragPlace& at);
 
     TKarteiTable TeilnDB;

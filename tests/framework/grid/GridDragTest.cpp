@@ -66,6 +66,13 @@ TEST_F(GridDrag, ClickOrRefusedRowIsNoDrag) {
     EXPECT_EQ(Taken(), "");
 }
 
+TEST_F(GridDrag, UnsteadyClickMovesNothing) {
+    const QPoint atItsEnd = CellPlace(*View, 2) + QPoint(0, View->RowHeight() / 2 - 2);
+    DragAndDrop(Window, atItsEnd, atItsEnd + QPoint(10, 15));
+    EXPECT_EQ(Taken(), "");
+    EXPECT_EQ(Focused(), 3);
+}
+
 TEST_F(GridDrag, EndsOnEveryWayOut) {
     const std::vector<std::function<void(THeldMouse&)>> ways{
         [&](THeldMouse& mouse) { mouse.MoveTo(Window.mapToGlobal(QPoint(650, 100))); },

@@ -210,16 +210,24 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 2));
     EXPECT_EQ(Numbers(D21), "3 1 2 4");
     EXPECT_EQ(view.FocusedRow(), 2);
+}
 
-    wk.Set(Kat::Table, D21, {{Kat::StartZ1, 0}});
+TEST_F(DrawWindow, OnTheDayWhoeverLosesHisNumberByADragIsNamed) {
+    AddTeams(D21, "1 2 3v 4");
     Stored().NzDatum = QDate::currentDate().startOfDay();
-    wk.Daten().NullZeit = 0; // they are running
+    wk.Daten().NullZeit = 0;
     wk.Daten().WriteWKCfg(0);
-    Press(window, "F5");
+    Open();
+    ShowTab(1);
+    TZNGridView& view = *window->tvKat;
+    DragAndDrop(*window, CellPlace(view, 1), CellPlace(view, 2)); // a vacant place
+    EXPECT_EQ(Numbers(D21), "1 3 2v 4");
     AnswerNextBox("Enter");
-    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 1));
-    EXPECT_TRUE(ShownBoxes().last().endsWith("2 Startnummern"));
-    EXPECT_EQ(Numbers(D21), "3 1 2 4");
+    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 3));
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Wollen Sie wirklich neue Startnummern vergeben?\n"
+                                          "Auch diese Staffeln bekommen eine andere Startnummer:\n"
+                                          "4 Altdorf d\n3 Altdorf b"));
+    EXPECT_EQ(Numbers(D21), "1 3 2v 4");
 }
 
 TEST_F(DrawWindow, ClosingKeepsTheModeThatAnotherUserChose) {

@@ -1,5 +1,6 @@
 #include "data/rules/courses/StartNrKombis.h"
 
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
@@ -40,8 +41,13 @@ TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), 
     }
     if (read.isEmpty()) return;
     for (const TStaffel& staffel : before_) {
+        if (readKats_.contains(staffel.KatNr)) continue;
         for (const TLaeuferKombi& runner : staffel.Laeufer) {
-            if (read.contains(runner.IdNr)) readKats_.insert(staffel.KatNr);
+            // Who has only tried his card has no result.
+            if (read.contains(runner.IdNr) && staffeln_.Teiln.Locate(Teiln::IdNr, staffel.IdNr) &&
+                HasResult(staffeln_.Teiln, runner.Leg())) {
+                readKats_.insert(staffel.KatNr);
+            }
         }
     }
 }

@@ -8,7 +8,7 @@
 //
 // A number that its class keeps has the combinations that it had; those of numbers given up go to
 // the class's new ones, in order. They stay with the teams of a class that had no numbers yet, or
-// of which cards have been read.
+// of which runs have been read.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -41,5 +41,5 @@ private:
 
     TStaffelTables& staffeln_;
     std::vector<TStaffel> before_;
-    std::set<int> readKats_; // with cards
+    std::set<int> readKats_; // with runs
 };
