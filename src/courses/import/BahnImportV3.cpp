@@ -8,6 +8,8 @@
 #include "data/rules/names/NamedRecords.h"
 #include "data/schema/OLTables.h"
 
+#include <ranges>
+
 namespace {
 
 enum { bfName = 3, bfFamily, bfKm, bfHm, bfStart, bfZiel, bfPosten };
@@ -96,18 +98,26 @@ TVariante TBahnImportV3::ReadVariante(const TImportLine& line) {
             ReadPosten(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
+// New ones get theirs in the order of the numbers on the maps. Files sort these by letters, and who
+// lays out maps for "#2" takes those of map 2.
+QList<int> TBahnImportV3::NummernOf(const QList<TVariante>& varianten) {
+    QList<int> numbers = Varianten.Find(AktBahnNr(), varianten);
+    std::multimap<int, qsizetype> neue;
+    for (qsizetype i = 0; i < numbers.size(); ++i) {
+        if (numbers[i] == 0) neue.emplace(varianten[i].ImportVar.toInt(), i);
+    }
+    for (const qsizetype i : neue | std::views::values) numbers[i] = AppendVariante().TbNr;
+    return numbers;
+}
+
 void TBahnImportV3::ImportVariante(const TImportLine& line) {
     const QString family = line.Text(bfFamily).toUpper();
     const TVariante variante = ReadVariante(line);
     const QList<TVariante>& varianten = varianten_[family];
     QList<int>& numbers = nummern_[family];
-    if (numbers.isEmpty()) numbers = Varianten.Find(AktBahnNr(), varianten);
-    int& tbNr = numbers[varianten.indexOf(variante)];
-    if (tbNr == 0) {
-        tbNr = AppendVariante().TbNr;
-    } else if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) {
-        Reject(TeilNotImported);
-    }
+    if (numbers.isEmpty()) numbers = NummernOf(varianten);
+    const int tbNr = numbers[varianten.indexOf(variante)];
+    if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) Reject(TeilNotImported);
     StoreTeil(variante.ImportVar, Stated(line, bfKm), Stated(line, bfHm),
               variante.Posten.isEmpty() ? std::nullopt : std::optional(variante.Posten));
     ++Counts.Teile.Updates;

@@ -29,6 +29,7 @@ private:
     bool IsNoNewOne() const;
     void ImportFamily(const TImportLine& line);
     static TVariante ReadVariante(const TImportLine& line);
+    QList<int> NummernOf(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
     // By the whole names of families, in upper case; tables cut long ones.

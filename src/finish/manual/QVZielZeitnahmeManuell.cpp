@@ -118,14 +118,18 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
-        ClearZiel(); // it isn't meant for the next one either
-        isNCKenChosen_ = false;
+        ClearEntry();
         WriteMessage(ErrorMark + GetStaffelText(TeilnDB, ClubDB) + ", " +
                      GetNameStr(TeilnStDB, Style().NameLayout) + ": " +
                      MLText("Nichts geaendert, die Zielzeit bleibt"));
         SystemBeep();
         Abort();
     }
+}
+
+void TQVZielZeitnahmeManuellForm::ClearEntry() {
+    TRunnerEntryForm::ClearEntry();
+    isNCKenChosen_ = false;
 }
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
@@ -141,7 +145,6 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
-    isNCKenChosen_ = false;
     WriteZielzeitLog(typed);
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
     PrintDueTickets();

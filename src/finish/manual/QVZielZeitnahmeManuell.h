@@ -25,6 +25,7 @@ protected:
 
     void CheckInput() override; // the tables stand on the runner afterwards
     void SaveEntry() override { SaveZielzeit(); }
+    void ClearEntry() override;
 
 private:
     void SaveZielzeit();

@@ -38,6 +38,9 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
     fld_Ziel->setToolTip(DeletionHint);
 
+    fld_StartNr->OnExit = [this] {
+        if (!refusedNr_.isNull() && fld_StartNr->Value() != refusedNr_) ClearEntry();
+    };
     OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? GoTo(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
@@ -56,6 +59,11 @@ void TRunnerEntryForm::ClearZiel(bool isDeleted) {
     isZielDeleted_ = isDeleted;
     fld_Ziel->setPlaceholderText(isDeleted ? "-" : "");
     fld_Ziel->ClearValue();
+}
+
+void TRunnerEntryForm::ClearEntry() {
+    refusedNr_ = {};
+    if (fld_Ziel->isEnabled()) ClearZiel();
 }
 
 // --- Hooks ---
@@ -106,10 +114,11 @@ void TRunnerEntryForm::FreeObjects() {
 void TRunnerEntryForm::Save() {
     ClearDlgFehler();
     if (!XtraChoice.IsShown()) GoTo(fld_StartNr);
+    refusedNr_ = fld_StartNr->Value(); // until it is stored
     OpenTables();
     CheckSettings();
     SaveEntry();
-    if (fld_Ziel->isEnabled()) ClearZiel();
+    ClearEntry();
     GoTo(fld_StartNr);
     XtraChoice.Hide();
 }
@@ -140,6 +149,7 @@ void TRunnerEntryForm::Refuse(QWidget* control, const QString& text) {
 
 int TRunnerEntryForm::LocateTeam() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
+        refusedNr_ = {};
         Refuse(fld_StartNr, "Startnummer unbekannt");
     }
     if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {

@@ -34,6 +34,9 @@ protected:
     virtual void SaveEntry() = 0;
     void Save();          // runs it, and goes back to the start number
     void CheckSettings(); // else the time is shown anew, told and asked for again
+    // When it is stored, and when another start number follows a refused one: what was typed for
+    // that runner isn't meant for the next.
+    virtual void ClearEntry();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
@@ -70,5 +73,6 @@ protected:
 
 private:
     bool isZielDeleted_ = false;
+    QVariant refusedNr_; // none while the number itself was wrong
     QMetaObject::Connection focusWatch_;
 };

@@ -371,6 +371,22 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_TRUE(Protokoll().join('|').contains("nicht geprueft werden|1|||     40A"));
 }
 
+// People take "#2" for map 2, and programs sort their courses by letters.
+TEST_F(BahnImport, NumberedVariantsAreStoredInTheOrderOfTheirMaps) {
+    const auto file = [&](std::initializer_list<const char*> names) {
+        QByteArray courses;
+        for (const QByteArray name : names) {
+            courses += Course("Dam " + name, "Dam", Control(QByteArray::number(30 + name.toInt())));
+        }
+        return RaceXML(courses);
+    };
+    ImportBahnen(file({"1", "10", "2", "3"}));
+    EXPECT_EQ(Stored("BahnTeil", "TbNr;ImportVar;CodeNr1"), "1 1 31, 2 2 32, 3 3 33, 4 10 40");
+    ImportBahnen(file({"1", "10", "11", "2", "3", "4"})); // and runners keep theirs
+    EXPECT_EQ(Stored("BahnTeil", "TbNr;ImportVar;CodeNr1"),
+              "1 1 31, 2 2 32, 3 3 33, 4 10 40, 5 4 34, 6 11 41");
+}
+
 TEST_F(BahnImport, ACourseThatWasTypedWithoutForksIsUpdated) {
     SetTeil(AddBahn("Kurz", 1, 1), "1A", {31, 32});
     ImportBahnen(RaceXML(Course("Kurz", {}, Control("31") + Control("33"))));

@@ -160,6 +160,24 @@ TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "30/4 31 32/3");
 }
 
+TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2\nC - - StartNr=3");
+    OpenWith(TTicketMode::Keine);
+    Press(Window, "1", "Enter", "3", "Enter", "10,40,00", "Enter"); // has two legs
+    Click(Window->fld_StartNr);
+    Press(Window, "2", "Enter", "1", "Enter", "+", "4", "Enter");
+    EXPECT_EQ(Legs(2, 2), "-/4 -");
+
+    Press(Window, "1", "Enter", "3", "Enter", "+", "4", "Enter");
+    Click(Window->fld_StartNr);
+    Press(Window, "2", "Enter", "2", "Enter", "10,50,00", "Enter");
+    EXPECT_EQ(Legs(2, 2), "-/4 50");
+
+    Press(Window, "9", "Enter", "1", "Enter", "10,30,00", "+", "3", "Enter"); // is nobody's
+    Press(Window, "3", "Enter", "Enter", "Enter");
+    EXPECT_EQ(Legs(3, 2), "30/3 -");
+}
+
 // Behind the number of the entry before, a digit would make another team's.
 TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
