@@ -303,7 +303,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
 
     // While a number is being typed somebody else comes in, who waits in the list.
     Wk.Set("Teiln", 1, {{"StartNr", 99}});
-    QThread::msleep(700); // else the key was hit twice
+    QThread::msleep(3000); // else they are of those who have just come
     Press(Window, "9", "Enter", "9", "Space", "9", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , , 9");
     EXPECT_EQ(Queued(), "! 99 - 1");
@@ -324,7 +324,11 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2, ");
 
     // Who types on has left it to later.
-    Press(Window, "9", "Space", "2", "Space", "3", "Enter");
+    for (const char* startNr : {"9", "2"}) {
+        QThread::msleep(2000); // as people do
+        Press(Window, startNr, "Space");
+    }
+    Press(Window, "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, , , 2");
     EXPECT_EQ(Queued(), "3 - 2");
 }
@@ -448,6 +452,19 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne)
     QThread::msleep(700);
     Press(Window, "Space", "1", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "2, 3, 1");
+}
+
+TEST_F(Zeitnahme, WhoHasPunchedOnALegOfTwoDoesNotWaitForTheNextTime) {
+    BeginAnHourAgo();
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Add("TeilnSt", {{"StIdNr", 2}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 8000029}});
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space");
+    Station->Punch(8000029, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Queued(), "");
 }
 
 TEST_F(Zeitnahme, AKeyThatIsHitTwiceTakesNoSecondNumber) {

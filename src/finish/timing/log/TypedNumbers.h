@@ -2,10 +2,11 @@
 // and two who take turns do both; a time may be that of a spectator, and a number be mistyped. One
 // of these would give everybody after it the time of a neighbour.
 //
-// So the last times and numbers are laid beside each other in every order-keeping way. Any of them
-// may stay alone, and whoever types behind does it mostly, and after about the same pause, which
-// his last numbers show. A way that is clearly likelier than the present one replaces it, also when
-// that shows only later.
+// So the last times and numbers are laid beside each other in the likeliest order-keeping way, as
+// somebody would have typed them who mostly does it after about the same pause, behind or ahead or
+// both; which of these he is shows in the same comparison. Any time or number may stay alone. The
+// matches made before are no evidence, so one mistake doesn't bring the next, and a later number
+// may still show that it was one.
 #pragma once
 
 #include <vector>

@@ -79,6 +79,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (!fehler) {
         // Another number is of who comes in now: the one before has been left to later.
         const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
+        if (refused_.Zeit < Zeit::Keine) typed_.push_back({{}, refused_.Zeit});
         refused_ = {};
         if (!isCorrected) typed_.push_back({runner, zeit - Zeit::Sekunde});
         TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);

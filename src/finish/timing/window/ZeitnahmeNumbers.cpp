@@ -14,6 +14,11 @@ int TQVZielZeitnahmeBaseForm::ExactTime() {
     return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime().addMSecs(-10LL * PCAhead()));
 }
 
+// Extra runners have other LNrs.
+static bool IsOf(const TLogRow& row, TStartNrListe::TEntry runner) {
+    return row.StartNr == runner.StartNr && SplitLNr(row.LNr).Leg == SplitLNr(runner.LNr).Leg;
+}
+
 // A number that waits for the next time is in the list. That it was typed behind its time may show
 // only when others have come.
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
@@ -29,9 +34,8 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     typed_.back().Runner = runner;
     const TLogRow* punched = nullptr;
     for (const auto& [idNr, row] : log_.Rows()) {
-        const bool isHis = row.StartNr == runner.StartNr && row.LNr == runner.LNr;
         const bool isLive = row.ChipStempel < Zeit::Keine && std::abs(row.Zeit - now) < lately;
-        if (isHis && isLive) punched = &row;
+        if (IsOf(row, runner) && isLive) punched = &row;
     }
     const QString warning = HasFinish(runner) ? "! " : fld_AssignStartnr->Has(runner) ? "* " : "";
     if (GiveRefusedTime(runner)) {
@@ -77,20 +81,18 @@ bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
 
 // People have moved or deleted some, and the next times have taken those that waited.
 void TQVZielZeitnahmeBaseForm::FollowTyped() {
-    const auto isHis = [](const TLogRow& row, const TTyped& typed) {
-        const bool isLeg = SplitLNr(row.LNr).Leg == SplitLNr(typed.Runner.LNr).Leg;
-        return row.StartNr == typed.Runner.StartNr && isLeg; // extra runners have other LNrs
-    };
     std::erase_if(typed_, [&](TTyped& typed) {
-        if (typed.Runner.StartNr <= 0) return false;
+        // People may have said since who was meant.
+        const TLogRow* const refused = typed.Runner.StartNr > 0 ? nullptr : log_.Row(typed.IdNr);
+        if (typed.Runner.StartNr <= 0) return refused && refused->IsAssigned();
         if (typed.IdNr < 0) {
             if (fld_AssignStartnr->Has(typed.Runner)) return false;
             for (const auto& [idNr, row] : log_.Rows()) {
-                if (row.ChipCnt & LogFlag::PCUhr && isHis(row, typed)) typed.IdNr = idNr;
+                if (row.ChipCnt & LogFlag::PCUhr && IsOf(row, typed.Runner)) typed.IdNr = idNr;
             }
         }
         const TLogRow* const row = log_.Row(typed.IdNr);
-        return !row || !isHis(*row, typed);
+        return !row || !IsOf(*row, typed.Runner);
     });
 }
 
