@@ -1235,12 +1235,25 @@ TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
     }
     EXPECT_EQ(Times(), "30 31 -");
     EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1, ~ 1/1 @36, 40, 50");
+}
 
-    // He had missed a control, and has gone back for it.
-    Wk.Set("Teiln", 1, {{"NCKen1", Wertung::Fehlstempel}});
-    Take(60);
-    Punch(11, 60);
-    EXPECT_EQ(Times(), "60 31 -");
+TEST_F(FinishLogRules, WhoGoesBackForAControlFinishesLater) {
+    for (const int runner : {1, 4}) {
+        const int chipNr = runner == 1 ? 11 : 21;
+        const bool isTyped = runner == 4;
+        Take(30 + runner, isTyped ? 2 : -1, isTyped ? 1 : -1);
+        Punch(chipNr, 30 + runner);
+        Wk.Add("Chip", {{"IdNr", runner},
+                        {"TbNr", 1},
+                        {"ChipNr", chipNr},
+                        {"ChipCnt", 1},
+                        {"ChipLesezeit", TRaceDay(Wk.Daten()).MomentAt((31 + runner) * Min)}});
+        Wk.Set("Teiln", isTyped ? 2 : 1, {{"NCKen1", Wertung::Fehlstempel}});
+        Take(32 + runner);
+        for (int i = 0; i < 2; ++i) Punch(chipNr, 32 + runner);
+    }
+    EXPECT_EQ(Rows(), "31 1/1 @31, 33 1/1 @33, 34 2/1 @34, 36 2/1 @36");
+    EXPECT_EQ(Times(), "33 36 -");
 }
 
 // No times are taken, or nobody knows the chip yet.

@@ -176,11 +176,16 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     Put(punch, row);
     std::vector<TChipOwner> owners;
     bool isHome = false;
+    int wentBack = 0; // for a control that his card lacked
     const auto findOwners = [&] {
         owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
-        const TChipOwner* const owner = punch.IsOfCard ? nullptr : FindOwner(owners, ZeitOf(row));
-        isHome = owner && Teams.IsHome(*owner, ZeitOf(row));
+        const int zeit = ZeitOf(row);
+        const TChipOwner* const owner = punch.IsOfCard ? nullptr : FindOwner(owners, zeit);
+        const int read = owner ? Teams.ReadAfterFinish(*owner).value_or(zeit) : zeit;
+        if (read >= zeit) return;
+        isHome = Teams.IsOK(*owner);
+        wentBack = read;
     };
     if (isNotfall_) {
         TryTeams(findOwners);
@@ -199,6 +204,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         ahead = LastTimes().ClockAhead(row).value_or(0);
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
+            if (ZeitOf(own) < wentBack) return false;
             // Minutes later he has come once more, and only now he may be back.
             const bool isSaid = own.SaidBy() == TSaidBy::Person;
             if (own.IsTaken() && !isSaid && !CanBePunchOf(own, punch)) return false;

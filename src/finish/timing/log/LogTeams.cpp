@@ -270,15 +270,20 @@ bool TLogTeams::HasRun(const TLogRow& row) {
                Zeit::Sekunde;
 }
 
-bool TLogTeams::IsHome(const TChipOwner& owner, int zeit) {
-    if (owner.StartNr <= 0) return false;
+std::optional<int> TLogTeams::ReadAfterFinish(const TChipOwner& owner) {
+    if (owner.StartNr <= 0) return {};
     Read(owner.StartNr);
     const TRaceTeam* const team = Find(owner.StartNr);
-    const TRaceRunner* const runner = team ? team->Runner(owner.LNr) : nullptr;
-    if (!runner || runner->Einzel.NCKen != Wertung::OK || !LocateRunner(owner.LNr)) return false;
-    if (!IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_)) return false;
+    if (!team || !LocateRunner(owner.LNr)) return {};
+    if (!IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_)) return {};
     const int read = TRaceDay(wk_).ZeitAt(chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime());
-    return team->ZielOf(owner.LNr) < read && read < zeit;
+    return team->ZielOf(owner.LNr) < read ? std::optional(read) : std::nullopt;
+}
+
+bool TLogTeams::IsOK(const TChipOwner& owner) const {
+    const TRaceTeam* const team = Find(owner.StartNr);
+    const TRaceRunner* const runner = team ? team->Runner(owner.LNr) : nullptr;
+    return runner && runner->Einzel.NCKen == Wertung::OK;
 }
 
 void TLogTeams::SettleLNr(TLogRow& row) {

@@ -80,9 +80,9 @@ public:
     bool IsByCard(const TLogRow& row);
     // Its finish punch is on the card that has been read for its runner.
     bool HasRun(const TLogRow& row);
-    // He had finished by then, and his card had been read since. Whom it lacked a control may have
-    // gone back for it.
-    bool IsHome(const TChipOwner& owner, int zeit);
+    // When his card was read, if he had finished before that.
+    std::optional<int> ReadAfterFinish(const TChipOwner& owner);
+    bool IsOK(const TChipOwner& owner) const;
     // The leg's own runner gives way when another one counts. On a leg with extra runners his row
     // gets the LNr that stays his.
     void SettleLNr(TLogRow& row);
