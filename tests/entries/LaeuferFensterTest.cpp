@@ -983,6 +983,8 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
     EXPECT_EQ(Stored("Teiln", "KatNr"), "2, 2");
     EXPECT_EQ(Stored("TeilnSt", "LNr", "StLNr"), "1, 2, 1, 2");
     EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);
+    for (int i = 0; i < 2; ++i) AddStaffel({{"StBez", "1"}});
+    EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith(" 2\nDoppelte Namen: OLG Altdorf 1"));
 }
 
 // The surcharge holds for new fees only.

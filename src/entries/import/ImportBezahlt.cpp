@@ -91,8 +91,9 @@ void TImportBezahlt::BookTeam(int idNr, const TTeam& team, TStaffelSumme& now,
         now.Bezahlt = now.Gezahlt >= now.Startgeld;
     }
     if (team.Portal) {
-        // The list has neither extra runners nor rented chips. Who had paid these owes no more.
-        const TCents extras = was.Gezahlt >= was.Summe ? now.Summe - now.Startgeld : 0;
+        // The list has neither extra runners nor rented chips. What had been paid for these is none
+        // of its payments.
+        const TCents extras = was.Gezahlt >= was.Summe ? was.Summe - was.Startgeld : 0;
         const TCents mehr = BookPortal(*team.Portal, now.Gezahlt - extras, now, protokoll);
         // Who has got it back hasn't paid.
         if (mehr < 0) now.Bezahlt = false;

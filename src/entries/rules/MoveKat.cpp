@@ -14,3 +14,13 @@ int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
     if (!moved.empty()) staffeln.AdjustKategorie(katDB);
     return static_cast<int>(moved.size());
 }
+
+QStringList DoppelteNamen(const TMldStaffeln& staffeln) {
+    QStringList names, doppelte;
+    for (const TMldStaffel* const staffel : staffeln) {
+        if (staffel->Club->ClubNr <= VakantClubNr || staffel->StBez.isEmpty()) continue;
+        (names.contains(staffel->Name()) ? doppelte : names) += staffel->Name();
+    }
+    doppelte.removeDuplicates();
+    return doppelte;
+}

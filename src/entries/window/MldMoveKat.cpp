@@ -43,7 +43,11 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     const TStaffelSummen unpaid = NewlyOpen(*AktWK(), before);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
-    ShowMeldung(this, "Kategorien zusammenlegen",
-                MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved));
+    QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);
+    const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr, {});
+    const TMldKat* const kat = meldungen.FindKat(dialog->KatNrNach);
+    const QStringList doppelte = kat ? DoppelteNamen(kat->Staffeln) : QStringList();
+    if (!doppelte.isEmpty()) text += '\n' + MLText("Doppelte Namen:") + ' ' + doppelte.join(", ");
+    ShowMeldung(this, "Kategorien zusammenlegen", text);
     FrageBezahlt(this, unpaid);
 }

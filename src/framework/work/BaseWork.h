@@ -223,6 +223,7 @@ protected:
     void HandleMessage(TZNMessage& message) override;
     void FormShow() override;
     void KeyPressEvent(QKeyEvent* e) override;
+    void MousePressEvent(QMouseEvent* e) override;
 
 private:
     // Building the frame: BaseWorkFrame.cpp

@@ -265,6 +265,13 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 
+// Who clicks on the search while it is off, and types on, would change the record.
+void TBaseWorkForm::MousePressEvent(QMouseEvent* e) {
+    const QWidget* const control = childAt(e->pos());
+    if (control && !control->isEnabled()) CheckGeaendert();
+    TFensterForm::MousePressEvent(e);
+}
+
 void TBaseWorkForm::miInsertClick() {
     AppendRecord();
     FocusWorkGrid();

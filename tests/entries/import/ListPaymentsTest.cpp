@@ -342,6 +342,22 @@ TEST_F(ListPayments, MoneyGoesWithItsTeam) {
     EXPECT_EQ(WK.Value("Club", 1, "SG1"), 0.0);
 }
 
+TEST_F(ListPayments, NobodyHasPaidForACardThatComesWithTheList) {
+    WK.Daten().MietChipPreis = 3.5;
+    WK.Daten().WriteWKCfg(0);
+    const auto withMia = [](QString entry) {
+        return entry.replace("<Class>",
+                             "<TeamEntryPerson><Person><Name><Family>Huber</Family><Given>Mia"
+                             "</Given></Name></Person><Leg>2</Leg></TeamEntryPerson><Class>");
+    };
+    for (const auto& [paid, account] : {std::pair(0, "36 0"), {36, "36 36 X"}}) {
+        Import(Entry(1, "H21", 36) + withMia(Entry(2, "H21", 0)), iaNeu);
+        WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Huber"), {{"MietChip", true}});
+        Import(withMia(Entry(1, "H21", paid)) + Entry(2, "H21", 0));
+        EXPECT_EQ(Account(1), account);
+    }
+}
+
 TEST_F(ListPayments, MoneyComesBackWithClubsThatAreMadeAnew) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", 36) + Entry(3, "H21", 10));
     ClubNew = true;

@@ -70,7 +70,7 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
     const QString browsing = "Aktualisieren Neu LoeschenDel";
     const QString changed = "Speichern Zuruecksetzen";
     const struct {
-        QString Do; // a key, or the name of a menu item to click
+        QString Do; // a key, or the name of a control to click
         TDataSetState State;
         QString Enabled;
         QString Status;
@@ -87,6 +87,9 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
         {"Right", dsEdit, changed, "Geaendert", {SaveOrReset}}, // within the record
         {"Esc", dsBrowse, browsing, ""},
         {"9", dsEdit, changed, "Geaendert"},
+        {"miSuchen", dsEdit, changed, "Geaendert", {SaveOrReset}},
+        {"Esc", dsBrowse, browsing, ""},
+        {"9", dsEdit, changed, "Geaendert"},
         {"Enter", dsBrowse, browsing, ""},
         {"Ins", dsInsert, changed, "Einfuegen"},
         {"Up", dsInsert, changed, "Einfuegen", {SaveOrEnd}},
@@ -101,8 +104,8 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
     int number = 0;
     for (const auto& step : steps) {
         SCOPED_TRACE(QString("%1 %2").arg(++number).arg(step.Do).toStdString());
-        if (auto* item = FindPart<TZNMenuItem>(window, step.Do)) {
-            Click(item);
+        if (auto* control = FindPart<QWidget>(window, step.Do)) {
+            Click(control);
         } else {
             Press(window, step.Do);
         }
