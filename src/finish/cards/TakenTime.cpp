@@ -49,12 +49,16 @@ void TakeTimeOfCard(TCardTables& db, const TStoredCard& card) {
 }
 
 int WhoCameIn(const std::vector<int>& runners, int zeit) {
+    constexpr int lastWay = 5 * Zeit::Minute; // from the last control
     TCardTables db(*AktWK());
     const auto isHis = [&](int runner) {
         const std::optional<TChipSatz> card = db.LoadCard(runner);
         if (!card || WasOnlyTried(db, *card) || DecisionOf(db, &*card).Ziel) return false;
-        return !card->HasZielStempel() ||
-               std::abs(card->GetRealZeit(card->ZielStempel) - zeit) < Zeit::Minute;
+        const auto isThen = [&](const TStempelRec& punch, int most) {
+            return std::abs(card->GetRealZeit(punch) - zeit) < most;
+        };
+        if (card->HasZielStempel()) return isThen(card->ZielStempel, Zeit::Minute);
+        return card->Stempel.empty() || isThen(card->Stempel.back(), lastWay);
     };
     const auto found = std::ranges::find_if(runners, isHis);
     const bool isOnly = found != runners.end() && std::none_of(found + 1, runners.end(), isHis);

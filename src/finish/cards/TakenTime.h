@@ -13,6 +13,6 @@ std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel);
 void TakeTimeOfCard(TCardTables& db, const TStoredCard& card);
 
 // Whose finish that time is, of those who run a leg together: the only one whose card shows that he
-// is back, with a punch of about then or none, and who has no time yet. They are given by their
-// IdNr; -1 when it isn't clear.
+// came in about then, and who has no time yet. They are given by their IdNr; -1 when it isn't
+// clear.
 int WhoCameIn(const std::vector<int>& runners, int zeit);

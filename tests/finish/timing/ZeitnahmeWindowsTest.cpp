@@ -675,6 +675,36 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
 }
 
+// A1 has punched, and Huber forgot to.
+TEST_F(Zeitnahme, ANumberIsOfTheMateWhoLacksHisTime) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int huber =
+        Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
+    OpenWithStation(SIMode::ZielZeitgeber);
+    for (const char* time : {"10:30:00", "10:30:40"}) Station->Punch(0, SimTime(time), Sunday);
+    Station->Punch(8000011, SimTime("10:30:42"), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == ", A1"; }));
+    Wk.Add("Chip", {{"IdNr", huber},
+                    {"TbNr", 1},
+                    {"ChipCnt", 1},
+                    {"ChipNr", 8000019},
+                    {"ChipStempelP1", 31},
+                    {"ChipStempel1", SimTime("10:20:00")}});
+    ClickCell(0, "StartNr");
+    Press(Window, "1", "Enter"); // he was back long before
+    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
+    Press(Window, "Esc", "Esc");
+
+    Wk.Set("Chip", huber, {{"ChipStempel1", SimTime("10:29:00")}});
+    ClickCell(0, "StartNr");
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Grid({"Name", "Zeit"}), "Huber 10:30:00, A1 10:30:40");
+
+    TypeIn(Window->fld_StartNr, "1");
+    TypeTime("10:30:05"); // it leaves both their times
+    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:30:40, ");
+}
+
 // --- No time is lost ---
 
 TEST_F(Zeitnahme, TimeWaitsVisiblyWhileTheDiskIsFull) {

@@ -511,8 +511,12 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
+        // On a leg that several run another time is a mate's.
+        const int leg = SplitLNr(time.LNr).Leg;
+        const TRaceTeam* const team = Teams.Find(time.StartNr);
+        const bool isMates = team && team->HasXtra(leg) && team->ZielOf(time.LNr) < Zeit::Keine;
         row.StartNr = time.StartNr;
-        row.LNr = time.LNr;
+        row.LNr = isMates ? leg : time.LNr;
         row.ChipCnt |= LogFlag::Numbered;
     }
     InTransaction([&] {

@@ -8,15 +8,16 @@
 #include <span>
 
 // What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
-static constexpr double Alone = .1;        // who crosses the line and doesn't punch, or the reverse
-static constexpr double AloneAgain = .5;   // and the next one too: tests, or nobody takes the times
-static constexpr double SameMoment = 1;    // an arm and its body
-static constexpr double PunchTakes = 1;    // the next one waits as long
-static constexpr double LongestWay = 100;  // or less than none, by clocks that differ a little
-static constexpr double LongestRest = 180; // of who sits down before he punches
-static constexpr double Crowd = 5;         // within ten seconds before and after
-static constexpr double Certain = .98;     // else a time is marked as a guess
-static constexpr double Clearly = .1;      // likelier, or everybody keeps the time he has
+static constexpr double Alone = .1;       // who crosses the line and doesn't punch, or the reverse
+static constexpr double AloneAgain = .5;  // and the next one too: tests, or nobody takes the times
+static constexpr double SameMoment = 1;   // an arm and its body
+static constexpr double PunchTakes = 1;   // the next one waits as long
+static constexpr double LongestWay = 100; // or less than none, by clocks that differ a little
+static constexpr double LongestRest = 60; // of who sits down before he punches
+static constexpr double Tried = 180;      // the station, that long before the first time
+static constexpr double Crowd = 5;        // within ten seconds before and after
+static constexpr double Certain = .98;    // else a time is marked as a guess
+static constexpr double Clearly = .1;     // likelier, or everybody keeps the time he has
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -294,7 +295,7 @@ TSeen* TimeOfRested(TAllSeen times, const TSeen& punch) {
         const bool isBody = i > 0 && times[i].At - times[i - 1].At < SameMoment;
         const bool isFree = times[i].IsOpen && !times[i].Other;
         if (rest <= 0 || isBody || !isFree || !CanBePair(*times[i].Row, *punch.Row)) continue;
-        return crowd < Crowd * (1 - rest / LongestRest) ? &times[i] : nullptr;
+        return rest < LongestRest && crowd < Crowd ? &times[i] : nullptr;
     }
     return nullptr;
 }
@@ -353,7 +354,7 @@ TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     }
     const auto next = std::ranges::upper_bound(times, punch.Line, {}, &TSeen::At);
     const bool isNew = !row.HasZeit() || punch.At >= -TPunchTimes::StaysOpen;
-    if (!isNew || times.front().At - punch.Line > LongestRest) return row;
+    if (!isNew || times.front().At - punch.Line > Tried) return row;
     const TSeen& other = next == times.begin() ? *next : next[-1];
     const int zeit = other.Row->Zeit + qRound((punch.Line - other.At) * Zeit::Sekunde);
     if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;

@@ -213,7 +213,7 @@ private:
     bool Correct(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // False when there is nobody to choose from.
-    bool ShowXtraSelection(const TLogRow& seen);
+    bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr, bool isAsked);
     void TakeXtraSelection();
     void HideXtraSelection();
 

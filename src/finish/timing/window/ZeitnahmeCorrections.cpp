@@ -290,7 +290,9 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
-    if (!isChoice || !ShowXtraSelection(seen)) SaveAssignment(seen, startNr, lNr, false);
+    if (!isChoice || !ShowXtraSelection(seen, startNr, lNr, isTyped)) {
+        SaveAssignment(seen, startNr, lNr, false);
+    }
 }
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
@@ -315,10 +317,10 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Without a sign who it was nobody is marked, and Enter decides nothing.
-bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen) {
-    const int startNr = tvFinishLog->FocusedValue(LogColumn::StartNr).toInt();
-    const int lNr = tvFinishLog->FocusedValue(LogColumn::LNr).toInt();
+// Without a sign who it was nobody is marked, and Enter decides nothing. A number alone means the
+// one who lacks his time, if that is clear.
+bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr,
+                                                 bool isAsked) {
     std::vector<TXtraCandidate> candidates;
     int likely = -1;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
@@ -330,6 +332,11 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen) {
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
+    const auto found = std::ranges::find(candidates, likely, &TXtraCandidate::IdNr);
+    if (!isAsked && found != candidates.end()) {
+        SaveAssignment(seen, startNr, found->LNr, true);
+        return true;
+    }
 
     tvTeilnAusw->ClearRecords();
     TGridRecord chosen = TGridRecord::None;

@@ -77,7 +77,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
     xtraButton_.Hint = "Xtra-Strecke auswaehlen";
     xtraButton_.OnClick = [this] {
-        if (const TLogRow* const row = FocusedLogRow()) ShowXtraSelection(TLogRow(*row));
+        const TLogRow* const row = FocusedLogRow();
+        if (row) ShowXtraSelection(TLogRow(*row), row->StartNr, row->LNr, true);
     };
 }
 
