@@ -104,7 +104,7 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
         if (random.Chance(.02)) continue; // who doesn't punch
         double punch = line + std::max(race.Way / 2, random.About(race.Way, .4 + .12 * race.Way));
         if (random.Chance(.03)) {
-            punch += random.Between(10, 180); // sits down first
+            punch += random.Between(10, 60); // sits down first
         } else if (random.Chance(.03) && line - lastLine < 5 && lastPunch > line + 1) {
             punch = lastPunch - random.Between(.7, 1.5); // overtakes the last one
         } else {
