@@ -76,6 +76,8 @@ void TQVWKKopierenForm::AddQuelle() {
     name->addWidget(fld_nzDatum);
     fields->addRow(new TZNLabel("Bezeichnung"), name);
     fld_WKBez->OnChange = [this] { ProposeOrdner(); };
+    fld_aktDatenVerz = AddRow<TZNLabel>(fields, "fld_aktDatenVerz", "Stamm-Ordner");
+    fld_aktDatenVerz->SetEllipsis(ekPath);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
     lbl_Zahlungen = AddControl<TZNLabel>(Items, "lbl_Zahlungen");
@@ -201,6 +203,8 @@ void TQVWKKopierenForm::ProposeZiel() {
     fld_WKBez->setText(IsNew() ? tvQuellWKs->FocusedValue(WKCfg::WKBez).toString() : AktWK()->Bez);
     proposed_ = IsNew() ? FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text())
                         : QDir(AktWK()->aktWKVerz).dirName();
+    fld_aktDatenVerz->setText(ForPeople(
+        IsNew() ? AppCfg().aktDatenVerz : QFileInfo(QDir::cleanPath(AktWK()->aktWKVerz)).path()));
     fld_aktWKVerz->setText(proposed_);
     ProposeDatum();
 }

@@ -20,6 +20,7 @@ public:
     TZNCheckbox* fld_CreateNewEvent;
     TZNTextEdit* fld_WKBez;
     TZNDateEdit* fld_nzDatum;
+    TZNLabel* fld_aktDatenVerz;
     TZNTextEdit* fld_aktWKVerz;
     TZNLabel* lbl_RestoreWarnung;
     TZNLabel* lbl_Zahlungen; // what the date means for them

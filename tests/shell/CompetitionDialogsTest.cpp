@@ -131,6 +131,8 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
         Picture(form, "Loeschen");
         AnswerNextBox("Ja");
         Press(form, "Enter");
+        EXPECT_TRUE(ShownBoxes().last().contains("\nCup, 12.05.2024\n" + ForPeople(Verz)))
+            << ShownBoxes().last().toStdString();
         EXPECT_EQ(Names(form->tvWKListe), QStringList("Herbst-Staffel 2024"));
     });
     EXPECT_FALSE(QFileInfo::exists(Verz));

@@ -134,6 +134,20 @@ TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
 }
 
 // Both tables were changed as often, and so have the same mark.
+TEST_F(RaceTables, APunchCountsAtTheControlThatItsOwnReplaces) {
+    AddPunch(wk, "A", 1, 51, "20");
+    const auto punch = [&] {
+        tables.Update(race, {});
+        return race.Teams.at(RaceTeam(wk, "A")).Punch(1, 50);
+    };
+    EXPECT_FALSE(punch());
+    wk.Add("PosReserv", {{"CodeNr", 50}, {"ReserveCodeNr", 51}});
+    ASSERT_TRUE(punch());
+    EXPECT_EQ(RaceText(punch()->WKZeit), "20");
+    EXPECT_TRUE(tables.DeletePunch(*punch()));
+    EXPECT_FALSE(punch());
+}
+
 TEST_F(RaceTables, ARestoredTableIsReadAgain) {
     namespace fs = std::filesystem;
     const fs::path folder = wk.Verz().toStdString();

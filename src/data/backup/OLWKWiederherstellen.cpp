@@ -84,6 +84,8 @@ TOLWKWiederherstellenForm::TOLWKWiederherstellenForm(QWidget* owner, const char*
     QFormLayout* fields = AddFields();
     fld_WKBez = AddRow<TZNLabel>(fields, "fld_WKBez", "Bezeichnung");
     fld_WKBez->SetEllipsis(ekEnd);
+    fld_aktDatenVerz = AddRow<TZNLabel>(fields, "fld_aktDatenVerz", "Stamm-Ordner");
+    fld_aktDatenVerz->SetEllipsis(ekPath);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     fld_CreateNewRestoreEvent =
         AddCheckbox(Items, "fld_CreateNewRestoreEvent", "Neuen Wettkampf anlegen");
@@ -140,6 +142,8 @@ void TOLWKWiederherstellenForm::ShowRestoreMode() {
                         : "Wiederherstellen ueberschreibt diesen Wettkampf!";
         fld_aktWKVerz->setText(QDir(AktVerz()).dirName());
     }
+    fld_aktDatenVerz->setText(ForPeople(IsNew() ? AppCfg().*Art().Akt.DatenVerz
+                                                : QFileInfo(QDir::cleanPath(AktVerz())).path()));
     fld_aktWKVerz->setEnabled(IsNew());
     ShowZielWarnung(fld_CreateNewRestoreEvent, lbl_RestoreWarnung, text);
 }

@@ -15,6 +15,7 @@ class TOLWKWiederherstellenForm : public TBaseDlgForm {
 public:
     TZNDateiEdit* fld_Dateiname;
     TZNLabel* fld_WKBez;
+    TZNLabel* fld_aktDatenVerz;
     TZNTextEdit* fld_aktWKVerz;
     TZNCheckbox* fld_CreateNewRestoreEvent;
     TZNLabel* lbl_RestoreWarnung;

@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/competition/OpenMark.h"
 #include "data/rules/Verluste.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -24,7 +25,11 @@ TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDa
 
 void TOLWKLoeschenForm::ValidateData() {
     NeuWKVerz = CheckNeuWKVerz();
-    const QString question = MLText(question_) + '\n' + tvWKListe->FocusedValue("WKBez").toString();
+    const QDate datum = tvWKListe->FocusedValue(WKCfg::WKNzDatum).toDate();
+    const QString question = MLText(question_) + '\n' +
+                             tvWKListe->FocusedValue(WKCfg::WKBez).toString() +
+                             (datum.isValid() ? datum.toString(", dd.MM.yyyy") : QString()) + '\n' +
+                             ForPeople(NeuWKVerz);
     const QString verluste = VerzVerluste(NeuWKVerz, Art.IsArchiv()).Text();
     if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
 }

@@ -235,8 +235,15 @@ std::set<int> PunchesOfNewOwners(const TRace& race, TDataSet& spPunchDB) {
     return rows;
 }
 
-static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcFormat) {
+// A punch counts at its own control, and at one that this replaces.
+static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
+                        TWKZeitFormat calcFormat) {
     const TCardOwners owners = OwnersOf(race);
+    QMultiHash<int, int> replaced; // by the code of the other one
+    if (posReservDB) {
+        TRecordReader pair(*posReservDB, QStringList{PosReserv::ReserveCodeNr, PosReserv::CodeNr});
+        while (pair.Next()) replaced.insert(pair.Value(0).toInt(), pair.Value(1).toInt());
+    }
     std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
         TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
@@ -244,6 +251,11 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TWKZeitFormat calcForm
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
         punches.emplace_back(punch, isGiven);
+        if (punch.opTyp != OpTyp::Control) continue;
+        for (const int codeNr : replaced.values(punch.CodeNr)) {
+            punch.CodeNr = codeNr;
+            punches.emplace_back(punch, isGiven);
+        }
     }
     const auto placeOf = [](const TRacePunch& p) {
         return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.ChipNr);
@@ -289,7 +301,9 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
         SortRunners(team);
         if (scope.IsSoFar) ForgetMissingFinishes(team);
     }
-    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CalcZeitFormat);
+    if (sources.SpPunch) {
+        ReadPunches(race, *sources.SpPunch, sources.PosReserv, scope.CalcZeitFormat);
+    }
     return race;
 }
 

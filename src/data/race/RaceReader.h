@@ -13,8 +13,9 @@ struct TRaceSources { // open, and without filters
     TDataSet& TeilnSt;
     TDataSet& Kat;
     TDataSet& Club;
-    TDataSet* Chip = nullptr;    // for cards
-    TDataSet* SpPunch = nullptr; // for the punches at radio controls
+    TDataSet* Chip = nullptr;      // for cards
+    TDataSet* SpPunch = nullptr;   // for the punches at radio controls
+    TDataSet* PosReserv = nullptr; // for those at replacement controls
 };
 
 // What is wanted.

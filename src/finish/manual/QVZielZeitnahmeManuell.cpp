@@ -5,6 +5,7 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/cards/CardTables.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
@@ -166,6 +167,7 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt;
     if (ResultOf(neu) != TRaceZeit()) doubt = HandoverDoubt(legs, leg, neu.Ziel);
+    if (typed.Ziel && TRaceDay(*AktWK()).IsAhead(neu.Ziel)) doubt = MLText(ZukunftText);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")
                                         : MLText("Keine Startzeit definiert") + " (" +

@@ -17,6 +17,7 @@ namespace {
 
 // "%1" in the texts is the service.
 struct TKindTexts {
+    const char* Root;       // of the list, also of an empty one
     const char* ClosingTag; // of a record
     const char* NoneText;
     const char* Purpose;
@@ -24,15 +25,15 @@ struct TKindTexts {
 };
 constexpr char NoEntries[] = "Es sind keine Meldungen auf %1 vorhanden fuer diesen Wettkampf.";
 constexpr TKindTexts KindTexts[]{
-    {"</Class>", "Es sind keine Kategorien auf %1 definiert fuer diesen Wettkampf.",
+    {"<ClassList", "</Class>", "Es sind keine Kategorien auf %1 definiert fuer diesen Wettkampf.",
      "Diese Funktion laedt die Kategorien aus %1 in den Wettkampf.", true},
-    {"</TeamEntry>", NoEntries, nullptr, false},
-    {"</TeamEntry>", NoEntries,
+    {"<EntryList", "</TeamEntry>", NoEntries, nullptr, false},
+    {"<EntryList", "</TeamEntry>", NoEntries,
      "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln.",
      false},
-    {"</Organisation>", "Es konnten keine Vereine von %1 geladen werden.",
+    {"<OrganisationList", "</Organisation>", "Es konnten keine Vereine von %1 geladen werden.",
      "Diese Funktion laedt die Vereine aus %1 in das Archiv.", true},
-    {"</Competitor>", "Es konnten keine Teilnehmer von %1 geladen werden.",
+    {"<CompetitorList", "</Competitor>", "Es konnten keine Teilnehmer von %1 geladen werden.",
      "Diese Funktion laedt die Teilnehmer aus %1 in das Archiv.", true},
 };
 
@@ -83,6 +84,7 @@ void TDownloadForm::ValidateData() {
     dateiname_ = Link.Download(kind_);
     ReadReplyFile(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;
+        if (!FileContains(dateiname_, texts.Root)) ShowWrongReply(this);
         ShowFehlerAbort(this, MLText(texts.NoneText).arg(Link.Service.Name));
     });
 }

@@ -24,14 +24,16 @@ TRaceTables::TRaceTables(const TQVWKDaten& wk)
       clubDB_(wk.aktWKVerz, Club::Table),
       chipDB_(wk.aktWKVerz, Chip::Table),
       spKatDB_(wk.aktWKVerz, SpKat::Table),
-      spPunchDB_(wk.aktWKVerz, SpPunch::Table) {
+      spPunchDB_(wk.aktWKVerz, SpPunch::Table),
+      posReservDB_(wk.aktWKVerz, PosReserv::Table) {
     katDB_.SetIndexName(Kat::ByKatKurz);
     spKatDB_.SetIndexName(SpKat::ByKatNr);
     for (TKarteiTable* table : All()) table->SetLocalReadSize(ReadAhead);
 }
 
-std::array<TKarteiTable*, 7> TRaceTables::All() {
-    return {&teilnDB_, &teilnStDB_, &katDB_, &clubDB_, &chipDB_, &spKatDB_, &spPunchDB_};
+std::array<TKarteiTable*, 8> TRaceTables::All() {
+    return {&teilnDB_, &teilnStDB_, &katDB_,     &clubDB_,
+            &chipDB_,  &spKatDB_,   &spPunchDB_, &posReservDB_};
 }
 
 void TRaceTables::Open() {
@@ -59,7 +61,8 @@ void TRaceTables::Fresh(TKarteiTable& table) {
 }
 
 std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
-    std::vector<TKarteiTable*> tables{&katDB_, &teilnDB_, &clubDB_, &teilnStDB_, &spPunchDB_};
+    std::vector<TKarteiTable*> tables{&katDB_,     &teilnDB_,   &clubDB_,
+                                      &teilnStDB_, &spPunchDB_, &posReservDB_};
     if (scope.WithCards) tables.push_back(&chipDB_);
     return tables;
 }
@@ -89,7 +92,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // should reading fail
     for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
     TRace race =
-        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_}, source.Scope);
+        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_, &posReservDB_},
+                 source.Scope);
     if (source.Scope.WithCards) ForgetTrials(race);
     source_ = source;
     return race;
@@ -176,6 +180,7 @@ bool TRaceTables::DeletePunch(const TRacePunch& punch) {
     TRacePunch stored = PunchOf(value);
     stored.StIdNr = punch.StIdNr; // it may be stored for whoever had the card before
     stored.LNr = punch.LNr;
+    stored.CodeNr = punch.CodeNr; // or at the control that replaces this one
     if (stored != punch) return false;
     spPunchDB_.Delete();
     spPunchDB_.FlushBuffers();

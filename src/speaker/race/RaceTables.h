@@ -42,7 +42,7 @@ private:
         bool operator==(const TSource&) const = default;
     };
 
-    std::array<TKarteiTable*, 7> All();
+    std::array<TKarteiTable*, 8> All();
     std::vector<TKarteiTable*> TablesOf(const TRaceScope& scope);
     void Refresh(TKarteiTable& table);
     void Fresh(TKarteiTable& table);
@@ -51,7 +51,7 @@ private:
     void ForgetTrials(TRace& race);
 
     const TQVWKDaten& wk_;
-    TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;
+    TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_, posReservDB_;
     std::optional<TCardTables> cards_; // open since they were needed: that takes long on a share
     std::optional<TSource> source_;    // of the race that was read last
 };

@@ -167,6 +167,24 @@ TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
     EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Keine, zeit(24)), Zeit::Keine);
 }
 
+TEST(RaceDay, ATimeThatIsStillToComeIsAhead) {
+    const struct {
+        const char *Nullzeit, *Now;
+        int Minutes; // behind the zero time
+        bool IsAhead;
+    } cases[] = {
+        {"10:00", "12 11:00", 78, true},  {"10:00", "12 11:00", 61, false}, // clocks differ
+        {"20:00", "13 01:00", 318, true}, {"20:00", "13 01:00", 299, false},
+        {"10:00", "12 09:00", 30, false}, // a rehearsal
+        {"10:00", "10 11:00", 78, false}, {"10:00", "14 09:00", 78, false},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Race(c.Nullzeit).IsAhead(c.Minutes * Zeit::Minute, Moment(c.Now)), c.IsAhead)
+            << c.Now << ' ' << c.Minutes;
+    }
+    EXPECT_FALSE(Race("10:00").IsAhead(Zeit::Keine, Moment("12 11:00")));
+}
+
 TEST(RaceDay, WhatHasNoDateCounts) {
     const QDateTime read = Moment("12 10:30");
     EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));

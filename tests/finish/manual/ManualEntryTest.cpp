@@ -114,6 +114,22 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
 }
 
+TEST_F(ManualEntry, ATimeThatIsStillToComeIsTold) {
+    const QDateTime begin = QDateTime::currentDateTime().addSecs(-3600);
+    Wk.Daten().NzDatum = begin.date().startOfDay();
+    Wk.Daten().NullZeit = begin.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
+    Wk.Daten().WriteWKCfg(0);
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
+    OpenWith(TTicketMode::Keine);
+    const auto enter = [&](int minutes) {
+        Press(Window, "1", "Enter", "1", "Enter", begin.addSecs(60 * minutes).toString("HH,mm,ss"),
+              "Enter");
+        return NewLines(Window).last();
+    };
+    EXPECT_EQ(enter(78), "Diese Zeit liegt noch in der Zukunft.");
+    EXPECT_FALSE(enter(58).contains("Zukunft"));
+}
+
 TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
     OpenWith(TTicketMode::Keine);
     Press(Window, "1", "Tab", "1", "Tab", "10,30,00", "Tab");

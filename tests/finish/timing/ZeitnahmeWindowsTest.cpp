@@ -559,6 +559,7 @@ TEST_F(Zeitnahme, CorrectionsByButtons) {
     Click(Window->btn_ZeitDown);
     Click(Window->btn_DeleteTime);
     EXPECT_EQ(BeepCount(), beeps + 2);
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Loeschen Sie zuerst die Zuordnung dieser Zeit.");
     Click(Window->btn_CancelTime);
     AnswerNextBox("Ja");
     Click(Window->btn_DeleteTime);

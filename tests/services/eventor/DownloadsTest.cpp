@@ -81,7 +81,7 @@ TEST_F(EventorDownload, AFailureIsOneMessageAndChangesNoTable) {
         QString Message;
     } rows[]{
         {ClassList({}), 200, none},
-        {"<html>Wartung</html>", 200, none},
+        {"<html>Wartung</html>", 200, "Fehlerhafte oder falsche XML-Datei"},
         {"\xEF\xBB\xBF<Class>\xFC</Class>", 200, "Fehlerhafte oder falsche XML-Datei"},
         {"no", 403, refused + "403: HTTP Unzureichende Benutzerrechte fuer die Abfrage"},
         {"no", 404, refused + "404: HTTP Abfrage unbekannt"},

@@ -82,7 +82,8 @@ TEST_F(Backup, GoesBackIntoTheFolderOfADeletedCompetition) {
                          {"OK"});
     ASSERT_TRUE(QDir().mkpath(Root + "Alt"));
     ReplaceFile(Root + "Alt/Ausschreibung.txt", "x"); // stays when one is deleted
-    Restore(true, {}, [](auto* form) {
+    Restore(true, {}, [this](auto* form) {
+        EXPECT_EQ(WithSlash(form->fld_aktDatenVerz->text()), Root);
         form->fld_aktWKVerz->setText("Alt");
         Click(form->btn_OK);
     });

@@ -48,6 +48,12 @@ bool TRaceDay::IsBeforeNullzeit(int zeit, const QDateTime& read) const {
            zeit - RealZeitAt(read) > halfDay;
 }
 
+bool TRaceDay::IsAhead(int zeit, const QDateTime& now) const {
+    constexpr int tolerance = 2 * Zeit::Minute;
+    return zeit < Zeit::Keine && IsRaceTime(now) && now >= null_ &&
+           zeit - RealZeitAt(now) > tolerance;
+}
+
 QDateTime TRaceDay::MomentAt(int zeit) const {
     const qint64 since = qint64(zeit) * 10;
     if (runsThroughChange_) return null_.addMSecs(since);

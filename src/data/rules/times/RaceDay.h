@@ -16,6 +16,9 @@
 
 class TQVWKDaten;
 
+// Of a time that is ahead.
+inline constexpr char ZukunftText[] = "Diese Zeit liegt noch in der Zukunft.";
+
 // Of a race that isn't long and should be.
 inline constexpr char WKDauerFehler[] =
     "Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des Wettkampfs\"";
@@ -47,6 +50,8 @@ public:
     // That ZeitAt or people have put behind midnight, although it came half a day earlier than
     // that: it was before the zero time.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
+    // During the race, by more than clocks differ: whoever has typed it was mistaken.
+    bool IsAhead(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
     // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
     // an hour after such a night's change, else 0.
     int StationsAhead(const QDateTime& moment) const;

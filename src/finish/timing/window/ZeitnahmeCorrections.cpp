@@ -161,6 +161,10 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
                    MLText("Hatte schon eine Zeit"));
         SystemBeep(Beep::Warning);
     }
+    if (TRaceDay(*AktWK()).IsAhead(zeit) && waiting_.IsEmpty()) {
+        ShowStatus(ZukunftText);
+        SystemBeep(Beep::Warning);
+    }
     fld_StartNr->ClearValue();
     fld_Manuellzeit->ClearValue();
     fld_StartNr->setFocus();
@@ -203,7 +207,11 @@ bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) 
 
 void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
     const TLogRow* const row = FocusedLogRow();
-    if (!row || !TFinishLog::CanDelete(*row)) return SystemBeep();
+    if (!row) return SystemBeep();
+    if (!TFinishLog::CanDelete(*row)) {
+        SystemBeep();
+        return ShowStatus("Loeschen Sie zuerst die Zuordnung dieser Zeit.");
+    }
     const TLogRow seen = *row;
     if (!FrageNein(this, windowTitle(), "Wollen Sie wirklich diese Zeit loeschen?")) return;
     Correct([&] { return log_.Delete(seen); });
