@@ -132,14 +132,11 @@ TEST_F(Entries, PointAndCommaBothTypeTheDecimalSeparator) {
     }
 }
 
-TEST_F(Entries, WhatIsTooLongForAFieldOfThePanelIsNotSaved) {
+TEST_F(Entries, FullEditTakesWhatReplacesItsSelection) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickLikeAPerson(Part("miClubDetails"));
     ClickLikeAPerson(Part("fld_ClubOrt"));
-    const QVariant former = Wk.Value("Club", First, "Nat");
     Press(Window, "Tab", "GERX", "Enter");
-    EXPECT_EQ(Wk.Value("Club", First, "Nat"), former);
-    Press(Window, "Backspace", "Enter");
     EXPECT_EQ(Wk.Value("Club", First, "Nat"), "GER");
 }
 

@@ -141,18 +141,20 @@ TEST_F(Edits, TimeKeys) {
                  {"-5:00", "5:00", 1, "5:00"}});
 }
 
-TEST_F(Edits, FullNumberTakesNoMoreKeys) {
-    auto* edit = Add<TZNIntegerEdit>();
+TEST_F(Edits, FullEditTakesNoMoreKeys) {
+    auto* edit = Add<TZNTextEdit>();
     edit->MaxLength = 4;
-    edit->setText("12345"); // what is set isn't cut
+    edit->setText("Uster"); // what is set isn't cut
     const int beeps = BeepCount();
-    Press(edit, "End", "Shift+Left", "6"); // would still be too long
-    EXPECT_EQ(edit->text(), "12345");
+    Press(edit, "End", "Shift+Left", "x"); // would still be too long
+    EXPECT_EQ(edit->text(), "Uster");
     EXPECT_EQ(BeepCount(), beeps + 1);
-    Press(edit, "End", "Backspace", "Backspace", "6");
-    EXPECT_EQ(edit->text(), "1236");
-    Press(edit, "Ctrl+A", "7890");
-    EXPECT_EQ(edit->text(), "7890");
+    Press(edit, "End", "Backspace", "Backspace", "i");
+    EXPECT_EQ(edit->text(), "Usti");
+    Press(edit, "Esc");
+    EXPECT_EQ(edit->text(), "Ust");
+    Press(edit, "er", "Ctrl+A", "Bern");
+    EXPECT_EQ(edit->text(), "Bern");
 }
 
 // --- Leaving ---
@@ -300,7 +302,7 @@ TEST_F(Edits, NegativeTimes) {
 TEST_F(Edits, LengthIsCheckedWhenLeft) {
     auto* edit = Add<TZNTextEdit>();
     edit->MaxLength = 5;
-    Press(edit, "  Altdorf "); // nobody would see that letters are missing
+    edit->setText("  Altdorf ");
     Click(button);
     EXPECT_EQ(HintOf(edit), "Maximale Laenge der Eingabe: 5");
     EXPECT_EQ(edit->text(), "Altdorf");

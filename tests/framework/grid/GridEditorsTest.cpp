@@ -29,9 +29,8 @@ TEST_F(Cells, TakeWhatIsTyped) {
     Of<TZNIntegerEditProperties>("Jgg").MaxLength = 4;
     const std::vector<TTyping> typings{
         {"Name", {"Ü b", "er"}, "Ü ber"},
-        // The field has 12 characters, and people choose what goes.
-        {"Name", {"Maximilianstr.", "Enter", "Backspace", "Backspace"}, "Maximilianst"},
-        {"Name", {"Esc", "x", "Esc", "Ab"}, "Ab"}, // also after a change that was taken back
+        {"Name", {"Maximilianstr."}, "Maximilianst"}, // the field has 12 characters
+        {"Name", {"Esc", "x", "Esc", "Ab"}, "Ab"},    // also after a change that was taken back
         {"Name", {"Backspace"}, {}},
         {"Jgg", {"2a0+1.5"}, 2015},
         {"Jgg", {"19840"}, 1984}, // four digits can be typed

@@ -245,8 +245,7 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
     }
     if (const auto key = TypedChar(*e)) {
         const QChar c = TypedAs(*key);
-        // A long text is refused when the edit is left: nobody misses letters while he types.
-        const bool full = MaxLength > 0 && TakesNoLetters() && TextWith(c).size() > MaxLength;
+        const bool full = MaxLength > 0 && TextWith(c).size() > MaxLength;
         if (full || !CheckKey(c)) return SystemBeep();
         if (c != *key) return insert(c);
     }
