@@ -78,12 +78,12 @@ TEST_F(ResultExport, IOF2HasThePlaces) {
                             "ResultPosition 2", "TeamName Linz & Co Bern", "ResultPosition 2"));
 }
 
-// Others go on storing between the PDF file and the export.
+// Others go on storing while the dialog is open, and between the outputs of an automatic report.
 TEST_F(ResultExport, SaysWhatTheListSays) {
     const auto files = [&] {
         QStringList texts;
         for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML3}) {
-            const QString text = Export(typ);
+            const QString text = Export(typ, false);
             texts += text.mid(std::max<qsizetype>(0, text.indexOf("<ClassResult>")));
         }
         return texts;

@@ -56,12 +56,13 @@ protected:
         }
         return lines;
     }
-    QString Export(TExportTyp typ) {
+    // Without the dialog it is the export of the list as it stands.
+    QString Export(TExportTyp typ, bool withDialog = true) {
         TZNReportWriter& report = window->ReportWriter;
         report.ExportTyp = typ;
         report.CSVFilename = report.XMLFilename = Out / "export";
         for (const char* old : {"export.csv", "export.xml"}) QFile::remove(Out / old);
-        if (typ == TExportTyp::XML) { // the dialog offers only the newer standard
+        if (!withDialog || typ == TExportTyp::XML) { // the dialog offers only the newer standard
             window->WriteExportFile();
         } else {
             InNextDialog([](TZNForm* dialog) { Click(dialog->findChild<QWidget*>("btn_OK")); });

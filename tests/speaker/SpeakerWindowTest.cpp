@@ -87,6 +87,18 @@ TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     EXPECT_EQ(Rows(window->tvKat, "ZwZeit1")[0], "33:00 (1)");
 }
 
+// What it would hit is the whole competition's.
+TEST_F(SpeakerWindow, ASecondClickOnCancelDoesNothing) {
+    auto* const window = Open<TQVSpSpeakerForm>();
+    Click(window->miDeletePunch);
+    QWidget* const cancel = FindPart<QWidget>(window, "btn_CancelDelete");
+    const QPoint place = cancel->mapTo(window, cancel->rect().center());
+    Click(cancel);
+    EXPECT_FALSE(cancel->isVisible());
+    const auto* const below = qobject_cast<QLineEdit*>(window->childAt(place));
+    EXPECT_TRUE(below && below->isReadOnly());
+}
+
 TEST_F(SpeakerWindow, SideBySideAndBackAfterReopening) {
     auto* const first = Open<TQVSpSpeakerForm>();
     auto* window = Open<TQVSpSpeakerForm>();

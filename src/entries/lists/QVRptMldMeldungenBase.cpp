@@ -308,8 +308,9 @@ QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {
 }
 
 void TQVRptMldMeldungenBaseForm::miExportLegsClick() {
-    if (!BuildSelected()) return; // which would allow XML again
-    const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
-    const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
-    miExportClick();
+    RunCommand([this](TBaseReportForm&) {
+        const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
+        const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
+        DoExport();
+    });
 }

@@ -73,10 +73,11 @@ void TLeereQuittungen::miQuittungLeerClick() {
         AnzLeereLabels = dialog->fld_Nummer->Value().toInt();
     }
     if (AnzLeereLabels == 0) return;
-    if (!form_.BuildSelected()) return; // which would take the title away again
-    const QScopedValueRollback printing(PrintingLeereLabels, true);
-    const QScopedValueRollback titel(form_.ReportWriter.ListTitel, MLText("Leere Quittungen"));
-    form_.miLabelClick();
+    form_.RunCommand([this](TBaseReportForm& form) {
+        const QScopedValueRollback printing(PrintingLeereLabels, true);
+        const QScopedValueRollback titel(form.ReportWriter.ListTitel, MLText("Leere Quittungen"));
+        form.DoLabels();
+    });
 }
 
 bool TLeereQuittungen::WriteLabels(const std::function<void(ILabelPrint&)>& fill) const {

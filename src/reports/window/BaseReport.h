@@ -172,10 +172,11 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // The outputs begin with it: builds the report anew when it isn't complete, or was made with
-    // another selection or other settings. False when that has failed, which was told then.
-    // Protocols stay as they are.
-    bool BuildSelected();
+    // Builds the report for an output: people and other PCs have gone on since it was shown. False
+    // when that has failed, which was told then. Protocols stay as they are.
+    bool BuildAnew();
+    // Runs an output behind it, with the window disabled.
+    void RunCommand(const std::function<void(TBaseReportForm& report)>& command);
 
     // The tables that a build reads. Labels and exports get them as that build has read them.
     virtual void OpenTables();
@@ -190,6 +191,7 @@ public:
     void miLabelClick();
     void miExportClick();
     void SendEMails();
+    virtual void DoLabels();
 
 protected:
     // The name is that of the window's section in its settings file.
@@ -235,16 +237,12 @@ protected:
     void ZoomChanged();                    // zoom or layout: lays the lines out anew
     void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
     virtual void CheckInput() {} // for windows with a run of their own, before they start it
-    // Do the lines depend on this setting? Then the first output after a change builds them anew.
-    virtual bool ChangesLines(const QWidget& setting) const { return true; }
-    void LinesChanged() { written_.reset(); } // by what is no control beside the list
 
     // --- Outputs, for windows that do more than the base ---
     void DoPrint();
     void DoPdf();
     void DoPublish();
     virtual void DoExport();
-    virtual void DoLabels();
     void DoKombiLabels();
     void DoLabelsPdf();
     void DoKombiLabelsPdf();
@@ -365,7 +363,6 @@ private:
     void TakeNewLayouts();
 
     // Building the report: BaseReportBuild.cpp
-    QSet<QString> Chosen() const;
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
@@ -388,7 +385,6 @@ private:
     void miRestoreAuswahlGridClick();
 
     // Outputs: BaseReportOutputs.cpp
-    void RunCommand(void (TBaseReportForm::*command)());
     bool RunOutput(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 
@@ -400,8 +396,8 @@ private:
     std::vector<TKarteiTable*> heldTables_;
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
-    QSet<QString> builtKeys_;              // of the rows in the report; empty: all that there are
-    std::optional<QSet<QString>> written_; // what was chosen for it, once it is complete
+    QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
+    bool isComplete_ = false; // the report
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it

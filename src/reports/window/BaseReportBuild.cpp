@@ -8,6 +8,8 @@
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiSession.h"
 
+#include <QScrollBar>
+
 namespace {
 
 constexpr int LongReport = 10000; // records
@@ -83,31 +85,14 @@ void TBaseReportForm::DoRefresh() {
     Guarded([this] { RefreshReport(); });
 }
 
-bool TBaseReportForm::BuildSelected() {
-    if (IsWorkReport || IsAppendingReport || written_ == Chosen()) return true;
-    written_.reset(); // a window may refuse what was typed, and keep its list
+bool TBaseReportForm::BuildAnew() {
+    if (IsWorkReport || IsAppendingReport) return true;
+    isComplete_ = false; // a window may refuse what was typed, and keep its list
+    QScrollBar& bar = ReportGrid->VerticalScrollBar();
+    const int position = bar.value(); // where somebody reads
     miRefreshClick();
-    return written_.has_value();
-}
-
-// What the lines depend on: the selected rows in their order, and what is ticked, typed and listed
-// beside them.
-QSet<QString> TBaseReportForm::Chosen() const {
-    QSet<QString> chosen;
-    for (const TGridRecord row : tvReportAuswahl->SelectedRecords())
-        chosen += QString::number(chosen.size()) + ' ' + KeyOf(row);
-    const auto add = [&](const QWidget* setting, const QString& value) {
-        if (ChangesLines(*setting)) chosen += setting->objectName() + '=' + value;
-    };
-    for (const QWidget* panel : std::initializer_list<const QWidget*>{
-             tbReportLeft, AuswahlMenu, BottomPanel, gb_NameLayout, gb_ZeitFormat}) {
-        for (const auto* box : panel->findChildren<QAbstractButton*>()) {
-            if (box->isChecked()) add(box, {});
-        }
-        for (const auto* edit : panel->findChildren<QLineEdit*>()) add(edit, edit->text());
-        for (const auto* list : panel->findChildren<QComboBox*>()) add(list, list->currentText());
-    }
-    return chosen;
+    bar.setValue(position);
+    return isComplete_;
 }
 
 bool TBaseReportForm::CanAutoRefresh() {
@@ -197,7 +182,7 @@ void TBaseReportForm::RefreshReport() {
 }
 
 void TBaseReportForm::WriteReport() {
-    written_.reset();
+    isComplete_ = false;
     if (!IsAppendingReport) {
         SetListTitel();
         AdjustColumnHeaders();
@@ -216,7 +201,6 @@ void TBaseReportForm::WriteReport() {
     });
     if (!opened) return;
     BeforeWrite();
-    const QSet<QString> chosen = Chosen(); // BeforeWrite may correct it, and people go on choosing
     RunStep([this] {
         if (AuswahlVisible) {
             WriteSelectedRecords();
@@ -225,7 +209,7 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
-    written_ = chosen;
+    isComplete_ = true;
     if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
 }
 

@@ -32,9 +32,9 @@ bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
 
 // --- Commands ---
 
-void TBaseReportForm::RunCommand(void (TBaseReportForm::*command)()) {
+void TBaseReportForm::RunCommand(const std::function<void(TBaseReportForm& report)>& command) {
     const TDisabled disabled(*this);
-    if (BuildSelected()) Guarded([&] { (this->*command)(); });
+    if (BuildAnew()) Guarded([&] { command(*this); });
 }
 
 void TBaseReportForm::miLabelClick() {

@@ -1,7 +1,7 @@
 // The tables as they were when a list was built: copies in memory, which go with this object.
 //
-// The list itself and all its outputs read them. So a PDF file, an export and labels say the same,
-// whatever other PCs have stored in the meantime.
+// The list itself and its outputs read them. So a PDF file, an export and labels say what the list
+// says, whatever other PCs store while a dialog is open or an automatic report goes on.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

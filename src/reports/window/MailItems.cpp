@@ -12,7 +12,7 @@ static void WriteFiles(TBaseReportForm& form, TEMailTyp typ) {
 void OfferEMails(TBaseReportForm& form, int mailCode) {
     const auto offer = [&](TZNMenuItem* item, TEMailTyp typ, const bool& isWritten) {
         item->OnClick = [&form, &isWritten, typ, mailCode] {
-            if (!form.BuildSelected()) return;
+            if (!form.BuildAnew()) return;
             WriteFiles(form, typ);
             if (isWritten) SendMsg(MainForm(), TSendMailsMsg(mailCode, &form));
         };

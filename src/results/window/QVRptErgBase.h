@@ -84,9 +84,6 @@ protected:
     void BeforeClose() override;
     void SetListTitel() override;
     void BeforeWrite() override;
-    bool ChangesLines(const QWidget& setting) const override {
-        return !gb_Automatik->isAncestorOf(&setting);
-    }
 
 private:
     struct TAutoAktion;

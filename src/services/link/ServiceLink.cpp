@@ -212,7 +212,9 @@ QString TServiceLink::CheckReply(const TServiceReply& reply) const {
     Abort();
 }
 
-void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName) const {
+void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName,
+                        const QString& note) const {
     CheckReply(Request({path, title, fileName}));
-    ShowMeldung(Owner(), Service.Name, "HTTP Hochladen wurde komplett ausgefuehrt.");
+    const QString done = MLText("HTTP Hochladen wurde komplett ausgefuehrt.");
+    ShowMeldung(Owner(), Service.Name, (done + '\n' + MLText(note)).trimmed());
 }

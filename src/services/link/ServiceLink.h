@@ -88,8 +88,10 @@ public:
     QString Get(const QString& path, const QString& title) const {
         return CheckReply(Request({path, title}));
     }
-    // Tells the outcome, and aborts after a failure. Timers post through upload/BackgroundPost.h.
-    void Post(const QString& path, const QString& title, const QString& fileName) const;
+    // Tells the outcome, a success with the native note, and aborts after a failure. Timers post
+    // through upload/BackgroundPost.h.
+    void Post(const QString& path, const QString& title, const QString& fileName,
+              const QString& note = {}) const;
 
     virtual TServiceLogin Login() const = 0;
     // Of a failed request, both translated: that the service doesn't know the key, and why it has

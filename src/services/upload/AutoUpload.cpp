@@ -23,6 +23,12 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
+    // During a run the next step is brought forward: two uploads could overtake each other.
+    this->miExport->OnClick = [this] {
+        if (!this->IsAutoReport) return this->miExportClick();
+        this->ErgAutoZeit = QDateTime::currentDateTime();
+    };
+
     Progressbar = Named("Progressbar", new TZNProgressbar(this->ReportStatusLine));
     Progressbar->setFixedWidth(BarWidth);
     Progressbar->SetEllipsis(ekEnd);
@@ -61,18 +67,25 @@ void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->AskEndUploads();
 }
 
-// During a run the next step is brought forward: two uploads could overtake each other.
-template <class List>
-void TAutoUpload<List>::DoExport() {
-    if (!this->IsAutoReport) return TUploadList<List>::DoExport();
-    this->ErgAutoZeit = QDateTime::currentDateTime();
-}
-
 template <class List>
 void TAutoUpload<List>::btn_AutoStartClick() {
     this->CheckControls();
     CheckLogFiles(true, MaxLogFiles());
     List::btn_AutoStartClick();
+}
+
+template <class List>
+bool TAutoUpload<List>::EndRun() {
+    if (std::exchange(request_, nullptr)) EnableCommands(true);
+    if (!this->IsAutoReport) return false;
+    this->btn_AutoStopClick();
+    return true;
+}
+
+template <class List>
+void TAutoUpload<List>::ResumeRun() {
+    this->StartAutoReport();
+    this->PlanAutoReport();
 }
 
 // --- A step ---

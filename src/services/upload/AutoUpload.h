@@ -19,6 +19,10 @@ public:
     TZNProgressbar* Progressbar;
     TZNIntegerEdit* fld_MaxLogDateien;
 
+    // For an upload that has to be the last one of its service. False when there was no run.
+    bool EndRun();
+    void ResumeRun(); // without a step
+
 protected:
     TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadKind kind, int reportCode);
 
@@ -26,7 +30,6 @@ protected:
     void InitStatusLine() override;
     void SetErgListTitel() override;
     void CloseQuery(bool& canClose) override;
-    void DoExport() override;
     void btn_AutoStartClick() override;
     void DoAutoReport() override;
 

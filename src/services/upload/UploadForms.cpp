@@ -4,6 +4,8 @@
 #include "services/upload/RadioControlList.h"
 
 static constexpr int ZwischenergebnisCode = 6120001;
+static constexpr char LiveEndedText[] =
+    "Live-Ergebnisse beendet: Sie wuerden das hochgeladene Ergebnis ersetzen.";
 
 TUploadStlForm::TUploadStlForm(QWidget* owner, const TUploadInfo& info)
     : TUploadList(owner, info, ukStartliste) {
@@ -30,6 +32,22 @@ void TUploadErgForm::WriteSettings() {
     fld_MitNamen->setChecked(listMitNamen_);
     fld_ErgKatOffzExt->setChecked(listOffzExt_);
     TAutoUpload::WriteSettings();
+}
+
+// The service shows the last list that it gets, and live ones have no team results.
+void TUploadErgForm::PostFile(const QString& fileName) {
+    std::vector<QPointer<TUploadSpErgForm>> ended;
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        auto* const live = dynamic_cast<TUploadSpErgForm*>(window);
+        if (live && &live->Link() == &Link() && live->EndRun()) ended.emplace_back(live);
+    }
+    const bool isSent = Guarded([&] {
+        Link().Post(UploadPath(), UploadTitle(ukErgebnis), fileName,
+                    ended.empty() ? QString() : LiveEndedText);
+    });
+    for (const auto& live : ended) {
+        if (live) isSent ? live->ShowStatusHint(LiveEndedText) : live->ResumeRun();
+    }
 }
 
 TUploadSpErgForm::TUploadSpErgForm(QWidget* owner, const TUploadInfo& info)

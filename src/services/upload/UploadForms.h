@@ -17,12 +17,16 @@ protected:
 
     void ReadSettings() override;
     void WriteSettings() override;
+    void PostFile(const QString& fileName) override;
 
 private:
     bool listMitNamen_ = true, listOffzExt_ = true; // as the printed list has them
 };
 
 class TUploadSpErgForm : public TAutoUpload<TQVRptErgSpKategorienForm> {
+public:
+    using TAutoUpload::Link, TAutoUpload::ShowStatusHint;
+
 protected:
     TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);
 };

@@ -255,7 +255,6 @@ void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
             AuswMemKat->FieldByName(field).SetValue(value);
         }
         AuswMemKat->Post();
-        LinesChanged();
     }
     CloseControlsPanel();
 }

@@ -44,9 +44,10 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
+    // At the end, where the clocks come back: a second click there does nothing.
+    BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeletingPunch(false); });
-    BottomPanel->Items->addStretch(1);
     // In the place of the top panel and as high, so that the rows stay where the eye has them.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);

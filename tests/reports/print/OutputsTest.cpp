@@ -66,6 +66,7 @@ protected:
     template <class Form = TSampleReportForm>
     void Open() {
         ReportTest::Open<Form>();
+        window->IsWorkReport = true; // it keeps the lines that tests write
         // Never on real paper.
         window->ReportWriter.Drucker = window->LabelLayout.Drucker = PdfPrinterName;
         window->ReportWriter.PdfFileName = window->LabelLayout.PdfFileName = File("Liste.pdf");

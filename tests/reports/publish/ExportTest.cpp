@@ -15,6 +15,7 @@ protected:
         Click(window->miExport);
     }
     void TwoGroups() {
+        window->IsWorkReport = true; // it keeps them
         Report().ClearReport();
         Report().WriteHeader({}, 10);
         Report().WriteList(1, {}, 1);

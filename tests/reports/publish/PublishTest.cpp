@@ -68,11 +68,9 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
 // Else an old list looks like the newest.
 TEST_F(Publish, TheHeadTellsWhenTheListWasBuilt) {
     Report().PublishTyp = TPublishTyp::TXT;
-    Report().ListDatum = "damals";
-    In<TZNPublishForm>();
+    In<TZNPublishForm>([&](TZNPublishForm&) { Report().ListDatum = "damals"; });
     Click(window->miPublish);
     EXPECT_TRUE(Out.Bytes("Liste.txt").contains("damals"));
-    Press(window, "F5");
     In<TZNPublishForm>();
     Click(window->miPublish);
     EXPECT_FALSE(Out.Bytes("Liste.txt").contains("damals"));

@@ -81,44 +81,21 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
     }
 }
 
-// They tick a box and press "PDF" at once. Else each output says what the list says.
-TEST_F(ReportWindow, EveryOutputHasWhatIsSet) {
-    TZNCheckbox* box = nullptr;
-    TZNTextEdit* edit = nullptr;
-    TSampleReportForm::OnInit = [&](TSampleReportForm& form) {
-        box = AddCheckbox(form.gb_Settings, "fld_Box", "Kurz");
-        edit = AddControl<TZNTextEdit>(form.BottomPanel, "fld_Edit");
-        form.BottomPanel->show();
-    };
-    int lines = 0;
-    TSampleReportForm::OnWrite = [&](TSampleReportForm&) { ++lines; };
-    SetReportOutput(roPdf, [](TBaseReportForm&) {});
+// The jury decides while the list is open, and somebody reads in it.
+TEST_F(ReportWindow, EveryOutputHasWhatOthersHaveStoredSince) {
     Open();
-    const auto built = [&] {
-        lines = 0;
-        Click(window->miPdf);
-        return lines == 3;
-    };
-    EXPECT_FALSE(built());
-    Click(box);
-    EXPECT_TRUE(built());
-    EXPECT_FALSE(built());
-    Click(edit);
-    Press(edit, "a");
-    EXPECT_TRUE(built());
-    EXPECT_FALSE(built());
-    window->tvReportAuswahl->Column("KatKurz").SetSortOrder(soDescending);
-    EXPECT_TRUE(built());
-    EXPECT_FALSE(built());
-
-    // What is typed while the list is built is in none of its first lines.
-    TSampleReportForm::OnWrite = [&](TSampleReportForm&) {
-        if (++lines == 2) edit->setText("b");
-    };
-    Press(window, "F5");
-    TSampleReportForm::OnWrite = [&](TSampleReportForm&) { ++lines; };
-    EXPECT_TRUE(built());
-    EXPECT_FALSE(built());
+    for (int i = 0; i < 100; ++i) WK.Add("Kat", {{"KatKurz", "K" + QString::number(i)}});
+    QString printed;
+    SetReportOutput(roPdf, [&](TBaseReportForm&) { printed = Lines(); });
+    Click(window->miPdf);
+    EXPECT_TRUE(printed.endsWith("K98 K99"));
+    const int place = window->ReportGrid->VerticalScrollBar().maximum() / 2;
+    EXPECT_GT(place, 0);
+    window->ReportGrid->VerticalScrollBar().setValue(place);
+    WK.Set("Kat", WK.Find("Kat", "KatKurz", "H21"), {{"KatKurz", "H20"}});
+    Click(window->miPdf);
+    EXPECT_TRUE(printed.startsWith("H20 "));
+    EXPECT_EQ(window->ReportGrid->VerticalScrollBar().value(), place);
     SetReportOutput(roPdf, {});
 }
 

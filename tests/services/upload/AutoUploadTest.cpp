@@ -211,6 +211,26 @@ TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
     }
 }
 
+TEST_F(AutoUpload, LiveResultsDontReplaceTheOfficialOnes) {
+    auto* const live = Show<TQVRptOResultsUploadSpErgForm>();
+    Start("0:00:30");
+    AwaitStepEnd();
+    const QPointer<TBaseReportForm> liveWindow = std::exchange(window, nullptr);
+    Show<TQVRptolEventsUploadErgForm>(); // another service
+    Server.Answer("/api/iof/v1/races/7/resultlist", "");
+    EXPECT_EQ(Upload(), "HTTP Hochladen wurde komplett ausgefuehrt.");
+    Show<TQVRptOResultsUploadErgForm>();
+    Server.Answer("/results", "", 400);
+    EXPECT_THAT(Upload(), Not(HasSubstr("komplett")));
+    EXPECT_TRUE(live->IsAutoReport);
+
+    Server.Answer("/results", "");
+    EXPECT_THAT(Upload(), HasSubstr("komplett ausgefuehrt.\nLive-Ergebnisse beendet"));
+    EXPECT_FALSE(live->IsAutoReport);
+    EXPECT_THAT(live->stf_Hint->Caption().toStdString(), StartsWith("Live-Ergebnisse beendet"));
+    FreeForm(liveWindow);
+}
+
 TEST_F(AutoUpload, PruningLeavesTheLastByName) {
     const struct {
         bool IsStart;
