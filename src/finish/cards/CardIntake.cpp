@@ -231,12 +231,14 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
         SetInBoth(db.TeilnSt, TeilnSt::Gesagt, gesagt.isEmpty() ? QVariant() : gesagt);
     }
     const TDecision decided = DecisionOf(db, former ? &*former : nullptr);
+    const bool hasGoneBack = hadRun && HasGoneBack(*former, card);
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
     // Then the card says so itself, and a control that is credited counts.
     if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && !stored.KeepsNCKen)
         SetInBoth(db.TeilnSt, TeilnSt::Gesagt, QVariant());
     stored.WasPresent = hadRun;
+    stored.HasOldZiel = hasGoneBack && db.Ziel().Wert < TRaceDay(db.WK).ZeitAt(former->LeseZeit);
     return stored;
 }
 

@@ -50,6 +50,7 @@ struct TStoredCard {
     int OtherIdNr = -1;       // but this runner has another run of that card
     int LoggedIdNr = -1;      // whom the log names, though somebody else is entered with it
     bool WasPresent = false;  // he had a run
+    bool HasOldZiel = false;  // from before he went back for a control
     bool MovesRun = false;    // and it was that of a borrower, who has a reserve team now
     bool IsTrial = false;     // read before the run, so it gives no result
     bool IsRepeat = false;

@@ -86,6 +86,10 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }
+    if (card.HasOldZiel) {
+        doubts.Lines += MLText("Er war noch einmal draussen: die Zielzeit ist von vorher.");
+        doubts.Short = MLText("Zielzeit pruefen!");
+    }
     const bool lacksPunch = UsesZielStempel(db.WK.ChipOptions) && card.ZielStempel >= Zeit::Keine;
     if (lacksPunch && TakenTime(db, times.Ziel)) {
         const QString rival = StartNrWithinWay(db, SplitLNr(lNr).Leg, times.Ziel);

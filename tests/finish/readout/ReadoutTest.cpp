@@ -171,6 +171,13 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     }
 }
 
+TEST_F(Readout, TellsWhenSomebodyWentBackForAControlAndHasHisFormerFinish) {
+    OpenQuietly();
+    Insert("11 31 33 @30");
+    Insert("11 31 33 32 33 @30");
+    EXPECT_EQ(Verdict(), "OK 30:00 Zielzeit pruefen!");
+}
+
 // He still knows with whom he came in.
 TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;

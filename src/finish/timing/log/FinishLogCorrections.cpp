@@ -40,8 +40,9 @@ void TFinishLog::ChangeResults(TChanges& changes) {
             if (change.TookFinish) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            // What was worked out is no better than any finish that he has.
-            const bool isFree = LegFinish(*change.After) >= Zeit::Keine;
+            // What was worked out is no better than any finish that he has, or had before.
+            const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
+                                !(change.TookFinish && FindOtherTime(change.Before, changes));
             if (change.After->IsTaken() ? HasOtherFinish(*change.After) : !isFree) {
                 Teams.CheckRunner(*change.After, change.IsChosen);
             } else {
