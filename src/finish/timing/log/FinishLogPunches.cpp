@@ -182,10 +182,10 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
         const int zeit = ZeitOf(row);
         const TChipOwner* const owner = punch.IsOfCard ? nullptr : FindOwner(owners, zeit);
-        const int read = owner ? Teams.ReadAfterFinish(*owner).value_or(zeit) : zeit;
-        if (read >= zeit) return;
+        const std::optional<int> read = owner ? Teams.ReadAfterFinish(*owner) : std::nullopt;
+        if (!read || *read >= zeit) return;
         isHome = Teams.IsOK(*owner);
-        wentBack = read;
+        wentBack = *read;
     };
     if (isNotfall_) {
         TryTeams(findOwners);
@@ -195,7 +195,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             findOwners();
         });
     }
-    if (isHome) return {}; // he shows his brother how it's done
+    if (isHome) return {}; // he only touches the station once more
 
     ChooseRunner(owners, row);
     bool isOwn = false;

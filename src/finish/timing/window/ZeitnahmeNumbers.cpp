@@ -82,9 +82,10 @@ bool TQVZielZeitnahmeBaseForm::IsTypedBehind() const {
 // People have moved or deleted some, and the next times have taken those that waited.
 void TQVZielZeitnahmeBaseForm::FollowTyped() {
     std::erase_if(typed_, [&](TTyped& typed) {
-        // People may have said since who was meant.
-        const TLogRow* const refused = typed.Runner.StartNr > 0 ? nullptr : log_.Row(typed.IdNr);
-        if (typed.Runner.StartNr <= 0) return refused && refused->IsAssigned();
+        if (typed.Runner.StartNr <= 0) { // people may have said since who was meant
+            const TLogRow* const refused = log_.Row(typed.IdNr);
+            return refused && refused->IsAssigned();
+        }
         if (typed.IdNr < 0) {
             if (fld_AssignStartnr->Has(typed.Runner)) return false;
             for (const auto& [idNr, row] : log_.Rows()) {
