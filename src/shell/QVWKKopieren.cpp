@@ -64,11 +64,6 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_WKBez->MaxLength = BezLength;
     fld_nzDatum = Named("fld_nzDatum", new TZNDateEdit);
     fld_nzDatum->setFixedWidth(DatumWidth);
-    fld_nzDatum->OnChange = [this] {
-        if (isProposing_) return;
-        typedDatum_ = fld_nzDatum->text();
-        ShowWarnung();
-    };
     auto* name = new QHBoxLayout;
     name->setSpacing(DatumSpacing);
     name->addWidget(fld_WKBez, 1);
@@ -80,9 +75,6 @@ void TQVWKKopierenForm::AddQuelle() {
     fld_aktDatenVerz->SetEllipsis(ekPath);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
     lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
-    lbl_Zahlungen = AddControl<TZNLabel>(Items, "lbl_Zahlungen");
-    // The window keeps its size whatever it says.
-    lbl_Zahlungen->setMinimumHeight(2 * lbl_Zahlungen->fontMetrics().height());
 }
 
 void TQVWKKopierenForm::AddOptions() {
@@ -119,6 +111,11 @@ void TQVWKKopierenForm::AddOptions() {
         cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
         OptionClick();
     };
+    auto* hint = new TZNLabel("\"Alles\" bringt auch die Ergebnisse mit, und mit den Teilnehmern "
+                              "kommen Zahlungen, AK und Leihchips. Waehlen Sie fuer das naechste "
+                              "Jahr nur die Teile, die Sie brauchen.");
+    hint->setWordWrap(true);
+    group->Items->addWidget(hint);
 }
 
 void TQVWKKopierenForm::InitForm() {
@@ -163,8 +160,11 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 // --- The target ---
 
+// When a new one is, people have to say; the open one keeps its date.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
+    fld_nzDatum->setEnabled(IsNew());
+    fld_nzDatum->SetDate(IsNew() ? QDate() : AktWK()->NzDatum.date());
     cb_Bahnen->setChecked(IsNew()); // they replace those of the open one
     OptionClick();
     ProposeZiel();
@@ -181,21 +181,6 @@ void TQVWKKopierenForm::ShowWarnung() {
                             : "Was dieser Wettkampf hat, bleibt. Fehlendes kommt dazu.";
     }
     ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
-    const bool takesClubs = kopie.Alles || kopie.Club || kopie.Teiln;
-    QString hint;
-    if (fld_nzDatum->IsValid() && takesClubs && !kopie.IsAddition()) {
-        const QDate former = tvQuellWKs->FocusedValue("WKNzDatum").toDate();
-        const bool isSameDay = fld_nzDatum->Date() == former;
-        hint = isSameDay
-                   ? MLText("Datum der Vorlage: Zahlungen, Gebuehren und Leihchips kommen mit.")
-                   : MLText("Anderes Datum als die Vorlage: Zahlungen, Gebuehren und Leihchips "
-                            "samt Nummern beginnen leer.");
-        if (BringsErgebnisse()) {
-            hint += '\n' + MLText(isSameDay ? "Zielzeiten und Stempel kommen mit."
-                                            : "Zielzeiten und Stempel kommen nicht mit.");
-        }
-    }
-    lbl_Zahlungen->setText(hint);
 }
 
 void TQVWKKopierenForm::ProposeZiel() {
@@ -206,34 +191,6 @@ void TQVWKKopierenForm::ProposeZiel() {
     fld_aktDatenVerz->setText(ForPeople(
         IsNew() ? AppCfg().aktDatenVerz : QFileInfo(QDir::cleanPath(AktWK()->aktWKVerz)).path()));
     fld_aktWKVerz->setText(proposed_);
-    ProposeDatum();
-}
-
-// When the race is, people have to say: with the day of the former one come its payments and
-// results.
-void TQVWKKopierenForm::ProposeDatum() {
-    if (isQuiet_) return;
-    const TWKKopie kopie = Chosen();
-    fld_nzDatum->setEnabled(kopie.TakesSettings()); // else the open one keeps its own
-    {
-        const QScopedValueRollback proposing(isProposing_, true);
-        if (kopie.TakesSettings() && !typedDatum_.isEmpty()) {
-            fld_nzDatum->setText(typedDatum_);
-        } else {
-            const bool mustAsk = IsNew() || (kopie.TakesSettings() && BringsErgebnisse());
-            fld_nzDatum->SetDate(mustAsk ? QDate() : AktWK()->NzDatum.date());
-        }
-    }
-    ShowWarnung();
-}
-
-// With these options, from the focused one.
-bool TQVWKKopierenForm::BringsErgebnisse() {
-    if (tvQuellWKs->RowCount() == 0 || !Chosen().BringsErgebnisse()) return false;
-    const QString verz =
-        WithSlash(AppCfg().aktDatenVerz) + tvQuellWKs->FocusedValue("WKOrdner").toString();
-    const auto known = hasErgebnisse_.constFind(verz);
-    return known != hasErgebnisse_.constEnd() ? *known : hasErgebnisse_[verz] = HasErgebnisse(verz);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {
@@ -258,7 +215,7 @@ void TQVWKKopierenForm::OptionClick() {
         if (!box->isEnabled()) box->setChecked(false);
     }
     cb_WKCfg->setChecked(Chosen().TakesSettings());
-    ProposeDatum();
+    ShowWarnung();
 }
 
 void TQVWKKopierenForm::TakeWhatTeamsNeed() {
@@ -289,43 +246,15 @@ void TQVWKKopierenForm::ValidateData() {
     if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
-    AskRented();
-    AskNeustarts();
-}
-
-// An unknown card can be seen, and the time of somebody else can't.
-void TQVWKKopierenForm::AskRented() {
-    const int count = CountKeptRentals(Chosen());
-    keepsRented_ =
-        count == 0 ||
-        FrageNein(
-            this, FormCaption,
-            MLText("Gemietete Chips: %1. Behalten die Laeufer sie?").arg(count) + "\n\n" +
-                MLText("Ja: Alle laufen wieder mit demselben Chip, etwa nach einer Probe oder "
-                       "an beiden Tagen.") +
-                '\n' +
-                MLText("Nein: Die Chips gehen an andere. Ihre Nummern beginnen leer, damit "
-                       "niemand den Lauf eines anderen erhaelt."));
-}
-
-void TQVWKKopierenForm::AskNeustarts() {
-    const QStringList kats = KatsMitNeustart(Chosen());
-    keepsNeustarts_ =
-        kats.isEmpty() ||
-        FrageNein(this, FormCaption,
-                  MLText("Die Vorlage hat Notstarts oder Neustarts: %1.").arg(kats.join(", ")) +
-                      "\n" + MLText("Gelten sie auch am neuen Datum?"));
 }
 
 void TQVWKKopierenForm::CheckFolders() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
-    if (fld_nzDatum->isEnabled()) CheckEingabe(fld_nzDatum);
+    if (IsNew()) CheckEingabe(fld_nzDatum);
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
-    if (fld_nzDatum->isEnabled() && !fld_nzDatum->IsValid()) {
-        SetFehler(fld_nzDatum, "Datum fehlerhaft");
-    }
+    if (IsNew() && !fld_nzDatum->IsValid()) SetFehler(fld_nzDatum, "Datum fehlerhaft");
     CheckFehler();
     if (tvQuellWKs->RowCount() == 0) ShowFehlerAbort(this, "Kein Wettkampf gefunden");
 
@@ -372,9 +301,7 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
             .Teiln = cb_Teiln->isChecked(),
             .KatClearStl = cb_KatClearStl->isChecked(),
             .TeilnClearZiel = cb_TeilnClearZiel->isChecked(),
-            .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked(),
-            .KeepsRented = keepsRented_,
-            .KeepsNeustarts = keepsNeustarts_};
+            .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked()};
 }
 
 void TQVWKKopierenForm::SaveData() {
@@ -398,7 +325,9 @@ void TQVWKKopierenForm::SaveData() {
     }
     Progressbar->setValue(Progressbar->maximum());
     Progressbar->SetStatusText({});
-    ShowMeldung(this, FormCaption, "Fertig!");
+    QString taken = kopie.IsAddition() ? QString() : VerzVerluste(ZielVerz, false).Text();
+    if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
+    ShowMeldung(this, FormCaption, MLText("Fertig!") + taken);
 }
 
 void TQVWKKopierenForm::OpenZiel() {

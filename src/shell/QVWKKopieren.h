@@ -23,7 +23,6 @@ public:
     TZNLabel* fld_aktDatenVerz;
     TZNTextEdit* fld_aktWKVerz;
     TZNLabel* lbl_RestoreWarnung;
-    TZNLabel* lbl_Zahlungen; // what the date means for them
 
     TZNCheckbox *cb_Alles, *cb_WKCfg, *cb_Club, *cb_Bahnen;
     TZNCheckbox *cb_Kat, *cb_KatAlles, *cb_KatClearStl;
@@ -50,16 +49,12 @@ private:
     void ShowCopyMode();
     void ProposeZiel();
     void ProposeOrdner();
-    void ProposeDatum();
-    bool BringsErgebnisse();
     void ShowWarnung();
     void OptionClick();
     void TakeWhatTeamsNeed();
 
     void CheckFolders();
     void AskOverwrite();
-    void AskRented();
-    void AskNeustarts();
     QString VerlusteText() const;
     TWKKopie Chosen() const;
     void OpenZiel();
@@ -67,10 +62,6 @@ private:
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // while OK runs
     QString proposed_;           // the folder, as long as the user has given none
-    QString typedDatum_;         // it stays whatever is copied
-    bool isProposing_ = false;   // the program sets the date
-    QHash<QString, bool> hasErgebnisse_;
-    bool isQuiet_ = true; // the list is being read
-    bool keepsRented_ = true, keepsNeustarts_ = true;
+    bool isQuiet_ = true;        // the list is being read
     bool hasCopied_ = false;
 };

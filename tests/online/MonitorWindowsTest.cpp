@@ -94,16 +94,6 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
     Picture(Server, "OnlineServer");
 }
 
-TEST_F(OnlineServer, GivesAFinishToWhoeverIsEnteredWithItsCardAfterwards) {
-    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
-    Wk.Daten().WriteWKCfg(0);
-    TTestPeer client(OpenServer());
-    client.WriteEnciphered(Punch(99, 21, "30", OpTyp::Finish));
-    EXPECT_EQ(NextLines(Server, 1).size(), 1);
-    Wk.Set("TeilnSt", 1, {{"ChipNr", 99}});
-    EXPECT_TRUE(Eventually([&] { return Legs(1, 1) == "30"; }));
-}
-
 // The speaker's windows leave it out.
 TEST_F(OnlineServer, APunchBeforeTheStartIsTold) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("20")}});

@@ -27,6 +27,17 @@ TEST_F(ResultsOfRace, PreliminaryListTellsItsTimeAndOnlyWhatIsKnown) {
     EXPECT_THAT(Text(Lines(1)), Not(HasSubstr("Ins")));
 }
 
+// Last year's event was copied with everything.
+TEST_F(ResultsOfRace, CardsOfAFormerDayAreTold) {
+    AddCard("Genf2", "31=39 33=47 34=57");
+    WK.Set("Chip", Runner("Genf2"), {{"ChipLesezeit", QDateTime::currentDateTime().addDays(-364)}});
+    WK.Daten().NzDatum = QDate::currentDate().startOfDay();
+    WK.Daten().NullZeit = 0;
+    WK.Daten().WriteWKCfg(0);
+    Open(ErgCode::Kat);
+    EXPECT_EQ(Lines()[0], "*** Chips von frueheren Tagen, die mitzaehlen: 1");
+}
+
 // The readout marks him so, and his time is typed a little later.
 TEST_F(ResultsOfRace, WhoOnlyLacksAFinishTimeIsNotDisqualifiedBeforeTheEnd) {
     WK.Set("Teiln", Team("Genf"), {{"NCKen2", Wertung::Disqu}});

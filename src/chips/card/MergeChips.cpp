@@ -3,10 +3,10 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
-#include "data/rules/cards/OwnCards.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 
 namespace {
@@ -32,8 +32,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
         db.Chip.Locate(Keys(Chip::ChipNr, Chip::TbNr), QVariantList{chipNrBck.Value(), 1});
     const QString former = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     db.TeilnSt.Edit();
-    SetGivenCards(db.TeilnSt, db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger(),
-                  hasSecond ? chipNrBck.AsInteger() : secondChipNr);
+    if (!hasSecond) db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).SetValue(IntToVar(secondChipNr));
     if (!former.contains(taken)) SetMergeText(db.TeilnSt, (former + '\n' + taken).trimmed());
     db.TeilnSt.Post();
 }

@@ -1,7 +1,6 @@
 #include "data/backup/MissingRecords.h"
 
 #include "data/backup/OpenedTable.h"
-#include "data/rules/NextEvent.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
@@ -33,7 +32,7 @@ void AppendClub(TDataSet& quellDB, TDataSet& clubDB, int clubNr) {
     CopyRecordFields(quellDB, clubDB);
     clubDB.FieldByName(Club::ClubNr).SetValue(clubNr);
     for (const QString& field : ClubAdressen) clubDB.FieldByName(field).Clear();
-    ForgetClubEvent(clubDB);
+    ClearPayments(clubDB);
 }
 
 void FillClub(const TDataSet& quellDB, TDataSet& clubDB) {
@@ -84,9 +83,9 @@ void TakeStarts(TDataSet& katDB, const TKatUebernahme& takes, bool takesStartNr)
     };
     setTime(Kat::StartZ1, takes.Starts);
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        setTime(Kat::NotStartZ1(lNr), takes.Neustarts);
-        setTime(Kat::RestartZ(lNr), takes.Neustarts);
-        if (!takes.Neustarts) katDB.FieldByName(Kat::RestartL(lNr)).SetValue(Zeit::Keine);
+        setTime(Kat::NotStartZ1(lNr), takes.Starts);
+        setTime(Kat::RestartZ(lNr), takes.Starts);
+        if (!takes.Starts) katDB.FieldByName(Kat::RestartL(lNr)).SetValue(Zeit::Keine);
         katDB.FieldByName(Kat::ErgDr(lNr)).SetValue(0);
         katDB.FieldByName(Kat::ErgDrOW(lNr)).SetValue(0);
     }
@@ -115,6 +114,13 @@ std::map<int, QString> BahnNamen(const QString& verz) {
 }
 
 } // namespace
+
+void ClearPayments(TDataSet& clubDB) {
+    for (int i = 1; i <= 5; ++i) {
+        clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
+        clubDB.FieldByName(Club::SG(i)).SetValue(0.0);
+    }
+}
 
 void AddMissingClubs(const QString& quellVerz, const QString& zielVerz) {
     TOpenedTable quellDB(quellVerz, Club::Table), quellAdressDB(quellVerz, Adress::Table);

@@ -6,15 +6,19 @@
 
 #include <QString>
 
+class TDataSet;
+
 // The other's payments stay there. A club that is here already gets what is empty, such as its
 // addresses.
 void AddMissingClubs(const QString& quellVerz, const QString& zielVerz);
 
+// What a club has paid and ordered, in the record that is being edited.
+void ClearPayments(TDataSet& clubDB);
+
 struct TKatUebernahme {
-    bool Bahnen = false;    // both have the same courses
-    bool Starts = false;    // start times and first start numbers
-    bool Neustarts = false; // mass starts and restarts
-    int Nullzeit = 0;       // of the source, as a time of the target
+    bool Bahnen = false; // both have the same courses
+    bool Starts = false; // start times, first start numbers, mass starts and restarts
+    int Nullzeit = 0;    // of the source, as a time of the target
 };
 void AddMissingKats(const QString& quellVerz, const QString& zielVerz, const TKatUebernahme& takes);
 

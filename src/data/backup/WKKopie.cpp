@@ -6,11 +6,9 @@
 #include "data/backup/VerzSwap.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
-#include "data/rules/NextEvent.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
-#include "data/rules/cards/OwnCards.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
@@ -47,34 +45,11 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-QDate DatumOf(const QString& verz) {
-    return TOpenedTable(verz, WKCfg::Table).FieldByName(WKCfg::WKNzDatum).AsDateTime().date();
-}
-
-bool IsOtherEvent(const TWKKopie& kopie) {
-    const QDate datum = kopie.TakesSettings() ? kopie.Datum : DatumOf(kopie.ZielVerz);
-    return datum.isValid() && datum != DatumOf(kopie.QuellVerz);
-}
-
-TValues OhneNeustarts() {
-    TValues values;
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        values.insert(values.end(), {{Kat::NotStartZ1(lNr), Zeit::Keine},
-                                     {Kat::RestartZ(lNr), Zeit::Keine},
-                                     {Kat::RestartL(lNr), Zeit::Keine}});
-    }
-    return values;
-}
-
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
     explicit TKopierer(const TWKKopie& kopie)
-        : kopie_(kopie),
-          swap_(kopie.ZielVerz),
-          neuVerz_(swap_.Daten().NewVerz()),
-          isOtherEvent_(IsOtherEvent(kopie)),
-          clearsZiel_(isOtherEvent_ || kopie.TeilnClearZiel) {}
+        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {}
 
     void Run();
 
@@ -94,7 +69,6 @@ private:
     void ClearTeilnData();
     void DeleteReserve();
     void EmptySecondRecords();
-    void ForgetEvent();
 
     void StepProgress(const QString& text);
     void CopyTables(const QString& verz, const QStringList& names);
@@ -105,7 +79,6 @@ private:
     const TWKKopie& kopie_;
     TVerzSwap swap_;
     const QString neuVerz_;
-    const bool isOtherEvent_, clearsZiel_;
     int step_ = 0, steps_ = 0;
 };
 
@@ -119,7 +92,6 @@ void TKopierer::Run() {
         CopyWKCfg();
         if (k.Alles) {
             CopyAllFiles();
-            if (clearsZiel_) ClearTeilnData();
         } else if (k.IsAddition()) {
             AddMissing();
         } else {
@@ -129,8 +101,6 @@ void TKopierer::Run() {
             if (k.Teiln) CopyTeiln();
         }
     }
-    if (isOtherEvent_ && !k.IsAddition()) ForgetEvent();
-    if (!k.KeepsNeustarts && !k.IsAddition()) SetInAll(Kat::Table, OhneNeustarts());
     swap_.Commit();
 }
 
@@ -185,20 +155,8 @@ void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
-    if (kopie_.TakesSettings()) {
-        if (kopie_.Datum.isValid()) {
-            values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
-        }
-        if (isOtherEvent_) {
-            values.insert(values.end(), {{WKCfg::WKMldLateDatum, Null},
-                                         {WKCfg::WKStgAddAktiv, false},
-                                         {WKCfg::WKInsCodeList, Null},
-                                         {WKCfg::WKLastInsCode, Null}});
-        }
-        // The devices may be others by then. Cards that come along were read with these settings.
-        if (isOtherEvent_ || !kopie_.BringsErgebnisse()) {
-            values.emplace_back(WKCfg::WKChipOptionsOK, false);
-        }
+    if (kopie_.TakesSettings() && kopie_.Datum.isValid()) {
+        values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
     }
     if (!kopie_.TakesSettings() && kopie_.Teiln) {
         const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
@@ -222,7 +180,7 @@ void TKopierer::CopyAllFiles() {
         StepProgress(name);
         if (!teamFiles.contains(file)) swap_.Daten().Add(file);
     }
-    swap_.TakeTeamFiles(isOtherEvent_ ? QString() : kopie_.QuellVerz);
+    swap_.TakeTeamFiles(kopie_.QuellVerz);
     ForgetWebEvents();
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
@@ -253,6 +211,7 @@ void TKopierer::CopyClubs() {
     CopyTables(kopie_.QuellVerz, {Adress::Table, Club::Table});
     TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
     CopyAdressen(Club::Table, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+    if (!kopie_.Teiln) EditAll(Club::Table, ClearPayments);
 }
 
 // Those that the copied table names.
@@ -304,14 +263,16 @@ void TKopierer::KeepBahnen() {
 void TKopierer::ClearKatData() {
     TValues values;
     if (kopie_.KatClearStl) {
-        values = OhneNeustarts();
-        values.insert(values.end(),
-                      {{Kat::StartNr1, Null}, {Kat::Vakant, Null}, {Kat::StartZ1, Zeit::Keine}});
+        values = {{Kat::StartNr1, Null}, {Kat::Vakant, Null}, {Kat::StartZ1, Zeit::Keine}};
     }
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         if (!kopie_.Bahnen) values.emplace_back(Kat::BahnNr(lNr), Null);
         if (!kopie_.KatClearStl) continue;
-        values.insert(values.end(), {{Kat::ErgDr(lNr), 0}, {Kat::ErgDrOW(lNr), 0}});
+        values.insert(values.end(), {{Kat::NotStartZ1(lNr), Zeit::Keine},
+                                     {Kat::RestartZ(lNr), Zeit::Keine},
+                                     {Kat::RestartL(lNr), Zeit::Keine},
+                                     {Kat::ErgDr(lNr), 0},
+                                     {Kat::ErgDrOW(lNr), 0}});
     }
     SetInAll(Kat::Table, values);
 }
@@ -324,14 +285,14 @@ void TKopierer::CopyBahnen() {
 void TKopierer::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + ZielTables);
-    swap_.TakeTeamFiles(isOtherEvent_ ? QString() : kopie_.QuellVerz);
+    swap_.TakeTeamFiles(kopie_.QuellVerz);
     CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
 }
 
 void TKopierer::ClearTeilnData() {
     TValues team, runner;
-    if (clearsZiel_) {
+    if (kopie_.TeilnClearZiel) {
         for (const QString& name : ZielTables) TKarteiTable(neuVerz_, name).EmptyTable();
         DeleteReserve();
         EmptySecondRecords();
@@ -344,11 +305,9 @@ void TKopierer::ClearTeilnData() {
                                      {Teiln::Start(lNr), Zeit::Keine},
                                      {Teiln::Ziel(lNr), Zeit::Keine}});
         }
-        runner = {{TeilnSt::NCKen, 0},
-                  {TeilnSt::Gesagt, Null},
-                  {TeilnSt::Start, Zeit::Keine},
-                  {TeilnSt::Ziel, Zeit::Keine},
-                  {TeilnSt::Zeit, Zeit::Keine}};
+        runner = {{TeilnSt::NCKen, 0},          {TeilnSt::Gesagt, Null},
+                  {TeilnSt::MergeText, Null},   {TeilnSt::Start, Zeit::Keine},
+                  {TeilnSt::Ziel, Zeit::Keine}, {TeilnSt::Zeit, Zeit::Keine}};
     }
     if (kopie_.TeilnClearStartnr) {
         team.emplace_back(Teiln::StartNr, Null);
@@ -359,14 +318,6 @@ void TKopierer::ClearTeilnData() {
     if (!takesBahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);
-    if (!clearsZiel_) return;
-    TOpenedTable runners(neuVerz_, TeilnSt::Table);
-    const TGivenCards given = GivenCards(runners);
-    runners.Close();
-    EditAll(TeilnSt::Table, [&](TDataSet& table) {
-        TakeBackGivenCards(table, given, !isOtherEvent_ && kopie_.KeepsRented);
-        table.FieldByName(TeilnSt::MergeText).Clear();
-    });
 }
 
 // Their teams are there only for read cards.
@@ -417,13 +368,6 @@ void TKopierer::EmptySecondRecords() {
     runners.Close();
 }
 
-void TKopierer::ForgetEvent() {
-    EditAll(Club::Table, ForgetClubEvent);
-    TOpenedTable katDB(neuVerz_, Kat::Table);
-    EditAll(Teiln::Table, [&](TDataSet& teilnDB) { ForgetTeamEvent(teilnDB, katDB); });
-    EditAll(TeilnSt::Table, ForgetRunnerEvent);
-}
-
 // --- What the open competition lacks ---
 
 void TKopierer::AddMissing() {
@@ -445,23 +389,10 @@ void TKopierer::AddMissing() {
     AddMissingKats(k.QuellVerz, neuVerz_,
                    {.Bahnen = k.Bahnen,
                     .Starts = !k.KatClearStl,
-                    .Neustarts = !k.KatClearStl && k.KeepsNeustarts,
                     .Nullzeit = nullzeit(k.QuellVerz) - nullzeit(k.ZielVerz)});
 }
 
 } // namespace
-
-bool HasErgebnisse(const QString& verz) try {
-    TQVWKDaten wk;
-    wk.aktWKVerz = verz;
-    TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
-    chipDB.Open();
-    return !chipDB.IsEmpty() || StaffelnMitZiel(
-                                    wk, [](int) { return true; }, 1) > 0;
-} catch (const EDatabaseError& error) {
-    qWarning().noquote() << error.what();
-    return false;
-}
 
 TVerluste KopieVerluste(const TWKKopie& kopie) {
     if (TableFiles(kopie.ZielVerz, Teiln::Table).isEmpty()) return {};
@@ -496,33 +427,6 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
             countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
     }
     return verluste;
-}
-
-int CountKeptRentals(const TWKKopie& kopie) {
-    if (kopie.Alles || !kopie.Teiln || !kopie.TeilnClearZiel || IsOtherEvent(kopie)) return 0;
-    TOpenedTable runners(kopie.QuellVerz, TeilnSt::Table);
-    std::set<int> cards; // some runners have a second record
-    TRecordReader runner(runners, QStringList{TeilnSt::MietChip, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        const int chipNr = runner.Value(1).toInt();
-        if (runner.Value(0).toBool() && chipNr > 0) cards.insert(chipNr);
-    }
-    return static_cast<int>(cards.size());
-}
-
-QStringList KatsMitNeustart(const TWKKopie& kopie) {
-    const bool takesStarts = kopie.Alles || (kopie.Kat && !kopie.KatClearStl);
-    if (!takesStarts || !IsOtherEvent(kopie)) return {};
-    QStringList kats;
-    TOpenedTable katDB(kopie.QuellVerz, Kat::Table);
-    for (; !katDB.Eof(); katDB.Next()) {
-        const auto isSet = [&](const auto& its) {
-            const TField& field = katDB.FieldByName(its.first);
-            return !field.IsNull() && field.Value() != its.second;
-        };
-        if (std::ranges::any_of(OhneNeustarts(), isSet)) kats += katDB.Text(Kat::KatKurz);
-    }
-    return kats;
 }
 
 void CopyWK(const TWKKopie& kopie) {

@@ -1,7 +1,4 @@
 // Copies a relay competition into another one, whole or in parts.
-//
-// With another date it is another event: what was paid or agreed with a club starts empty
-// (NextEvent.h), and so do finish times and cards.
 #pragma once
 
 #include "data/rules/Verluste.h"
@@ -18,11 +15,9 @@ struct TWKKopie {
 
     bool Alles = true; // all files and the logs. Else these:
     bool Club = false, Kat = false, Bahnen = false;
-    bool Teiln = false;       // only together with clubs and classes
+    bool Teiln = false;       // only together with clubs and classes. Payments come with the teams
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
-    bool KeepsRented = true;    // see CountKeptRentals
-    bool KeepsNeustarts = true; // see KatsMitNeustart
 
     // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
     // teams comes what they count by, the zero time and the settings of the cards, and with their
@@ -31,27 +26,14 @@ struct TWKKopie {
     // Clubs, classes and courses for the open competition: it gets the clubs and classes that it
     // lacks (MissingRecords.h), and other courses.
     bool IsAddition() const { return !IsNew && !Alles && !Teiln; }
-    bool BringsErgebnisse() const { return Alles || (Teiln && !TeilnClearZiel); }
 
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
-// Read cards or finishes. A damaged competition has none: copying it tells what is wrong.
-bool HasErgebnisse(const QString& verz);
-
 // What the target would lose by it: its control lists, and with its teams the clubs and classes
 // that the source doesn't have. Nothing when it is no competition yet.
 TVerluste KopieVerluste(const TWKKopie& kopie);
-
-// Runners who would still have the card that they rented for this day: only the user knows whether
-// it has come back since, and is lent to somebody else. None for another day, or when its times
-// come along.
-int CountKeptRentals(const TWKKopie& kopie);
-
-// The classes whose mass starts and restarts would hold on another day, too, where they may turn
-// places round.
-QStringList KatsMitNeustart(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are
 // raised.

@@ -44,7 +44,6 @@ struct TRacePunch {
 struct TRaceCard {
     bool IsChipRead = false;
     QDateTime LeseZeit;
-    int KartenNr = 0;
     int ZielTag = -1,
         ZielZeit = Zeit::Keine; // of its finish punch; TChipSatz makes one time of them
 };

@@ -216,23 +216,12 @@ static bool GiveToOwner(TRacePunch& punch, const TCardOwners& owners) {
         const int leg = runner->Leg(), start = team->Leg(leg).Start;
         if (team->IdNr == punch.StIdNr && leg == punch.LNr) return false;
         const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + SameRun;
-        const bool hadOther = runner->IsChipRead && runner->KartenNr != punch.ChipNr;
-        if (!isOfRun || hadOther || start <= latest) continue;
+        if (!isOfRun || start <= latest) continue;
         latest = start;
         given.StIdNr = team->IdNr;
         given.LNr = leg;
     }
     return std::exchange(punch, given) != given;
-}
-
-std::set<int> PunchesOfNewOwners(const TRace& race, TDataSet& spPunchDB) {
-    const TCardOwners owners = OwnersOf(race);
-    std::set<int> rows;
-    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
-        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        if (GiveToOwner(punch, owners)) rows.insert(punch.IdNr);
-    }
-    return rows;
 }
 
 // A punch counts at its own control, and at one that this replaces.

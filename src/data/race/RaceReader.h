@@ -39,8 +39,6 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
 extern const QStringList PunchFields;
 // value gives those of PunchFields.
 TRacePunch PunchOf(const std::function<QVariant(int field)>& value);
-// The rows that are stored for nobody, or for somebody else than who has the card now.
-std::set<int> PunchesOfNewOwners(const TRace& race, TDataSet& spPunchDB);
 
 // A complete card without a finish is stored as "Disqu". As long as people are about to type his
 // time, nobody has disqualified that runner, unless they have said so.

@@ -137,7 +137,7 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     QString person =
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
-    if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip;Text1;Text2";
+    if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
     // Of the others the leg has the result, and so what was said of it stays too.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);

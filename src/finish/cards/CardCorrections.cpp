@@ -2,7 +2,6 @@
 
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/cards/OwnCards.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
@@ -52,6 +51,10 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
 // Whether the card is rented, of the runner whom the tables stand on.
 bool IsRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
+}
+
+void SetRented(TCardTables& db, int idNr, bool isRented) {
+    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 // What people have said of the punches goes along with them.
@@ -125,7 +128,7 @@ TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     const bool isRented = takesChipNr && IsRented(db);
     if (takesChipNr) {
         db.TeilnSt.Edit();
-        SetGivenCards(db.TeilnSt, 0, db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).AsInteger());
+        db.TeilnSt.FieldByName(TeilnSt::ChipNr).Clear();
         db.TeilnSt.FieldByName(TeilnSt::MietChip).SetValue(false);
         db.TeilnSt.Post();
     }
@@ -173,10 +176,6 @@ TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner) {
 std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
                                          const TSeenCard& other) {
     return Move({one, other}, [&] { return Exchange(db, one, other); });
-}
-
-void SetRented(TCardTables& db, int idNr, bool isRented) {
-    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 namespace {

@@ -40,9 +40,6 @@ TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner);
 std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
                                          const TSeenCard& other);
 
-// Of the card that the runner has now. It is said after he got the card: see OwnCards.h.
-void SetRented(TCardTables& db, int idNr, bool isRented);
-
 // What isn't given stays.
 struct TCardCorrection {
     std::optional<TTeilnStempelList> Stempel = {};

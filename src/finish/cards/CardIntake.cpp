@@ -5,7 +5,6 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/cards/OwnCards.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
@@ -169,7 +168,9 @@ void TakeChipNr(TCardTables& db, const TChipSatz& card) {
         card.ChipVersion == ChipTyp::Daze && chipNr > 0 && number(TeilnSt::Num2) == card.ChipNr;
     if (chipNr == card.ChipNr || isDazetag) return;
     db.TeilnSt.Edit();
-    SetGivenCards(db.TeilnSt, card.ChipNr, chipNrBck == card.ChipNr ? chipNr : chipNrBck);
+    db.TeilnSt.FieldByName(TeilnSt::ChipNr).SetValue(card.ChipNr);
+    if (chipNrBck == card.ChipNr)
+        db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).SetValue(IntToVar(chipNr));
     db.TeilnSt.Post();
 }
 

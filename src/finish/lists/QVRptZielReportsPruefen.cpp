@@ -1,6 +1,7 @@
 #include "finish/lists/QVRptZielReportsPruefen.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/cards/FormerCards.h"
 #include "framework/formats/RptFontStyle.h"
 
 static constexpr std::pair<TZielMangel, const char*> Sections[] = {
@@ -23,6 +24,11 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
+    // With them may have come that somebody didn't start, and then nobody misses him.
+    if (const QString former = FormerCardsText(*AktWK()); !former.isEmpty()) {
+        ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
+        ReportWriter.WriteLog(FormerCardsWayOut());
+    }
     WriteSummary();
     WriteSections();
     WriteVerdict();

@@ -2,11 +2,9 @@
 
 #include "data/race/RaceReader.h"
 #include "data/rules/XtraLNr.h"
-#include "data/rules/cards/OwnCards.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
@@ -81,21 +79,18 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The runner gets the number of the mate who has run with his card. Whether that is rented.
-bool TakeMatesChipNr(TCardTables& db, int mate, int idNr) {
+// The mate who has run with his card gets its number from the reading, and he that one's.
+void ExchangeChipNr(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
     db.GoTo(mate);
     const QVariantList ofMate = ValuesOf(fields);
     db.GoTo(idNr);
     const QVariantList former = ValuesOf(fields);
-    db.TeilnSt.Edit();
-    SetGivenCards(db.TeilnSt, ofMate[0].toInt(),
-                  db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).AsInteger());
-    fields[1]->SetValue(ofMate[1]);
-    db.TeilnSt.Post();
+    db.TeilnSt.SetValues(fields, ofMate);
     UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
-    return former[1].toBool();
+    db.GoTo(mate);
+    SetInBoth(db.TeilnSt, TeilnSt::MietChip, former[1]);
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -253,10 +248,9 @@ private:
         if (!text.isEmpty()) return Refused(text, idNr);
 
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
-        const bool isRented = mate >= 0 && TakeMatesChipNr(db_, mate, owner.IdNr);
+        if (mate >= 0) ExchangeChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
         TStoredCard stored = Put(idNr);
-        if (mate >= 0) SetRented(db_, stored.IdNr, isRented);
         stored.IsMoved = owner.IsMoved;
         stored.LoggedIdNr = given_;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);

@@ -94,7 +94,6 @@ void TPunchIntake::Open() {
 }
 
 void TPunchIntake::Close() noexcept {
-    followed_.reset();
     for (TKarteiTable* table : Tables()) {
         TryChanges(*table, [table] { table->Close(); });
     }
@@ -170,126 +169,58 @@ void TPunchIntake::MoveCards(const std::vector<TSeenCard>& cards,
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
     HasReceiver = true; // the server knows whether it has one
-    MovePunches([&](TPunches& taken) {
+    const auto moveAll = [&] {
+        std::vector<TOnlineStempelRec> taken;
         for (const TSeenCard& card : cards) TakePunches(card, taken);
         move();
-    });
-}
-
-// False when none of what was taken has become somebody's.
-bool TPunchIntake::MovePunches(const std::function<void(TPunches& taken)>& take) {
-    bool isStored = false;
-    const auto move = [&] {
-        TPunches taken;
-        take(taken);
         ReadAdditionalChips();
         for (const TOnlineStempelRec& punch : taken) {
-            const TPunchResult result = StoreForRunner(punch, {});
-            if (result.Outcome == TPunchResult::Stored) {
-                isStored = true;
-                moved_.insert(result.IdNr);
-            } else if (result.Outcome != TPunchResult::Ignored) {
+            const TPunchResult::TOutcome outcome = StoreForRunner(punch, {}).Outcome;
+            if (outcome != TPunchResult::Stored && outcome != TPunchResult::Ignored) {
                 KeepForCard(punch);
             }
         }
     };
-    while (!TryChange([] { return true; }, move)) {
+    while (!TryChange([] { return true; }, moveAll)) {
     }
-    return isStored;
-}
-
-void TPunchIntake::FollowCards() {
-    teilnStDB_.Active() ? teilnStDB_.Refresh() : Open();
-    const TChangeMark mark = ChangeMark(teilnStDB_);
-    if (followed_ == mark) return;
-    QHash<int, std::pair<int, int>> cards;
-    TRecordReader runner(teilnStDB_, {TeilnSt::IdNr, TeilnSt::ChipNr, TeilnSt::ChipNrBck});
-    while (runner.Next()) {
-        cards[runner.Value(0).toInt()] = {runner.Value(1).toInt(), runner.Value(2).toInt()};
-    }
-    if (cards_ != cards) {
-        ReadAdditionalChips();
-        // Each finish may be the next start, and so tell whose the punches behind it are.
-        for (int leg = 1; GiveToOwners() && leg < MaxLegs;) ++leg;
-        cards_ = std::move(cards);
-    }
-    followed_ = mark;
-}
-
-// Also a number that was typed by mistake loses again what it has brought.
-bool TPunchIntake::GiveToOwners() {
-    const TRace race =
-        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_}, {.WithCards = true});
-    std::set<int> rows = PunchesOfNewOwners(race, spPunchDB_);
-    rows.insert(moved_.begin(), moved_.end());
-    return !rows.empty() && MovePunches([&](TPunches& taken) {
-        for (const int idNr : rows) {
-            if (!spPunchDB_.Locate(SpPunch::IdNr, idNr)) continue;
-            const bool isSomebodys = LocateRunnerOfRow();
-            const int chipNr = Number(teilnStDB_, TeilnSt::ChipNr);
-            if (isSomebodys && !IsRowOfFormerCard(chipNr)) continue;
-            taken.push_back(TakeRow(isSomebodys));
-        }
-    });
 }
 
 // From whoever has run with the card, with the finish that it gave him; from those who had its
 // number then and have another one now; and what was nobody's. Who hasn't read any may have got the
 // punches of the one that he was entered with, and a mate has run with it.
-void TPunchIntake::TakePunches(const TSeenCard& card, TPunches& taken) {
+void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken) {
     if (!LocateRunner(card.IdNr)) return;
     if (card.Laeufer) FollowRunner(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
     if (chipNr <= 0) return;
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const QVariantList his{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
+    const TChipSatz zeiten(wk_);
     const TFilterGuard filter(spPunchDB_);
     spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, chipNr));
     spPunchDB_.SetFiltered(true);
     for (spPunchDB_.First(); !spPunchDB_.Eof();) {
         const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
                                Number(spPunchDB_, SpPunch::LNr)};
-        const bool isSomebodys = leg == his ? LocateRunner(runner) : LocateRunnerOfRow();
+        const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
+        const bool isSomebodys =
+            leg == his ? LocateRunner(runner)
+                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
+                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
         const bool isOfOtherRun =
             isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == chipNr;
-        if (ZeitIn(spPunchDB_, SpPunch::WKZeit) >= Zeit::Keine || isOfOtherRun) {
+        if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
-        } else {
-            taken.push_back(TakeRow(isSomebodys));
+            continue;
         }
+        TOnlineStempelRec& punch = taken.emplace_back();
+        punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
+        punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
+        punch.ChipNr = chipNr;
+        zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
+        if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
+        spPunchDB_.Delete();
     }
-}
-
-// For whom it is stored; false when it waits for its card. Of those who run a leg together it is
-// the one with that card.
-bool TPunchIntake::LocateRunnerOfRow() {
-    const int team = Number(spPunchDB_, SpPunch::StIdNr), leg = Number(spPunchDB_, SpPunch::LNr);
-    const QVariantList byCard{team, Number(spPunchDB_, SpPunch::ChipNr)}, ofLeg{team, leg};
-    const bool isFound = (teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::ChipNr), byCard) &&
-                          GetTeilnStLNr(teilnStDB_) == leg) ||
-                         teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), ofLeg);
-    return isFound && LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
-}
-
-// Its runner has this card now. A run that was read stays with him, until people give it to
-// somebody else.
-bool TPunchIntake::IsRowOfFormerCard(int chipNr) {
-    const int former = Number(spPunchDB_, SpPunch::ChipNr);
-    const QVariantList run{Number(teilnStDB_, TeilnSt::IdNr), former};
-    return former > 0 && former != chipNr && !chipDB_.Locate(Keys(Chip::IdNr, Chip::ChipNr), run);
-}
-
-// With the finish that it gave to the runner whom the tables stand on.
-TOnlineStempelRec TPunchIntake::TakeRow(bool isSomebodys) {
-    TOnlineStempelRec punch;
-    punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
-    punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
-    punch.ChipNr = Number(spPunchDB_, SpPunch::ChipNr);
-    const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-    TChipSatz(wk_).GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
-    if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
-    spPunchDB_.Delete();
-    return punch;
 }
 
 void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
@@ -337,12 +268,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     result.WKZeit = punch.WKZeit;
 
     const bool isFinish = punch.opTyp == OpTyp::Finish && punch.CodeZeit < Zeit::Keine;
-    bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
-    if (hasRow && punch.CodeZeit < Zeit::Keine && IsRowOfFormerCard(punch.ChipNr)) {
-        KeepForCard(TakeRow(true)); // it was another one's
-        punch.RowIdNr = -1;
-        hasRow = false;
-    }
+    const bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
     const int stored = hasRow ? ZeitIn(spPunchDB_, SpPunch::WKZeit) : Zeit::Keine;
     const TRaceZeit ziel = StoredResult(teilnDB_, teilnStDB_);
     bool isFinishWritten = false;
@@ -359,7 +285,9 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
-        if (punch.opTyp == OpTyp::Control && hasRow) {
+        // One with a card that he has no more was another one's.
+        const bool isHis = hasRow && Number(spPunchDB_, SpPunch::ChipNr) == punch.ChipNr;
+        if (punch.opTyp == OpTyp::Control && isHis) {
             const TSecond second = JudgeSecond(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
             if (second == Refused) {

@@ -20,7 +20,6 @@
 #include "data/export/QVExport.h"
 #include "data/rules/XtraWertung.h"
 #include "finish/cards/CardCorrections.h"
-#include "tables/engine/ChangeMark.h"
 
 #include <optional>
 #include <span>
@@ -84,10 +83,6 @@ public:
     // transaction.
     void MoveCards(const std::vector<TSeenCard>& cards, const std::function<void()>& move);
 
-    // Whose card number was entered or corrected behind his punches gets them, as if they came now.
-    // Often called: without news it is one short file call.
-    void FollowCards();
-
     void ReadAdditionalChips(); // again; they are read once by themselves
     void Close() noexcept;
 
@@ -101,13 +96,7 @@ private:
     TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
     TPunchResult StoreForRunner(const TOnlineStempelRec& received, const TAtRunner& atRunner);
     void KeepForCard(const TOnlineStempelRec& punch);
-    using TPunches = std::vector<TOnlineStempelRec>;
-    bool MovePunches(const std::function<void(TPunches& taken)>& take);
-    void TakePunches(const TSeenCard& card, TPunches& taken);
-    bool LocateRunnerOfRow();
-    bool IsRowOfFormerCard(int chipNr);
-    TOnlineStempelRec TakeRow(bool isSomebodys);
-    bool GiveToOwners();
+    void TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken);
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);
     struct TRun;
@@ -132,8 +121,4 @@ private:
     TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,
         chipDB_;
     std::optional<QHash<int, int>> mainChips_; // by additional chip
-    // With which cards the runners were entered at the last FollowCards, and the mark of then.
-    QHash<int, std::pair<int, int>> cards_;
-    std::optional<TChangeMark> followed_;
-    std::set<int> moved_; // rows that have got another runner since
 };

@@ -131,8 +131,6 @@ void TQVSpMonOnlineServerForm::Tick() {
     fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
-    intake_.HasReceiver = HasReceiver();
-    (void)RunUnattended(OneLockWait, [this] { intake_.FollowCards(); });
     if (!HasReceiver() || gb_Transfer->IsEnded()) return;
     if (!forwarding_.Queue.IsDue()) return;
     forwarding_.Queue.AddFailed();

@@ -124,15 +124,6 @@ bool TFtpClient::Put(const QString& name, const QByteArray& content) {
     return Upload(name, content, {"*DELE " + whileSent}) == CURLE_OK;
 }
 
-bool TFtpClient::Delete(const QString& name) {
-    if (HasControls(name)) return false;
-    Begin({});
-    Transfer.Set(CURLOPT_NOBODY, 1L);
-    const TFtpCommands after({"*DELE " + name});
-    Transfer.Set(CURLOPT_POSTQUOTE, after.List());
-    return Transfer.Perform() == CURLE_OK;
-}
-
 std::optional<QByteArray> TFtpClient::Get(const QString& name) {
     Begin(name);
     if (Transfer.Perform() != CURLE_OK) return std::nullopt;

@@ -39,7 +39,6 @@ public:
     // gets its own when it is whole, so that a connection that breaks leaves the old file. Where
     // the server refuses that, the file itself is overwritten.
     bool Put(const QString& name, const QByteArray& content);
-    bool Delete(const QString& name); // also true when it isn't there
     std::optional<QByteArray> Get(const QString& name);
 
 private:

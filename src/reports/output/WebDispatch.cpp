@@ -9,7 +9,6 @@
 #include "reports/publish/ZNReportHTML.h"
 #include "reports/publish/ZNReportTxt.h"
 #include "reports/upload/BackgroundUploads.h"
-#include "reports/upload/SentFiles.h"
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/upload/ZNWebUploadBox.h"
 #include "reports/window/BaseReport.h"
@@ -92,10 +91,6 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     }
     const TAttended starting; // whoever has just agreed is asked about a folder that is missing
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
-    const TSentFiles sent(report.GetReportIniDateiName(), host, names);
-    box->Obsolete = sent.Obsolete();
-    sent.Remember(box->Obsolete);
     box->Show();
     box->UploadAll();
-    if (box) sent.Remember(box->Obsolete); // else its window was closed meanwhile
 }

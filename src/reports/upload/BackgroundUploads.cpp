@@ -1,26 +1,18 @@
 #include "reports/upload/BackgroundUploads.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "framework/controls/forms/Unattended.h"
 #include "platform/files/Files.h"
 #include "platform/network/Worker.h"
 #include "reports/output/OutputRun.h"
 #include "reports/upload/FtpUpload.h"
-#include "reports/upload/SentFiles.h"
 #include "reports/window/BaseReport.h"
 
 struct TBackgroundUploads::TRun {
-    TRun(const TJob& job, const QString& iniFile)
-        : Job(job),
-          Sent(iniFile, job.Server, job.Files),
-          Obsolete(Sent.Obsolete()),
-          Ftp(NewFtpClient(job.Server)) {}
+    explicit TRun(const TJob& job) : Job(job), Ftp(NewFtpClient(job.Server)) {}
 
     void Transfer(); // on the worker
 
     const TJob Job;
-    const TSentFiles Sent;
-    QStringList Obsolete; // still to be deleted
     TFtpClient Ftp;
     TFtpResult Connected = ftpUnreachable;
     QString FirstFailed;
@@ -37,9 +29,6 @@ void TBackgroundUploads::TRun::Transfer() {
         if (UploadFile(Ftp, file)) continue;
         if (FirstFailed.isEmpty()) FirstFailed = file;
         Connected = Ftp.Connect();
-    }
-    while (FirstFailed.isEmpty() && !Obsolete.isEmpty() && Ftp.Delete(Obsolete.last())) {
-        Obsolete.removeLast();
     }
 }
 
@@ -64,9 +53,8 @@ void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files)
 
 void TBackgroundUploads::StartNext() {
     if (run_ || waiting_.empty()) return;
-    run_ = std::make_unique<TRun>(waiting_.front(), report_.GetReportIniDateiName());
+    run_ = std::make_unique<TRun>(waiting_.front());
     waiting_.pop_front();
-    (void)RunUnattended({}, [this] { run_->Sent.Remember(run_->Obsolete); });
     Show(MLText("Hochladen laeuft ..."));
     run_->Worker.emplace(
         [this, run = run_.get()] {
@@ -92,7 +80,6 @@ void TBackgroundUploads::Ended() {
     if (failed_ && failed_->first == run->Job) failed_.reset();
     if (!failure.isEmpty() && !failed_) failed_.emplace(run->Job, outcome);
     Show(failed_ ? failed_->second : outcome);
-    (void)RunUnattended({}, [&] { run->Sent.Remember(run->Obsolete); });
     StartNext();
 }
 

@@ -31,7 +31,6 @@ private:
     void Step(const QString& status, const std::function<void()>& job);
     void DoConnect();
     void TransferFiles();
-    void DeleteObsolete();
     bool DoUpload(const QString& fileName);
     bool DoDownload(const QString& fileName);
     void DoDisConnect();
@@ -73,7 +72,6 @@ void TZNWebUploadBox::TRun::Execute() {
     try {
         DoConnect();
         if (!IsCancelled()) TransferFiles();
-        DeleteObsolete();
     } catch (...) {
         failure = std::current_exception();
     }
@@ -114,16 +112,6 @@ void TZNWebUploadBox::TRun::TransferFiles() {
                                      "\\\\nWeiter mit der naechsten Datei?")) {
             Abort();
         }
-    }
-}
-
-void TZNWebUploadBox::TRun::DeleteObsolete() {
-    while (!IsCancelled() && !box_->Obsolete.isEmpty()) {
-        const QString name = box_->Obsolete.last();
-        bool done = false;
-        Step(name, [&] { done = ftp_.Delete(name); });
-        if (!done || !box_) return;
-        box_->Obsolete.removeLast();
     }
 }
 

@@ -17,9 +17,6 @@ public:
     TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
                     const QStringList& uploadListe);
 
-    // Names of files on the server. An upload deletes them once all others are there, and leaves those
-    // here that are still to be deleted.
-    QStringList Obsolete;
     QString DownloadVerz;                      // for names without a folder
     bool SetDownloadVerz(const QString& verz); // false when there is no such folder
 

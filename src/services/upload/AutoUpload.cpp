@@ -74,20 +74,6 @@ void TAutoUpload<List>::btn_AutoStartClick() {
     List::btn_AutoStartClick();
 }
 
-template <class List>
-bool TAutoUpload<List>::EndRun() {
-    if (std::exchange(request_, nullptr)) EnableCommands(true);
-    if (!this->IsAutoReport) return false;
-    this->btn_AutoStopClick();
-    return true;
-}
-
-template <class List>
-void TAutoUpload<List>::ResumeRun() {
-    this->StartAutoReport();
-    this->PlanAutoReport();
-}
-
 // --- A step ---
 
 // The next step has newer results.

@@ -19,10 +19,6 @@ public:
     TZNProgressbar* Progressbar;
     TZNIntegerEdit* fld_MaxLogDateien;
 
-    // For an upload that has to be the last one of its service. False when there was no run.
-    bool EndRun();
-    void ResumeRun(); // without a step
-
 protected:
     TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadKind kind, int reportCode);
 

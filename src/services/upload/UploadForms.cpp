@@ -4,8 +4,6 @@
 #include "services/upload/RadioControlList.h"
 
 static constexpr int ZwischenergebnisCode = 6120001;
-static constexpr char LiveEndedText[] =
-    "Live-Ergebnisse beendet: Sie wuerden das hochgeladene Ergebnis ersetzen.";
 
 TUploadStlForm::TUploadStlForm(QWidget* owner, const TUploadInfo& info)
     : TUploadList(owner, info, ukStartliste) {
@@ -36,18 +34,15 @@ void TUploadErgForm::WriteSettings() {
 
 // The service shows the last list that it gets, and live ones have no team results.
 void TUploadErgForm::PostFile(const QString& fileName) {
-    std::vector<QPointer<TUploadSpErgForm>> ended;
-    for (QWidget* const window : QApplication::topLevelWidgets()) {
+    const auto replacesIt = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);
-        if (live && &live->Link() == &Link() && live->EndRun()) ended.emplace_back(live);
-    }
-    const bool isSent = Guarded([&] {
-        Link().Post(UploadPath(), UploadTitle(ukErgebnis), fileName,
-                    ended.empty() ? QString() : LiveEndedText);
-    });
-    for (const auto& live : ended) {
-        if (live) isSent ? live->ShowStatusHint(LiveEndedText) : live->ResumeRun();
-    }
+        return live && &live->Link() == &Link() && live->IsAutoReport;
+    };
+    const bool isReplaced = std::ranges::any_of(QApplication::topLevelWidgets(), replacesIt);
+    Link().Post(UploadPath(), UploadTitle(ukErgebnis), fileName,
+                isReplaced ? "Die Live-Ergebnisse laufen noch und ersetzen dieses Ergebnis. Halten "
+                             "Sie sie an, wenn es bleiben soll."
+                           : QString());
 }
 
 TUploadSpErgForm::TUploadSpErgForm(QWidget* owner, const TUploadInfo& info)

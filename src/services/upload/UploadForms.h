@@ -25,7 +25,7 @@ private:
 
 class TUploadSpErgForm : public TAutoUpload<TQVRptErgSpKategorienForm> {
 public:
-    using TAutoUpload::Link, TAutoUpload::ShowStatusHint;
+    using TAutoUpload::Link;
 
 protected:
     TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);

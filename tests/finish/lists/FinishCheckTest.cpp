@@ -271,6 +271,14 @@ TEST_F(MissingRunners, WhatWasReadOnAFormerDayTakesNobodyOff) {
                        {"ChipStempelTag", day},
                        {"ChipStempel", time}});
     EXPECT_EQ(Missing(), "A1 B1");
+    PutCard("A1", "31=10:05", [&](TChipSatz& chip) {
+        chip.ZielStempel = {0, day, RaceTime("60")};
+    });
+    Wk.Set("Chip", Runner("A1"), {{"ChipLesezeit", former}});
+    Wk.Set("Teiln", A, {RaceField("Ziel1=60"), RaceField("Start2=60")});
+    EXPECT_EQ(Missing(), "A1 A2 B1"); // he may have been sent off today
+    EXPECT_EQ(Lines(Window)[0], "*** Chips von frueheren Tagen, die mitzaehlen: 1");
+    Wk.Set("Teiln", A, {RaceField("Ziel1=-"), RaceField("Start2=-")});
     Wk.Set("SIStation", station, {{"SILesezeit", Begin.addSecs(2 * 3600)}});
     ReadAt("A1", 61);
     EXPECT_EQ(Missing(), "A2 B2");

@@ -48,6 +48,24 @@ protected:
 
 } // namespace
 
+// Last year's event was copied with everything.
+TEST_F(Readout, CardsOfAFormerDayAreToldAndGiveWayToTodays) {
+    TCardTables db(Wk.Daten());
+    TBaseControlCard former = Card("11 31 32 33 @30");
+    former.LeseZeit = former.LeseZeit.addDays(-364);
+    TChipSatz card(Wk.Daten());
+    card.ReadFromSIKarte(former);
+    StoreCard(db, A, card);
+    Wk.Daten().NzDatum = QDate::currentDate().startOfDay();
+    Wk.Daten().WriteWKCfg(0);
+    OpenQuietly();
+    EXPECT_EQ(Lines(), "*** Chips von frueheren Tagen, die mitzaehlen: 1\n"
+                       "Ohne sie beginnen: siehe Hilfe, \"Nach einer Probe\"");
+    Station->Insert(SimCard(QString("8000011 day=%1 31=10:15 32=10:25 33=10:35 finish=10:45")
+                                .arg(WochenTag(QDate::currentDate()))));
+    EXPECT_TRUE(Eventually([&] { return Legs(A, 1) == "45"; }));
+}
+
 TEST_F(Readout, TwoTeamsOfThreeLegs) {
     OpenQuietly();
     EXPECT_EQ(Verdict(), "Bereit zum Einlesen");

@@ -114,8 +114,6 @@ TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
         EXPECT_EQ(Server.Files["/www/list"].size(), 100000) << refused;
         EXPECT_EQ(Server.Files.keys(), QStringList("/www/list")) << refused;
     }
-    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Delete("list") && ftp.Delete("list")); });
-    EXPECT_TRUE(Server.Files.isEmpty());
 }
 
 TEST_F(Ftp, FoldersAreMadeWithThoseAboveThem) {

@@ -211,7 +211,7 @@ TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
     }
 }
 
-TEST_F(AutoUpload, LiveResultsDontReplaceTheOfficialOnes) {
+TEST_F(AutoUpload, WhoUploadsTheOfficialResultsIsToldThatLiveOnesWillReplaceThem) {
     auto* const live = Show<TQVRptOResultsUploadSpErgForm>();
     Start("0:00:30");
     AwaitStepEnd();
@@ -220,14 +220,9 @@ TEST_F(AutoUpload, LiveResultsDontReplaceTheOfficialOnes) {
     Server.Answer("/api/iof/v1/races/7/resultlist", "");
     EXPECT_EQ(Upload(), "HTTP Hochladen wurde komplett ausgefuehrt.");
     Show<TQVRptOResultsUploadErgForm>();
-    Server.Answer("/results", "", 400);
-    EXPECT_THAT(Upload(), Not(HasSubstr("komplett")));
-    EXPECT_TRUE(live->IsAutoReport);
-
     Server.Answer("/results", "");
-    EXPECT_THAT(Upload(), HasSubstr("komplett ausgefuehrt.\nLive-Ergebnisse beendet"));
-    EXPECT_FALSE(live->IsAutoReport);
-    EXPECT_THAT(live->stf_Hint->Caption().toStdString(), StartsWith("Live-Ergebnisse beendet"));
+    EXPECT_THAT(Upload(), HasSubstr("komplett ausgefuehrt.\nDie Live-Ergebnisse laufen noch"));
+    EXPECT_TRUE(live->IsAutoReport);
     FreeForm(liveWindow);
 }
 

@@ -12,18 +12,8 @@ struct TWay {
 const QDate Day{2024, 5, 12}, NextYear{2025, 5, 11};
 
 const TWay Ways[]{
-    {"all, the same day", {.Datum = Day, .IsNew = true}},
-    {"all, next year", {.Datum = NextYear, .IsNew = true}},
-    {"all parts, without results, the same day",
-     {.Datum = Day,
-      .IsNew = true,
-      .Alles = false,
-      .Club = true,
-      .Kat = true,
-      .Bahnen = true,
-      .Teiln = true,
-      .TeilnClearZiel = true}},
-    {"the same, next year",
+    {"all", {.Datum = NextYear, .IsNew = true}},
+    {"all parts, without results",
      {.Datum = NextYear,
       .IsNew = true,
       .Alles = false,
@@ -33,7 +23,7 @@ const TWay Ways[]{
       .Teiln = true,
       .TeilnClearZiel = true}},
     {"teams without start numbers and courses",
-     {.Datum = Day,
+     {.Datum = NextYear,
       .IsNew = true,
       .Alles = false,
       .Club = true,
@@ -44,7 +34,7 @@ const TWay Ways[]{
      {.Datum = NextYear, .IsNew = true, .Alles = false, .Kat = true, .KatClearStl = true}},
     {"clubs, classes and courses into the open one, which has none",
      {.Alles = false, .Club = true, .Kat = true, .Bahnen = true}},
-    {"teams into the open one of next year",
+    {"teams into the open one",
      {.Alles = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
 };
 
@@ -53,53 +43,47 @@ const TWay Ways[]{
 const struct {
     const char *Table, *Fields, *Marks;
 } Expected[]{
-    {"WKCfg", "WKBez", "........"},
-    {"WKCfg", "WKNzDatum|WKMldLateDatum|WKStgAddAktiv|WKInsCodeList|WKLastInsCode", "+.+.+..."},
-    {"WKCfg", "WKChipOptionsOK", "+...+..."},
-    {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++++.+"},
-    {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++++.+"},
+    {"WKCfg", "WKBez|WKNzDatum", "......"},
+    {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++.+"},
+    {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++.+"},
     {"WKCfg", "WKApp|WKDBVersion|WKNullzeit|WKPunchZielzeit|WKStlStartNrKat",
-     "++++++++"}, // the usual ones
-    {"WKCfg", ".*", "++++++.."},
+     "++++++"}, // the usual ones
+    {"WKCfg", ".*", "++++.."},
 
-    {"Club", "SG.|SGAnz.", "+.+.+..."},
-    {"Club", "AdressIdNr.", "+++++..+"}, // with other numbers in the open one
-    {"Club", ".*", "+++++.++"},
-    {"Adress", "IdNr", "+++++..+"},
-    {"Adress", ".*", "+++++.++"},
+    {"Club", "SG.|SGAnz.", "+++..+"},  // what was paid and ordered comes with the teams
+    {"Club", "AdressIdNr.", "+++..+"}, // with other numbers in the open one
+    {"Club", ".*", "+++.++"},
+    {"Adress", "IdNr", "+++..+"},
+    {"Adress", ".*", "+++.++"},
 
-    {"Kat", "BahnNr\\d+", "++++..++"},
-    {"Kat", "StartNr1|StartZ1|Vakant|NotStartZ1\\d+|Restart.\\d+", "+++++.++"},
-    {"Kat", "ErgDr.*", "+++++..+"},
-    {"Kat", "KatTyp1", "++++++.+"},
-    {"Kat", ".*", "++++++++"},
-    {"KatTyp", "IdNr", "++++++.+"},
-    {"KatTyp", ".*", "++++++++"},
-    {"SpKat", "IdNr", "++++++.+"},
-    {"SpKat", ".*", "++++++++"},
+    {"Kat", "BahnNr\\d+", "++..++"},
+    {"Kat", "StartNr1|StartZ1|Vakant|NotStartZ1\\d+|Restart.\\d+", "+++.++"},
+    {"Kat", "ErgDr.*", "+++..+"},
+    {"Kat", "KatTyp1", "++++.+"},
+    {"Kat", ".*", "++++++"},
+    {"KatTyp", "IdNr", "++++.+"},
+    {"KatTyp", ".*", "++++++"},
+    {"SpKat", "IdNr", "++++.+"},
+    {"SpKat", ".*", "++++++"},
 
-    {"Bahnen", ".*", "++++..++"},
-    {"BahnTeil", ".*", "++++..++"},
-    {"PosBes", ".*", "++++..++"},
-    {"PosReserv", ".*", "++++..++"},
+    {"Bahnen", ".*", "++..++"},
+    {"BahnTeil", ".*", "++..++"},
+    {"PosBes", ".*", "++..++"},
+    {"PosReserv", ".*", "++..++"},
 
-    {"Teiln", "Bezahlt|IstStartgeld|EntryIdNr|AKKen", "+.+.+..."},
-    {"Teiln", "StartNr", "++++...+"},
-    {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "+...+..."},
-    {"Teiln", ".*", "+++++..+"},
-    {"TeilnSt", "MietChip|ChipNr", "+.+.+..."}, // it is a rented one
-    {"TeilnSt", "Start|Ziel|Zeit|NCKen|Gesagt", "+...+..."},
-    {"TeilnSt", "ChipNrBck", "+...+..."}, // it was lent on that day
-    {"TeilnSt", "MergeText", "+...+..."},
-    {"TeilnSt", "Var|TbNr", "++++...+"},
-    {"TeilnSt", ".*", "+++++..+"},
+    {"Teiln", "StartNr", "++...+"},
+    {"Teiln", "Start.*|Ziel.*|NCK.*|GutZeit|StrafZeit|StBlock", "+.+..+"},
+    {"Teiln", ".*", "+++..+"},
+    {"TeilnSt", "Start|Ziel|Zeit|NCKen|Gesagt|MergeText", "+.+..+"},
+    {"TeilnSt", "Var|TbNr", "++...+"},
+    {"TeilnSt", ".*", "+++..+"},
 
-    {"Chip", ".*", "+...+..."},
-    {"SIStation", ".*", "+...+..."},
-    {"SIPunch", ".*", "+...+..."},
-    {"SpPunch", ".*", "+...+..."},
-    {"FinishLog", "StartNr|LNr", "+......."},
-    {"FinishLog", ".*", "+...+..."},
+    {"Chip", ".*", "+.+..+"},
+    {"SIStation", ".*", "+.+..+"},
+    {"SIPunch", ".*", "+.+..+"},
+    {"SpPunch", ".*", "+.+..+"},
+    {"FinishLog", "StartNr|LNr", "+....+"},
+    {"FinishLog", ".*", "+.+..+"},
 };
 
 const char* ExpectedOf(const QString& table, const QString& field) {

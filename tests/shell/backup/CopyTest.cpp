@@ -35,6 +35,8 @@ TEST_F(Copy, Whole) {
     const QStringList before = Contents(Verz);
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel,
                &TForm::cb_TeilnClearStartnr, &TForm::cb_Alles});
+    EXPECT_THAT(ShownBoxes().last(), Has("Mitgekommen: 1 Staffel, 2 Laeufer (Müller, Huber), "
+                                         "1 gelesener Chip, 2 Ergebnisse"));
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "Herbst");
     EXPECT_EQ(AppCfg().LastWKVerz, Root + "Herbst");
     EXPECT_EQ(Contents(Root + "Herbst"),
@@ -111,37 +113,13 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
 }
 
-// On Sunday somebody else may have it.
-TEST_F(Copy, ARentedCardStaysOnlyWithWhoeverKeepsIt) {
-    for (const int runner : {1, Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}})}) {
-        Wk.Set("TeilnSt", runner, {{"ChipNr", 5001}, {"MietChip", true}}); // his second record
-    }
-    CopyToNew(
-        {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel},
-        {"Enter", "OK"});
-    EXPECT_THAT(ShownBoxes(), Contains(Has("Gemietete Chips: 1")));
-    EXPECT_TRUE(Wk.Value("TeilnSt", 1, "ChipNr").isNull());
-}
-
-// Last year's thunderstorm would turn this year's places round.
-TEST_F(Copy, MassStartsHoldOnAnotherDayOnlyWhenSomebodySaysSo) {
-    Wk.Set("Kat", 1, {{"NotStartZ12", 7000}});
-    AktWK()->NzDatum = QDate(2023, 5, 14).startOfDay();
-    AktWK()->WriteWKCfg(0);
-    CopyToNew({&TForm::cb_Alles, &TForm::cb_Kat}, {"Enter", "OK"});
-    EXPECT_THAT(ShownBoxes(), Contains(Has("Neustarts: H21.")));
-    EXPECT_EQ(Wk.Value("Kat", 1, "NotStartZ12"), Zeit::Keine);
-    EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), 0);
-
-    // Nor do they come with a class that is added.
-    Wk.Set("Kat", 1, {{"KatKurz", "D21"}, {"NotStartZ12", 8000}});
-    TWKKopie added{
-        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Kat = true};
-    EXPECT_THAT(KatsMitNeustart(added), testing::ElementsAre("H21"));
-    added.KeepsNeustarts = false;
-    CopyWK(added);
-    EXPECT_EQ(Wk.Value("Kat", 1, "NotStartZ12"), 8000);
-    EXPECT_EQ(Wk.Value("Kat", Wk.Find("Kat", "KatKurz", "H21"), "NotStartZ12"), Zeit::Keine);
+// What clubs have paid and ordered is about last year's teams.
+TEST_F(Copy, ClubsAloneHavePaidNothing) {
+    Wk.Set("Club", 1, {{"SG1", 240.0}, {"SGAnz2", 3}});
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Club});
+    EXPECT_EQ(Wk.Value("Club", 1, "Ort"), "Zürich");
+    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 0.0);
+    EXPECT_EQ(Wk.Value("Club", 1, "SGAnz2"), 0);
 }
 
 // On a leg with extra runners who counted has two records, of which one only keeps his result.
@@ -177,11 +155,6 @@ TEST_F(Copy, PaymentsAndWhatImportsHaveReadGoWithTheTeams) {
     const auto hasPayments = [this] { return Wk.Table(Zahlung::Table).Exists(); };
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
     EXPECT_TRUE(hasPayments());
-    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Datum = {2025, 5, 11}});
-    EXPECT_FALSE(QFile::exists(copy)); // next year's lists are news
-    EXPECT_FALSE(hasPayments());
-    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine); // nobody is back yet
-    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H"});
     QFile::remove(Verz + "/Importe.txt");
     TKarteiTable(Verz, Zahlung::Table).DeleteTable();
     CopyWK({.QuellVerz = Verz,
@@ -306,8 +279,6 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
               [](TForm* form) {
                   Click(form->fld_CreateNewEvent);
                   form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
-                  Click(form->fld_nzDatum);
-                  Press(form, "12.05.2024");
                   Click(form->btn_OK);
               },
               {"Enter"});
@@ -316,27 +287,18 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
     EXPECT_EQ(Wk.Count("Club"), 2);
 }
 
-// With the former one last year's payments and results would come along.
-TEST_F(Copy, NoDateIsProposedAndATypedOneStaysWhateverIsCopied) {
+TEST_F(Copy, ANewOneNeedsItsDateAndTheOpenOneKeepsItsOwn) {
     In<TForm>("miWKKopieren", [&](TForm* form) {
         EXPECT_EQ(form->fld_nzDatum->text(), "");
-        const QString typed = "11.05.2025";
-        Click(form->fld_nzDatum);
-        Press(form, typed);
-        Click(form->cb_Alles);
-        EXPECT_EQ(form->fld_nzDatum->text(), typed);
-        Click(form->fld_CreateNewEvent); // the open one keeps its own
-        EXPECT_FALSE(form->fld_nzDatum->isEnabled());
         Click(form->fld_CreateNewEvent);
-        EXPECT_EQ(form->fld_nzDatum->text(), typed);
+        EXPECT_EQ(form->fld_nzDatum->Date(), AktWK()->NzDatum.date());
+        EXPECT_FALSE(form->fld_nzDatum->isEnabled());
     });
 }
 
 TEST_F(Copy, NotOntoItself) {
     In<TForm>("miWKKopieren", [](TForm* form) {
         Click(form->fld_CreateNewEvent);
-        Click(form->fld_nzDatum);
-        Press(form, "12.05.2024");
         Click(form->btn_OK);
         EXPECT_EQ(Marked(form), "Die beiden Ordner muessen unterschiedlich sein.");
     });
