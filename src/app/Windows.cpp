@@ -38,7 +38,6 @@
 #include "courses/windows/QVBahnPosReserv.h"
 #include "courses/windows/QVBahnVerteilung.h"
 #include "data/backup/OLWKSichern.h"
-#include "data/rules/Unstimmigkeiten.h"
 #include "entries/import/QVImportTeilnehmer.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/QVMldImportFin.h"
@@ -295,7 +294,6 @@ void RegisterWindows() {
     MoveCards = [](const auto& cards, const auto& command) {
         TPunchIntake(*AktWK()).MoveCards(cards, command);
     };
-    InstallUnstimmigkeiten();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);
     InstallWebOutputs();

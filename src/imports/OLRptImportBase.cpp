@@ -3,14 +3,15 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/rules/Unstimmigkeiten.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/EditNotes.h"
-#include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "imports/ListEvent.h"
 #include "platform/files/Files.h"
@@ -349,7 +350,7 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     if (!AcceptFile()) return WriteErrorLines();
     for (const QString& line : Zeilen) TellLostNames(line);
-    const TChangeWatch watch;
+    const std::vector<TUnstimmigkeit> before = ReadUnstimmigkeiten();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -364,10 +365,27 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     AfterImport();
     if (!IsXMLImport()) TellUnread();
-    if (const QStringList news = watch.News(); !news.isEmpty()) {
-        constexpr int first = 25; // the checks show all
-        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});
+    TellUnstimmigkeiten(before);
+}
+
+// Of the open competition. The import goes on when its tables can't be read.
+std::vector<TUnstimmigkeit> TOLRptImportBaseForm::ReadUnstimmigkeiten() {
+    std::vector<TUnstimmigkeit> all;
+    const auto read = [&] { all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK())); };
+    if (AktWK()) (void)RunUnattended(LockWait, read);
+    return all;
+}
+
+void TOLRptImportBaseForm::TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>& before) {
+    constexpr int first = 25; // the checks show all
+    std::set<TUnstimmigkeit::TKey> known;
+    for (const TUnstimmigkeit& each : before) known.insert(each.Key);
+    QStringList news;
+    for (const TUnstimmigkeit& each : ReadUnstimmigkeiten()) {
+        if (!each.IsOffen && !known.contains(each.Key)) news += each.Text();
     }
+    if (news.isEmpty()) return;
+    changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});
 }
 
 // The file may have been replaced since the dialog has seen it.

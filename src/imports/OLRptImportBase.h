@@ -52,6 +52,8 @@ struct TImportInfo {
 
 using TFacts = std::set<std::pair<TVerluste::TArt, QString>>; // each with what it belongs to
 
+struct TUnstimmigkeit;
+
 class TOLRptImportBaseForm : public TBaseReportForm, public IImportProtokoll {
 public:
     void OpenTables() override; // those of Tables, with their locks
@@ -201,6 +203,8 @@ private:
     void ImportDataLines();
     void TellLostNames(const QString& line);
     void TellUnread(); // cells of a text file
+    static std::vector<TUnstimmigkeit> ReadUnstimmigkeiten();
+    void TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>& before); // those that are new
 
     // OLRptImportProtokoll.cpp
     // While the lines are taken they are kept: when all are refused for one reason, that is told

@@ -15,7 +15,6 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 #include "platform/files/Files.h"
 
@@ -175,10 +174,8 @@ void TQVWKKopierenForm::ShowWarnung() {
     const char* text = "Kopieren ueberschreibt diesen Wettkampf!";
     if (IsNew()) {
         text = "Kopieren in einen neuen Wettkampf";
-    } else if (kopie.IsAddition()) {
-        text = kopie.Bahnen ? "Die Bahnen werden ersetzt! Sonst bleibt, was dieser Wettkampf hat, "
-                              "und Fehlendes kommt dazu."
-                            : "Was dieser Wettkampf hat, bleibt. Fehlendes kommt dazu.";
+    } else if (kopie.KeepsTeams()) {
+        text = "Was Sie auswaehlen, wird in diesem Wettkampf ersetzt!";
     }
     ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
 }
@@ -230,9 +227,7 @@ void TQVWKKopierenForm::TakeWhatTeamsNeed() {
 
 void TQVWKKopierenForm::ValidateData() {
     const TWKKopie kopie = Chosen();
-    if (kopie.IsAddition() && !kopie.Club && !kopie.Kat && !kopie.Bahnen) {
-        ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
-    }
+    if (kopie.KeepsTeams()) CheckParts(kopie);
     CheckFolders();
     if (!cb_Alles->isChecked()) TakeWhatTeamsNeed();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
@@ -246,6 +241,18 @@ void TQVWKKopierenForm::ValidateData() {
     if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
+}
+
+void TQVWKKopierenForm::CheckParts(const TWKKopie& kopie) {
+    if (!kopie.Club && !kopie.Kat && !kopie.Bahnen) {
+        ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
+    }
+    TKarteiTable teams = AktWK()->CreateWKTable(Teiln::Table);
+    teams.Open();
+    if (teams.IsEmpty() || !(kopie.Club || kopie.Kat)) return;
+    ShowFehlerAbort(this, "Dieser Wettkampf hat schon Staffeln. Seine Vereine und Kategorien "
+                          "lassen sich nicht mehr ersetzen.\\\\nExportieren Sie die Liste des "
+                          "anderen Wettkampfs, und importieren Sie hier, was fehlt.");
 }
 
 void TQVWKKopierenForm::CheckFolders() {
@@ -271,10 +278,10 @@ void TQVWKKopierenForm::CheckFolders() {
 
 void TQVWKKopierenForm::AskOverwrite() {
     const QString verluste = VerlusteText();
-    const bool isAddition = Chosen().IsAddition();
-    if (isAddition ? verluste.isEmpty() : !QFileInfo::exists(ZielVerz)) return;
-    const char* question = isAddition ? "Die Bahnen dieses Wettkampfes werden ersetzt."
-                                      : "Wettkampfordner existiert bereits.\\\\nUeberschreiben?";
+    const bool isPart = Chosen().KeepsTeams();
+    if (isPart ? verluste.isEmpty() : !QFileInfo::exists(ZielVerz)) return;
+    const char* question = isPart ? "Was Sie auswaehlen, wird in diesem Wettkampf ersetzt!"
+                                  : "Wettkampfordner existiert bereits.\\\\nUeberschreiben?";
     if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
 }
 
@@ -312,12 +319,9 @@ void TQVWKKopierenForm::SaveData() {
         Progressbar->SetStatusText(text);
         Progressbar->repaint();
     };
-    const auto copy = [&] {
+    try {
         CopyWK(kopie);
         OpenZiel();
-    };
-    try {
-        kopie.IsAddition() ? WatchChange(this, copy) : copy();
     } catch (...) {
         ShowDataFailure(this);
         Progressbar->SetStatusText({});
@@ -325,7 +329,7 @@ void TQVWKKopierenForm::SaveData() {
     }
     Progressbar->setValue(Progressbar->maximum());
     Progressbar->SetStatusText({});
-    QString taken = kopie.IsAddition() ? QString() : VerzVerluste(ZielVerz, false).Text();
+    QString taken = kopie.KeepsTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
     if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
     ShowMeldung(this, FormCaption, MLText("Fertig!") + taken);
 }

@@ -53,6 +53,7 @@ private:
     void OptionClick();
     void TakeWhatTeamsNeed();
 
+    void CheckParts(const TWKKopie& kopie);
     void CheckFolders();
     void AskOverwrite();
     QString VerlusteText() const;

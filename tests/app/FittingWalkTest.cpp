@@ -1,8 +1,7 @@
-// A walk of random commands through the program's own windows. After each step all that must hold
-// between classes, courses, combinations, starts and numbers does (data/rules/Unstimmigkeiten.h),
-// or somebody has been told what no longer does. So a command that forgot to watch its change is
-// found. After an import of courses or of their distribution each runner still has the variant of
-// his printed map, or he or his leg was named.
+// A walk of random commands through the program's own windows. After each import of courses or of
+// their distribution the protocol names what no longer fits together because of it
+// (data/rules/Unstimmigkeiten.h), and each runner still has the variant of his printed map, or he
+// or his leg was named.
 //
 // A walk that fails is tried again without single steps, until each of those left is needed.
 //
@@ -14,12 +13,9 @@
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/StaffelKombis.h"
 #include "data/schema/FieldNames.h"
-#include "entries/window/QVMldTeilnehmer.h"
 #include "finish/cards/CardIntake.h"
 #include "imports/OLRptImportBase.h"
 #include "platform/files/Files.h"
-#include "startlists/draw/QVStlErstellenKat.h"
-#include "startlists/organisation/QVStlOrganisationKat.h"
 #include "support/app/Program.h"
 #include "support/chips/SimCard.h"
 
@@ -51,7 +47,7 @@ protected:
         Copy(Verz, Kept);
     }
 
-    // H21 has a forked course with a mass start, D21 one in simple mode.
+    // H21 has a forked course, D21 one in simple mode.
     void AddCourses() const {
         Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Lang"}, {Bahnen::AnzTb, 1}, {Bahnen::AnzVar, 3}});
         Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Kurz"},
@@ -66,11 +62,7 @@ protected:
                                      {BahnTeil::BahnKm, 3.5},
                                      {BahnTeil::CodeNr(1), 30 + bahnNr}});
         }
-        Wk.Set(Kat::Table, 1,
-               {{Kat::BahnNr(1), 1},
-                {Kat::BahnNr(2), 1},
-                {Kat::BahnNr(3), 1},
-                {Kat::NotStartZ1(3), 2 * Zeit::Stunde}});
+        Wk.Set(Kat::Table, 1, {{Kat::BahnNr(1), 1}, {Kat::BahnNr(2), 1}, {Kat::BahnNr(3), 1}});
         Wk.Set(Kat::Table, 2, {{Kat::BahnNr(1), 2}, {Kat::BahnNr(2), 2}});
         for (int i = 1; i <= Wk.Count(TeilnSt::Table); ++i) {
             const int lNr = Wk.Value(TeilnSt::Table, i, TeilnSt::LNr).toInt();
@@ -93,7 +85,7 @@ protected:
     // --- The commands, as people give them. Each question is agreed to ---
 
     using TKeys = std::set<TUnstimmigkeit::TKey>;
-    static constexpr int Commands = 10;
+    static constexpr int Commands = 7;
 
     static void Agree(TZNForm* box) {
         auto* yes = FindPart<QWidget>(box, "btn_Yes");
@@ -111,59 +103,25 @@ protected:
     }
     void Run(const TStep& step) {
         const int a = step.A, b = step.B;
-        const QString kat = b % 2 ? "H21" : "D21",
-                      time = QString("1%1:%2:00").arg(b % 4).arg(10 + a);
         switch (step.Command) {
         case 0:
-            return Type(*Open<TBaseWorkForm>("miMldTeilnehmer"), a, Teiln::KatNr, kat);
+            return Type(*Open<TBaseWorkForm>("miMldTeilnehmer"), a, Teiln::KatNr,
+                        b % 2 ? "H21" : "D21");
         case 1:
-            return Draw(a);
-        case 2:
-            return Merge(a % 2);
-        case 3:
-            return MoveStart(a, time);
-        case 4:
             return Type(*Open<TBaseWorkForm>("miBahnBahnen"), a, Bahnen::AnzVar,
                         QString::number(1 + b % 3));
-        case 5:
+        case 2:
             return Type(*Open<TBaseWorkForm>("miBahnKategorien"), a, Kat::BahnNr(1 + b % 2),
                         b % 3 ? "Lang" : "Kurz");
-        case 6:
+        case 3:
             return ImportCourses(1 + b % 3);
-        case 7:
+        case 4:
             return ImportCorrected(a, b);
-        case 8:
+        case 5:
             return ImportVerteilung(a, b);
         default:
             return ReadCard(a);
         }
-    }
-    void Draw(int a) {
-        auto* window = Open<TQVStlErstellenKatForm>("miStlErstellenKategorien");
-        TZNMenuItem* const items[] = {window->miStlStartNrAlle, window->miStlStartNrClub,
-                                      window->miStlAnpassen, window->miStlVerschiebenKat};
-        TZNMenuItem* const item = items[a % 4];
-        if (!item->isEnabled()) return;
-        Click(window->miStlStartNr);
-        Click(item);
-    }
-    void Merge(bool toFirst) {
-        auto* window = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
-        InNextDialog([=](TZNForm* dialog) {
-            FindPart<TZNCombobox>(dialog, "fld_KatVon")->setCurrentIndex(toFirst);
-            FindPart<TZNCombobox>(dialog, "fld_KatNach")->setCurrentIndex(!toFirst);
-            Press(dialog, "Enter");
-        });
-        Click(window->miMoveKat);
-    }
-    void MoveStart(int a, const QString& time) {
-        auto* window = Open<TQVStlOrganisationKatForm>("miStlOrganisationKategorien");
-        window->tvOrg->FocusRow(a % std::max(1, window->tvOrg->RowCount()));
-        window->tvOrg->setFocus();
-        Settle();
-        if (!window->fld_StartZ1->isEnabled()) return;
-        Click(window->fld_StartZ1);
-        Press(window, "Ctrl+A", time, "Enter");
     }
     void ImportCourses(int variants) {
         QByteArray file = "QV0015;\n\n\n;1;Lang;;;0;" + QByteArray::number(variants) + ";1\n\n";
@@ -321,13 +279,12 @@ protected:
         for (const TStep& step : steps) {
             TKeys before;
             for (const TUnstimmigkeit& each : Now()) before.insert(each.Key);
-            const bool isImport = step.Command >= 6 && step.Command <= 8;
-            const std::map<QString, TKarte> karten =
-                isImport ? Karten() : std::map<QString, TKarte>();
+            const std::map<QString, TKarte> karten = Karten();
             ShownBoxes();
             Run(step);
             Settle();
             const QString told = ShownBoxes().join('\n') + CloseWindows();
+            if (step.Command < 3 || step.Command > 5) continue; // no import
             for (const TUnstimmigkeit& each : Now()) {
                 const bool isKnown = each.IsOffen || before.contains(each.Key);
                 // Long lists end with their number.
@@ -374,7 +331,7 @@ protected:
     const QString Kept = folder_.filePath("Kept");
 };
 
-TEST_F(FittingWalk, WhateverNoLongerFitsIsTold) {
+TEST_F(FittingWalk, ImportsTellWhatNoLongerFits) {
     constexpr int Steps = 8;
     WindowsDetail::Modals::Instance().IsPatient = true;
     WindowsDetail::Modals::Instance().Unexpected = Agree;

@@ -1,8 +1,6 @@
 // The window of courses and controls, with its dialog of control lists.
 #include "courses/Courses.h"
 #include "courses/windows/QVBahnBahnen.h"
-#include "data/rules/Unstimmigkeiten.h"
-#include "framework/work/ChangeWatch.h"
 #include "support/framework/Dragging.h"
 
 namespace {
@@ -100,6 +98,18 @@ TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     EXPECT_EQ(Teile(7), "1A 31, 1B, 1C, 1D");
     EXPECT_EQ(wk.Count("BahnTeil"), 4);
     EXPECT_EQ(window->tvBahnteil->RowCount(), 4);
+}
+
+TEST_F(BahnenWindow, AVariantThatGoesNamesWhoHasItsMap) {
+    AddBahn("Lang", 1, 3);
+    SetTeil(1, "1C", {33});
+    AddStaffel(AddKat("H21", {1, 1}), {"A", "C"});
+    Open();
+    AnswerNextBox("Enter"); // is No
+    Type("AnzVar", "2", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Laeufer, deren gedruckte Karte dann nicht mehr "
+                                               "gilt: 1\nLang C: 1/2\nDie Bahn hat danach "));
+    EXPECT_EQ(Teile(1), "1A, 1B, 1C 33");
 }
 
 TEST_F(BahnenWindow, WrongCoursesAreMarked) {
@@ -414,25 +424,9 @@ TEST_F(PostenDialog, AnotherControlNamesWhosePrintedMapIsWrong) {
         TypePosten(dialog, {35});
     });
     EXPECT_EQ(ShownBoxes().last(),
-              "Laeufer, deren gedruckte Karte dann andere Posten zeigt: 4\nLang: 2/1\nLang A: 1/1, "
+              "Laeufer, deren gedruckte Karte dann nicht mehr gilt: 4\nLang: 2/1\nLang A: 1/1, "
               "2/2\nLang B: 1/2");
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
-}
-
-TEST_F(PostenDialog, ListWithoutTheRadioControlOfAClassSaysSo) {
-    InstallUnstimmigkeiten();
-    const auto forget = qScopeGuard([] { TChangeWatch::Begin = nullptr; });
-    SetTeil(1, "1A", {31, 32});
-    const int kat = AddKat("H21", {1});
-    wk.Add("SpKat", {{"KatNr", kat}, {"LNr", 1}, {"CodeNr", 31}});
-    Open();
-    InPostenDialog([](TOLBahnPostenForm& dialog) {
-        AnswerNextBox("Enter");
-        Press(&dialog, "Shift+Tab", "Home", "Del");
-        Click(dialog.btn_OK);
-    });
-    EXPECT_EQ(Teile(1), "1A 32");
-    EXPECT_TRUE(ShownBoxes().join('|').contains("Der Funkposten 31 ist nicht auf der Bahn"));
 }
 
 } // namespace

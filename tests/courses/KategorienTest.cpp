@@ -102,9 +102,8 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     Open<TQVBahnKategorienForm>();
     AnswerNextBox("Enter"); // is No
     Press(work, "Bahn 4", "Enter");
-    EXPECT_THAT(ShownBoxes(),
-                ElementsAre("Laeufer, deren gedruckte Karte dann andere Posten zeigt: 2\n"
-                            "Bahn 4 #2: 1/2, 2/1\nTrotzdem speichern?"));
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Laeufer, deren gedruckte Karte dann nicht mehr gilt: 2\n"
+                                          "Bahn 4 #2: 1/2, 2/1\nTrotzdem speichern?"));
     EXPECT_EQ(Legs(), "3 3, 3 3");
     AnswerNextBox("Ja");
     Press(work, "Enter");
@@ -116,16 +115,18 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
-TEST_F(KatBahnen, ACourseThatIsGivenBackHasItsMaps) {
+TEST_F(KatBahnen, WhoseCombinationGoesIsNamedAndWhoGetsItBackIsNot) {
     const int lang = AddBahn("Lang", 0, 3);
     AddBahn("Kurz", 0, 2);
     SetTeil(lang, "3A", {31});
     AddStaffel(AddKat("H21", {lang}), {"#3"});
     Open<TQVBahnKategorienForm>();
-    for (const char* bahn : {"Kurz", "Lang"}) {
-        Press(work, bahn, "Enter");
-        EXPECT_FALSE(ShownBoxes().join('|').contains("gedruckte Karte"));
-    }
+    AnswerNextBox("Ja");
+    Press(work, "Kurz", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Laeufer, deren gedruckte Karte dann nicht mehr gilt: 1\n"
+                                          "Kurz #3: 1/1\nTrotzdem speichern?"));
+    Press(work, "Lang", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre());
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr1"), lang);
 }
 

@@ -521,34 +521,21 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2 Bern 2 20");
 }
 
-TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterOneQuestion) {
+TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterAQuestion) {
     const int bahn = wk.Add("Bahnen", {{"Bez", "Lang"}, {"AnzTb", 1}, {"AnzVar", 3}});
     wk.Set("Kat", H21, {{"BahnNr1", bahn}});
-    for (const int startNr : {11, 12, 13}) AddStaffel(startNr);
-    for (const int team : {2, 3}) wk.Set("TeilnSt", 3 * team - 2, {{"Var", "B"}});
+    for (const int startNr : {11, 12}) AddStaffel(startNr);
+    wk.Set("TeilnSt", 4, {{"Var", "B"}});
     Open();
     Type("StartNr", "21", "Enter", "Down"); // has no forks
     EXPECT_EQ(ShownBoxes(), QStringList());
     AnswerNextBox("Enter"); // is No
     Type("StartNr", "999", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Die Gabelungen gehen mit der Staffel"));
-    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 12, 13");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 12");
     AnswerNextBox("Ja");
-    Press(window, "Enter", "Down");
-    Type("StartNr", "12", "Enter");
-    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 12");
-    EXPECT_EQ(ShownBoxes().size(), 1);
-    AnswerNextBox("Enter");
-    Press(window, "Ctrl+Del"); // asks in a box of its own
-    Type("StartNr", "14", "Enter");
-    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 14");
-    EXPECT_EQ(ShownBoxes().size(), 1);
-
-    Main.activateWindow(); // to print the maps
-    window->activateWindow();
-    AnswerNextBox("Enter");
-    Type("StartNr", "13", "Enter");
-    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999, 14");
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999");
 }
 
 TEST_F(Teams, OtherClassHasOtherRunners) {

@@ -3,7 +3,6 @@
 #include "courses/rules/Verteilung.h"
 #include "data/rules/Strecken.h"
 #include "data/schema/OLTables.h"
-#include "framework/basics/Wertung.h"
 #include "imports/ImportLine.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -34,14 +33,12 @@ void TImportStaffeln::ReadPersons() {
         TLaeufer Laeufer;
     };
     std::map<std::pair<int, int>, TPlatz> plaetze; // by team and LNr
-    TRecordReader runner(teilnStDB_,
-                         QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::Name,
-                                     TeilnSt::Vorname, TeilnSt::ChipNr, TeilnSt::NCKen});
+    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::IdNr,
+                                                 TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
     while (runner.Next()) {
         const TLaeufer laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
                                runner.Value(5).toInt());
         const int idNr = runner.Value(2).toInt();
-        if (runner.Value(6).toInt() == Wertung::Fehlstempel) fehlst_ += idNr;
         plaetze.emplace(std::pair(runner.Value(0).toInt(), runner.Value(1).toInt()),
                         TPlatz{idNr, laeufer});
     }

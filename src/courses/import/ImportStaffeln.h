@@ -33,7 +33,6 @@ public:
 
     // He is also in another record of his leg: a card has been read there (Strecken.h).
     bool HasTwo(const TLaeuferKombi& runner) const { return andere_.contains(runner.IdNr); }
-    bool HasFehlstempel(const TLaeuferKombi& runner) const { return fehlst_.contains(runner.IdNr); }
 
     TKatBahnenListe Kats; // who changes the course of a leg changes it here too
 
@@ -44,6 +43,5 @@ private:
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
     QSet<int> eigene_;       // runners who don't get what another one of the leg gets
-    QSet<int> fehlst_;       // extra runners
     QHash<int, int> andere_; // the two records of one runner, from either to the other
 };

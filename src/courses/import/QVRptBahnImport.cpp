@@ -151,11 +151,6 @@ void TQVRptBahnImportForm::AfterImport() {
     if (DeletesVerteilung() && !IsOCADTxt()) {
         falscheKarten_ = FindAlteKarten(*before_, now);
         alteKombis_.clear();
-        if (LosesKombis()) {
-            TLastLines karten(AktWK()->aktWKVerz, KartenCommand);
-            KeepKarten(*before_, karten);
-            SaveLastLines(karten);
-        }
         ClearVerteilung();
     } else {
         falscheKarten_ = FindFalscheKarten(*before_, now);

@@ -1,7 +1,7 @@
 #include "courses/import/QVRptBahnVerteilungImport.h"
 
 #include "courses/import/XMLCourseDistribution.h"
-#include "data/competition/QVWKDaten.h"
+#include "courses/rules/Karten.h"
 
 TQVRptBahnVerteilungImportForm::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",
@@ -24,9 +24,8 @@ TKombiForm TQVRptBahnVerteilungImportForm::KombiForm() const {
 
 void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
-    karten_ = ReadKarten(TLastLines(AktWK()->aktWKVerz, KartenCommand), *before_);
-    import_.emplace(dbs_, KombiForm(), *before_, karten_);
-    if (options_.IsKurzFormat) return;
+    import_.emplace(dbs_, KombiForm(), *before_);
+    if (!IsXMLImport()) return;
     for (const QString& line : Zeilen) import_->Note(Split(line));
 }
 
@@ -38,14 +37,11 @@ void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
 }
 
 void TQVRptBahnVerteilungImportForm::AfterImport() {
-    hasFormerNumbers_ = import_->HasFormerNumbers();
-    unsichere_ = import_->Unsichere();
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
     const TBahnStand now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
     neueKombis_ = FindNeueKombis(*before_, now);
-    falscheKarten_ = FindFalscheKarten(karten_, *before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
@@ -55,21 +51,8 @@ void TQVRptBahnVerteilungImportForm::AfterImport() {
 void TQVRptBahnVerteilungImportForm::WriteWarnings() {
     if (!Findings) return;
     BeginWarnings();
-    if (hasFormerNumbers_) {
-        WriteBold(
-            "Die Varianten haben jetzt andere Nummern als in der Liste. Es gelten ihre Posten.");
-        WriteBold(
-            "Haben Sie die Nummern selbst geaendert, dann loeschen Sie die Posten in der Liste.");
-        ReportWriter.WriteLeer();
-    }
     WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
                  neueKombis_);
-    WriteLaeufer("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen",
-                 CountLaeufer(falscheKarten_), falscheKarten_);
-    if (!unsichere_.isEmpty()) {
-        WriteNumberList("Strecken, auf denen unsicher ist, wer welche Kombination hat", unsichere_);
-        ReportWriter.WriteLeer();
-    }
     WriteFindings(true);
     WriteChipsDa();
 }

@@ -24,8 +24,5 @@ private:
     TVerteilungImportOptions options_;
     std::optional<TVerteilungImport> import_; // while a run works
     std::optional<TBahnStand> before_;
-    TGedruckteKarten karten_;
-    TLaeuferByKombi neueKombis_, falscheKarten_;
-    bool hasFormerNumbers_ = false;
-    QStringList unsichere_;
+    TLaeuferByKombi neueKombis_;
 };

@@ -32,39 +32,33 @@ int ReadNummer(const QString& text) {
     return tbNr;
 }
 
+int OrderOf(const TImportLine& line) {
+    return std::max(line.Int(VerteilungFeld::LegOrder), 1);
+}
+
 } // namespace
 
 TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form,
-                                     const TBahnStand& before, const TGedruckteKarten& karten)
+                                     const TBahnStand& before)
     : form_(form),
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
       before_(before),
-      karten_(karten),
       staffeln_(dbs),
       varianten_(dbs.BahnTeilDB) {}
 
 // --- The lines ---
 
 void TVerteilungImport::Note(const TImportLine& line) {
-    QList<int> posten;
-    for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
-        const int code = line.Text(field).toInt(); // start and finish are none
-        if (code > 0) posten += code;
-    }
     TryImport({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
         const int leg = line.Int(VerteilungFeld::Leg);
         const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
         const QString text = line.Text(VerteilungFeld::Kombi);
-        if (form_ == kfNumber) {
-            nummern_[bahnNr].Add(ReadNummer(text), posten);
-        } else {
-            const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
-            const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
-            namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
-            zeilen_[{staffel.StartNr, leg}] += line;
-        }
+        const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
+        const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
+        namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
+        if (OrderOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
     });
 }
 
@@ -72,16 +66,8 @@ QString TVerteilungImport::FamilyOf(const TImportLine& line) const {
     return form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
 }
 
-QString TVerteilungImport::TextOf(const TImportLine& line) const {
-    return GetVariantenName(line.Text(VerteilungFeld::Kombi), FamilyOf(line));
-}
-
-static int OrderOf(const TImportLine& line) {
-    return std::max(line.Int(VerteilungFeld::LegOrder), 1);
-}
-
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
-    const QString text = TextOf(line);
+    const QString text = GetVariantenName(line.Text(VerteilungFeld::Kombi), FamilyOf(line));
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
@@ -93,69 +79,30 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
 
 int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
     if (form_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
-    const auto [entry, isNew] = lNrs_.try_emplace({staffel.StartNr, leg});
-    QList<int>& lNrs = entry->second;
-    if (isNew) lNrs = FindLNrs(staffel, leg);
+    const TStrecke strecke{staffel.StartNr, leg};
+    if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, FindLNrs(staffel, leg));
+    QList<int>& lNrs = lNrs_[strecke];
     // Maps are also printed for runners who are entered in the last minute.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
 // Entries from there leave a leg's own place empty when several run it. Then the program's start
-// lists begin with 2, and files that follow them do it too.
+// lists begin with 2, and files that follow them do it too. Once a card is read the own place has
+// whoever counts, and nobody knows any more who was number 1.
 QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
-    bool isRead = false, hasFehlstempel = false; // a card
+    bool isRead = false;
     for (const TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
         const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
         isRead |= isRepeated;
-        hasFehlstempel |= staffeln_.HasFehlstempel(runner);
         if (!isRepeated && runner.Karte > 0) (runner.IsLeer ? leere : lNrs) += runner.LNr;
     }
-    const auto isFirst = [](const TImportLine& line) { return OrderOf(line) == 1; };
-    if (std::ranges::none_of(zeilen_[{staffel.StartNr, leg}], isFirst)) {
-        if (lNrs.value(0) != leg) lNrs.prepend(leg);
-    } else if (isRead) {
-        lNrs = FindFormerLNrs(staffel, leg, lNrs, hasFehlstempel);
-    }
+    const bool hasFirst = hasFirst_.contains({staffel.StartNr, leg});
+    if (hasFirst && isRead) Reject("Auf dieser Strecke ist schon ein Chip gelesen");
+    if (!hasFirst && lNrs.value(0) != leg) lNrs.prepend(leg);
     return lNrs + leere;
-}
-
-// Whoever was entered on the own place, as number 1, has been moved behind the others. Only the
-// combinations tell whether somebody was. Of two runners, a file that exchanges them looks like the
-// one of before; people exchange them when one is a mispuncher.
-QList<int> TVerteilungImport::FindFormerLNrs(TStaffel& staffel, int leg, const QList<int>& lNrs,
-                                             bool hasFehlstempel) {
-    QList<int> moved = lNrs;
-    std::ranges::rotate(moved, moved.end() - 1);
-    const int neue = CountNeue(staffel, leg, lNrs), neueMoved = CountNeue(staffel, leg, moved);
-    const bool isOpen = neue == neueMoved ? neue > 0 : lNrs.size() == 2 && hasFehlstempel;
-    const QList<TImportLine>& zeilen = zeilen_[{staffel.StartNr, leg}];
-    const auto isOther = [&](const TImportLine& line) {
-        return TextOf(line) != TextOf(zeilen.first());
-    };
-    if (isOpen && std::ranges::any_of(zeilen, isOther)) {
-        unsichere_ += QString("%1/%2").arg(staffel.StartNr).arg(leg);
-    }
-    return neueMoved < neue ? moved : lNrs;
-}
-
-int TVerteilungImport::CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs) {
-    const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
-    int count = 0;
-    for (const TImportLine& line : zeilen_[{staffel.StartNr, leg}]) {
-        TryImport({}, [&] {
-            const TKombi kombi = FindKombi(staffel, leg, TextOf(line), FamilyOf(line));
-            const TLaeuferKombi& runner =
-                TImportStaffeln::Laeufer(staffel, lNrs.value(OrderOf(line) - 1));
-            const auto karte = karten_.find(runner.IdNr);
-            const bool hasKarte = runner.Kombi == TKombi() && karte != karten_.end();
-            count +=
-                hasKarte ? karte->second != before_.PostenOf(bahnNr, kombi) : runner.Kombi != kombi;
-        });
-    }
-    return count;
 }
 
 void TVerteilungImport::ImportStaffel(const TImportLine& line) {
@@ -170,10 +117,6 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
             Reject(texts[leg - 1] + ": " + MLText(rejected.what()));
         }
     }
-}
-
-bool TVerteilungImport::HasFormerNumbers() const {
-    return std::ranges::any_of(nummern_, [](const auto& bahn) { return bahn.second.AreFormer(); });
 }
 
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
@@ -224,7 +167,7 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
     if (form_ == kfName) return FindByName(text, bahnNr);
     if (form_ != kfNumber) return FindByIdAndName(text, bahnNr);
     const QList<TVariante>& varianten = varianten_.Of(bahnNr);
-    const int tbNr = nummern_[bahnNr].Find(ReadNummer(text), varianten);
+    const int tbNr = ReadNummer(text);
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 

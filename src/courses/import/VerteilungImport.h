@@ -2,8 +2,8 @@
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
-#include "courses/import/ListNummern.h"
-#include "courses/rules/Karten.h"
+#include "courses/import/Varianten.h"
+#include "courses/rules/BahnStand.h"
 #include "imports/ImportLine.h"
 
 // The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
@@ -14,7 +14,6 @@ constexpr int Leg = 9;
 constexpr int LegOrder = 10; // 2 is the first extra runner
 constexpr int Kombi = 17;
 constexpr int Family = 18; // only from IOF XML 3.0
-constexpr int Posten = 20; // only in the program's own list: "S;31;32;Z"
 } // namespace VerteilungFeld
 
 // What a file writes for a variant in simple mode. On normal courses it is always letters.
@@ -27,19 +26,14 @@ enum TKombiForm {
 
 class TVerteilungImport {
 public:
-    // Both have to outlive it. karten are the maps of runners who have lost their combinations.
-    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form, const TBahnStand& before,
-                      const TGedruckteKarten& karten);
+    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form,
+                      const TBahnStand& before); // which has to outlive it
 
-    // Of each line of XML or of the program's own standard list, before the first one is imported.
+    // Of each line of XML, before the first one is imported.
     void Note(const TImportLine& line);
     // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
-    // The list's numbers were those of a former course file.
-    bool HasFormerNumbers() const;
-    // "31/2": after a card was read there, the file could also mean it the other way round.
-    const QStringList& Unsichere() const { return unsichere_; }
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
@@ -47,16 +41,10 @@ private:
     // The program's own lists number the places of a leg; IOF XML numbers who runs it,
     // and then who may still come.
     int FindLNr(TStaffel& staffel, int leg, int order);
-    // Who has which number there, from 1 on.
+    // Who has which number there, from 1 on; rejects when that can't be told.
     QList<int> FindLNrs(TStaffel& staffel, int leg);
-    // After a card was read there; lNrs are those of the places.
-    QList<int> FindFormerLNrs(TStaffel& staffel, int leg, const QList<int>& lNrs,
-                              bool hasFehlstempel);
-    // How many get another combination, or another map, if these have the numbers from 1 on.
-    int CountNeue(TStaffel& staffel, int leg, const QList<int>& lNrs);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
     TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
-    QString TextOf(const TImportLine& line) const; // without the family
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
     bool HasKombi(const QString& text, const TBahnDef& bahn);
@@ -70,12 +58,9 @@ private:
     const TDataSet& bahnenDB_;
     const TBahnDefs bahnen_;
     const TBahnStand& before_;
-    const TGedruckteKarten& karten_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
-    std::map<int, TListNummern> nummern_;           // by course
-    std::map<int, std::set<QString>> namen_;        // the same, in upper case
-    std::map<TStrecke, QList<TImportLine>> zeilen_; // of XML
-    std::map<TStrecke, QList<int>> lNrs_;           // see FindLNrs
-    QStringList unsichere_;
+    std::map<int, std::set<QString>> namen_; // of the file, by course, in upper case
+    std::set<TStrecke> hasFirst_;            // the file has a number 1 there
+    std::map<TStrecke, QList<int>> lNrs_;    // see FindLNrs
 };

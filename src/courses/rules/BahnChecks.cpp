@@ -52,6 +52,13 @@ bool IsPosten(const TField& codeNr, TDataSet& posBesDB) {
     return !posBesDB.Lookup(PosBes::CodeNr, codeNr.Value(), PosBes::CodeNr).isNull();
 }
 
+TBahnStand ReadStand(const TUrWKDaten& wk) {
+    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+        runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
+        teile(wk.CreateWKTable(BahnTeil::Table));
+    return TBahnStand({kats, teams, runners, bahnen, teile});
+}
+
 } // namespace
 
 // --- Courses and controls ---
@@ -96,16 +103,21 @@ void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
 void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk) {
     const QVariant former = bahnenDB.FieldByName(Bahnen::BahnNr).OldValue();
     if (bahnenDB.State() != dsEdit || former.isNull()) return;
-    const TVerluste verluste =
-        PostenlistenVerluste(wk, [&](int bahnNr, int tbNr, const QString& var) {
-            return bahnNr == former.toInt() && !HasBahnTeil(bahnenDB, tbNr, var);
-        });
+    const auto goes = [&](int bahnNr, int tbNr, const QString& var) {
+        return bahnNr == former.toInt() && !HasBahnTeil(bahnenDB, tbNr, var);
+    };
+    const TVerluste verluste = PostenlistenVerluste(wk, goes);
     if (verluste.IsEmpty()) return;
+    const TBahnStand before = ReadStand(wk);
+    TBahnStand now = before;
+    now.Bahnen[former.toInt()].SimpleModus = bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
+    std::erase_if(now.Teile, [&](const auto& teil) { return std::apply(goes, teil.first); });
+    QStringList texts{FalscheKartenText(before, now)};
+    texts.removeAll(QString());
     constexpr char question[] = "Die Bahn hat danach weniger Varianten oder Teile.\\\\nTrotzdem "
                                 "speichern?";
-    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) {
-        check.AbortAt(Bahnen::AnzVar);
-    }
+    texts += VerlustText(question, verluste.Text());
+    if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Bahnen::AnzVar);
 }
 
 bool ChangesKontrolle(const TDataSet& table) {
@@ -178,13 +190,6 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 }
 
 // --- Printed maps ---
-
-static TBahnStand ReadStand(const TUrWKDaten& wk) {
-    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
-        runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
-        teile(wk.CreateWKTable(BahnTeil::Table));
-    return TBahnStand({kats, teams, runners, bahnen, teile});
-}
 
 void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
     const TKatBahnen kat = GetKatBahnen(katDB);

@@ -23,9 +23,8 @@ TBahnStand::TBahnStand(const TDBs& dbs)
     while (team.Next()) {
         const int startNr = team.Value(1).toInt(), katNr = team.Value(2).toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
-        const int stIdNr = team.Value(0).toInt();
-        for (const TLaeuferKombi& runner : laeufer.value(stIdNr)) {
-            Karten.push_back({startNr, katNr, stIdNr, runner.IdNr, runner.LNr});
+        for (const TLaeuferKombi& runner : laeufer.value(team.Value(0).toInt())) {
+            Karten.push_back({startNr, katNr, runner.IdNr, runner.LNr});
         }
     }
     std::ranges::stable_sort(Karten, {}, &TKarte::StartNr);

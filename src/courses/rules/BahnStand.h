@@ -24,8 +24,7 @@ struct TBahnStand {
     struct TKarte {
         int StartNr;
         int KatNr;
-        int StIdNr; // of his team
-        int IdNr;   // his
+        int IdNr;
         int LNr;
 
         int Leg() const { return SplitLNr(LNr).Leg; }

@@ -2,7 +2,6 @@
 
 #include "courses/rules/Kombis.h"
 #include "framework/basics/ZNML.h"
-#include "imports/LastLines.h"
 
 #include <functional>
 
@@ -62,6 +61,12 @@ bool IsFalsch(const TKarte& karte, const TBahnStand& before, const TBahnStand& n
     return printed.isEmpty() ? HadVerloreneKombi(karte, before, now) : printed != posten;
 }
 
+bool LosesKombi(const TKarte& karte, const TBahnStand& before, const TBahnStand& now) {
+    const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
+    return !PostenOf(karte, before).isEmpty() && now.Bahnen.contains(bahnNr) &&
+           now.TeileOf(bahnNr, now.Kombis[karte.IdNr]).empty();
+}
+
 } // namespace
 
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now) {
@@ -81,51 +86,16 @@ TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now) 
 }
 
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now) {
-    const TLaeuferByKombi falsch = FindFalscheKarten(before, now);
+    const TLaeuferByKombi falsch = FindLaeufer(now, [&](const TKarte& karte) {
+        return IsFalsch(karte, before, now) || LosesKombi(karte, before, now);
+    });
     if (falsch.empty()) return {};
     constexpr int MostLines = 10; // of a large class the legs say enough
     QStringList lines = LaeuferLines(falsch);
     if (lines.size() > MostLines) lines = FindAndereBahnen(before, now);
-    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann andere Posten zeigt: %1")
+    lines.prepend(MLText("Laeufer, deren gedruckte Karte dann nicht mehr gilt: %1")
                       .arg(CountLaeufer(falsch)));
     return lines.join('\n');
-}
-
-void KeepKarten(const TBahnStand& before, TLastLines& karten) {
-    std::map<int, QStringList> lines;
-    for (const TKarte& karte : before.Karten) {
-        const QList<int> posten = PostenOf(karte, before);
-        if (posten.isEmpty()) continue;
-        QString line = QString::number(karte.LNr); // "201;31;32;100"
-        for (const int codeNr : posten) line += ';' + QString::number(codeNr);
-        lines[karte.StIdNr] += line;
-    }
-    for (const auto& [stIdNr, its] : lines) karten.Keep(stIdNr, its);
-}
-
-TGedruckteKarten ReadKarten(const TLastLines& karten, const TBahnStand& stand) {
-    TGedruckteKarten gedruckt;
-    for (const TKarte& karte : stand.Karten) {
-        const auto lines = karten.All().find(karte.StIdNr);
-        if (lines == karten.All().end()) continue;
-        for (const QString& line : lines->second) {
-            const QStringList numbers = line.split(';');
-            if (numbers.first().toInt() != karte.LNr) continue;
-            for (const QString& codeNr : numbers.mid(1)) gedruckt[karte.IdNr] += codeNr.toInt();
-        }
-    }
-    return gedruckt;
-}
-
-TLaeuferByKombi FindFalscheKarten(const TGedruckteKarten& karten, const TBahnStand& before,
-                                  const TBahnStand& now) {
-    return FindLaeufer(now, [&](const TKarte& karte) {
-        const auto gedruckt = karten.find(karte.IdNr);
-        const QList<int> posten = PostenOf(karte, now);
-        const bool isNew =
-            before.Kombis[karte.IdNr] == TKombi() && now.Kombis[karte.IdNr] != TKombi();
-        return isNew && gedruckt != karten.end() && !posten.isEmpty() && gedruckt->second != posten;
-    });
 }
 
 TLaeuferByKombi FindAlteKombis(const TBahnStand& before, const TBahnStand& now,

@@ -9,8 +9,6 @@
 
 #include <QStringList>
 
-class TLastLines;
-
 using TLaeuferByKombi = std::map<QString, QStringList>; // "101/2" and "104/*2" of "Lang #2 B"
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
@@ -20,18 +18,9 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 TLaeuferByKombi FindFalscheKarten(const TBahnStand& before, const TBahnStand& now);
 // When the distribution goes too: whose printed map is none of his course any more.
 TLaeuferByKombi FindAlteKarten(const TBahnStand& before, const TBahnStand& now);
-// The same as the first for a box: how many they are, and who. Empty without any.
+// The same as the first for a box, with those whose combination goes: how many they are, and who.
+// Empty without any.
 QString FalscheKartenText(const TBahnStand& before, const TBahnStand& now);
-
-// When courses were deleted with their distribution, the next one has to give everybody the
-// controls that his printed map shows. Until then they are kept in these lines of that import.
-constexpr int KartenCommand = 3110001;
-void KeepKarten(const TBahnStand& before, TLastLines& karten);
-using TGedruckteKarten = std::map<int, QList<int>>; // their controls, by the runner's IdNr
-TGedruckteKarten ReadKarten(const TLastLines& karten, const TBahnStand& stand);
-// Who had no combination before, and has another map than for the one that he has now.
-TLaeuferByKombi FindFalscheKarten(const TGedruckteKarten& karten, const TBahnStand& before,
-                                  const TBahnStand& now);
 
 // Of the others: who runs a part that the file's course no longer has. It is still there, as it was
 // before. gelesen is what the file had.

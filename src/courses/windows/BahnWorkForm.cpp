@@ -6,7 +6,6 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "framework/work/ChangeWatch.h"
 
 static constexpr QColor NoLegGround{255, 221, 221};
 
@@ -80,13 +79,11 @@ void TBahnWorkForm::RefreshData() {
 }
 
 void TBahnWorkForm::ChangeTables(const std::function<void()>& change) {
-    WatchChange(this, [&] {
-        try {
-            const TWaitCursor wait;
-            change();
-        } catch (const EDatabaseError& error) {
-            ShowDatabaseError(this, error, WorkDB.TableName());
-            Abort();
-        }
-    });
+    try {
+        const TWaitCursor wait;
+        change();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, WorkDB.TableName());
+        Abort();
+    }
 }

@@ -14,7 +14,6 @@
 #include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 #include "platform/system/System.h"
 
@@ -328,7 +327,6 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
         if (!karten.isEmpty()) ShowMeldung(BoxOwner(), "Hinweis", karten);
         if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
     }
-    TSaveWatch::Begin(BahnTeilDB);
 }
 
 void TQVBahnBahnenForm::EditPosten() {
@@ -368,9 +366,7 @@ void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     shownPosten_ = aktPostenListe;
     message.IsTaken = true;
-    const TSaveWatch save;
     BahnTeilDB.Post();
-    save.Tell(BoxOwner());
 }
 
 void TQVBahnBahnenForm::btn_BahnteilCopyClick() {

@@ -1,7 +1,6 @@
 #include "data/backup/WKKopie.h"
 
 #include "data/backup/DataFiles.h"
-#include "data/backup/MissingRecords.h"
 #include "data/backup/OpenedTable.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/QVWKDaten.h"
@@ -45,6 +44,14 @@ bool IsServiceLink(const QString& file) {
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
+// What a club has paid and ordered, in the record that is being edited.
+void ClearPayments(TDataSet& clubDB) {
+    for (int i = 1; i <= 5; ++i) {
+        clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
+        clubDB.FieldByName(Club::SG(i)).SetValue(0.0);
+    }
+}
+
 // Builds the target's new tables beside its old ones.
 class TKopierer {
 public:
@@ -63,9 +70,9 @@ private:
     void CopyKat();
     void CopyBahnen();
     void CopyTeiln();
-    void AddMissing();
     void ClearKatData();
     void KeepBahnen();
+    void FollowBahnen();
     void ClearTeilnData();
     void DeleteReserve();
     void EmptySecondRecords();
@@ -92,8 +99,6 @@ void TKopierer::Run() {
         CopyWKCfg();
         if (k.Alles) {
             CopyAllFiles();
-        } else if (k.IsAddition()) {
-            AddMissing();
         } else {
             if (k.Club) CopyClubs();
             if (k.Kat) CopyKat();
@@ -158,15 +163,16 @@ void TKopierer::CopyWKCfg() {
     if (kopie_.TakesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
     }
-    if (!kopie_.TakesSettings() && kopie_.Teiln) {
+    if (!kopie_.TakesSettings() && kopie_.Kat) {
         const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
         const auto take = [&](std::span<const char* const> names) {
             for (const char* name : names) {
                 values.emplace_back(name, source.FieldByName(name).Value());
             }
         };
-        if (!kopie_.TeilnClearZiel) take(ZeitSettings);
-        if (!kopie_.TeilnClearStartnr) take(StartNrSettings);
+        if (!kopie_.KatClearStl) take({{WKCfg::WKNullzeit}}); // from which its starts count
+        if (kopie_.Teiln && !kopie_.TeilnClearZiel) take(ZeitSettings);
+        if (kopie_.Teiln && !kopie_.TeilnClearStartnr) take(StartNrSettings);
     }
     SetInAll(WKCfg::Table, values);
 }
@@ -280,6 +286,24 @@ void TKopierer::ClearKatData() {
 void TKopierer::CopyBahnen() {
     StepProgress(MLText("Kopiere Bahnen"));
     CopyTables(kopie_.QuellVerz, BahnTables);
+    if (!kopie_.IsNew && !kopie_.Kat) FollowBahnen();
+}
+
+// Its classes run those that are called the same as before.
+void TKopierer::FollowBahnen() {
+    const TStillFolder still(kopie_.ZielVerz);
+    CopyTables(kopie_.ZielVerz, {Kat::Table});
+    TOpenedTable formerDB(kopie_.ZielVerz, Bahnen::Table), bahnenDB(neuVerz_, Bahnen::Table);
+    EditAll(Kat::Table, [&](TDataSet& katDB) {
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            TField& field = katDB.FieldByName(Kat::BahnNr(lNr));
+            if (field.IsNull()) continue;
+            const bool isThere =
+                formerDB.Locate(Bahnen::BahnNr, field.Value()) &&
+                bahnenDB.Locate(Bahnen::Bez, formerDB.Text(Bahnen::Bez), loCaseInsensitive);
+            field.SetValue(isThere ? bahnenDB.FieldByName(Bahnen::BahnNr).Value() : QVariant());
+        }
+    });
 }
 
 void TKopierer::CopyTeiln() {
@@ -368,30 +392,6 @@ void TKopierer::EmptySecondRecords() {
     runners.Close();
 }
 
-// --- What the open competition lacks ---
-
-void TKopierer::AddMissing() {
-    const TWKKopie& k = kopie_;
-    const TStillFolder still(k.ZielVerz);
-    if (k.Club) {
-        StepProgress(MLText("Kopiere Vereine"));
-        CopyTables(k.ZielVerz, {Club::Table, Adress::Table});
-        AddMissingClubs(k.QuellVerz, neuVerz_);
-    }
-    if (k.Bahnen) CopyBahnen();
-    if (k.Bahnen || k.Kat) CopyTables(k.ZielVerz, KatTables);
-    if (k.Bahnen) FollowBahnen(k.ZielVerz, neuVerz_);
-    if (!k.Kat) return;
-    StepProgress(MLText("Kopiere Kategorien"));
-    const auto nullzeit = [](const QString& verz) {
-        return TOpenedTable(verz, WKCfg::Table).Int(WKCfg::WKNullzeit);
-    };
-    AddMissingKats(k.QuellVerz, neuVerz_,
-                   {.Bahnen = k.Bahnen,
-                    .Starts = !k.KatClearStl,
-                    .Nullzeit = nullzeit(k.QuellVerz) - nullzeit(k.ZielVerz)});
-}
-
 } // namespace
 
 TVerluste KopieVerluste(const TWKKopie& kopie) {
@@ -420,9 +420,11 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
         return static_cast<int>(std::ranges::count_if(
             read(kopie.ZielVerz), [&](const auto& row) { return !source.contains(row); }));
     };
-    if (all || kopie.Teiln) {
+    if (all || kopie.Club) {
         verluste[TVerluste::Vereine] =
             countMissing(Club::Table, Club::ClubNr, Club::Ort, {VakantClubNr, BckClubNr});
+    }
+    if (all || kopie.Kat) {
         verluste[TVerluste::Kategorien] =
             countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
     }

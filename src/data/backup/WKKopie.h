@@ -23,16 +23,16 @@ struct TWKKopie {
     // teams comes what they count by, the zero time and the settings of the cards, and with their
     // numbers how these were given.
     bool TakesSettings() const { return IsNew || Alles; }
-    // Clubs, classes and courses for the open competition: it gets the clubs and classes that it
-    // lacks (MissingRecords.h), and other courses.
-    bool IsAddition() const { return !IsNew && !Alles && !Teiln; }
+    // Only clubs, classes or courses for the open competition, in place of its own. Teams need the
+    // clubs and classes that they have, so it must have none yet; courses may come at any time.
+    bool KeepsTeams() const { return !IsNew && !Alles && !Teiln; }
 
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
-// What the target would lose by it: its control lists, and with its teams the clubs and classes
-// that the source doesn't have. Nothing when it is no competition yet.
+// What the target would lose by it: its teams and control lists, and the clubs and classes that the
+// source doesn't have. Nothing when it is no competition yet.
 TVerluste KopieVerluste(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are

@@ -9,7 +9,6 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "framework/work/ChangeWatch.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <ranges>
@@ -70,29 +69,30 @@ TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katN
 
 // --- The rules ---
 
+bool IsAmRenntag(int startZ1, bool isLong) {
+    constexpr int latest = 12 * Zeit::Stunde;
+    return isLong || startZ1 <= latest || startZ1 >= Zeit::Keine;
+}
+
 namespace {
 
-// After the zero time, in a race of up to 24 hours.
-constexpr int LatestStart = 12 * Zeit::Stunde;
 constexpr int LatestLeg = 22 * Zeit::Stunde; // somebody may need two hours for it
 
 // Takes what a rule finds.
 class TFunde {
 public:
     void OfKat(const TRaceKat& kat, int leg, const QString& text, int detail = 0) {
-        Add({regel_, kat.KatNr, detail, leg}, kat.KatNr, kat.KatKurz, leg, text);
+        Add({regel_, kat.KatNr, detail, leg}, kat.KatKurz, leg, text);
     }
     void OfTeam(const TRaceTeam& team, int lNr, const QString& text, bool isOffen = false) {
         const QString startNr = team.StartNr.toInt() > 0 ? team.StartNr.toString() + "  " : "";
-        Add({regel_, 0, team.IdNr, lNr}, team.KatNr, startNr + team.Staffel, SplitLNr(lNr).Leg,
-            text);
-        Alle.back().IdNr = team.IdNr;
+        Add({regel_, 0, team.IdNr, lNr}, startNr + team.Staffel, SplitLNr(lNr).Leg, text);
         Alle.back().IsOffen = isOffen;
     }
     // text has a place for the other team.
     void OfPair(const TRaceTeam& team, const TRaceTeam& other, const char* text) {
         OfTeam(team, 0, MLText(text).arg(other.Staffel + ' ' + other.KatKurz()));
-        std::get<1>(Alle.back().Key) = Alle.back().OtherIdNr = other.IdNr;
+        std::get<1>(Alle.back().Key) = other.IdNr;
     }
     void Begin(int regel, const char* ausweg) {
         regel_ = regel;
@@ -102,9 +102,9 @@ public:
     std::vector<TUnstimmigkeit> Alle;
 
 private:
-    void Add(const TUnstimmigkeit::TKey& key, int katNr, QString wer, int leg, const QString& was) {
+    void Add(const TUnstimmigkeit::TKey& key, QString wer, int leg, const QString& was) {
         if (leg > 0) wer += ", " + MLText("Strecke") + ' ' + QString::number(leg);
-        Alle.push_back({.Key = key, .KatNr = katNr, .Wer = wer, .Was = was, .Ausweg = ausweg_});
+        Alle.push_back({.Key = key, .Wer = wer, .Was = was, .Ausweg = ausweg_});
     }
 
     int regel_ = 0;
@@ -181,12 +181,10 @@ void StartsFolgenEinander(const TWettkampfStand& stand, TFunde& funde) {
     }
 }
 
-// Typed as 9:30 with a zero time of 10:00, it is that of the next day.
 void StartsSindAmRenntag(const TWettkampfStand& stand, TFunde& funde) {
-    if (stand.IsLong) return;
     for (const TRaceKat& kat : stand.Race.Kats) {
-        if (!kat.HasStart() || kat.StartZ1 <= LatestStart) continue;
-        funde.OfKat(kat, 0, MLText("Die Startzeit ist mehr als 12 Stunden nach der Nullzeit"));
+        if (IsAmRenntag(kat.StartZ1, stand.IsLong)) continue;
+        funde.OfKat(kat, 0, MLText(StartNachRenntag));
     }
 }
 
@@ -269,90 +267,4 @@ std::vector<TUnstimmigkeit> FindUnstimmigkeiten(const TWettkampfStand& stand) {
         regel(stand, funde);
     }
     return std::move(funde.Alle);
-}
-
-// --- Because of a change ---
-
-namespace {
-
-// Whose lines a typed record can change.
-struct TBetroffen {
-    std::optional<int> KatNr, IdNr;
-
-    bool Has(const TUnstimmigkeit& each) const {
-        if (IdNr) return each.IdNr == IdNr || each.OtherIdNr == IdNr;
-        return !KatNr || each.KatNr == KatNr;
-    }
-};
-
-bool IsChanged(const TDataSet& table, const QStringList& fields) {
-    return std::ranges::any_of(fields, [&](const QString& name) {
-        const TField& field = table.FieldByName(name);
-        return !VarEqual(field.Value(), field.OldValue());
-    });
-}
-
-const QStringList& KatFields() {
-    static const QStringList all = [] {
-        QStringList fields{Kat::KatNr, Kat::AnzL, Kat::StartZ1};
-        for (int leg = 1; leg <= MaxLegs; ++leg) {
-            fields << Kat::BahnNr(leg) << Kat::NotStartZ1(leg) << Kat::RestartZ(leg);
-        }
-        return fields;
-    }();
-    return all;
-}
-
-const QStringList& PostenFields() {
-    static const QStringList all = [] {
-        QStringList fields;
-        for (int i = 1; i <= MaxTeilPosten; ++i) fields += BahnTeil::CodeNr(i);
-        return fields;
-    }();
-    return all;
-}
-
-// None when nothing can come of it. Nothing hangs on a new record yet.
-std::optional<TBetroffen> BetroffenBy(const TKarteiTable& typed) {
-    if (typed.State() != dsEdit) return {};
-    const QString name = typed.TableName();
-    const auto number = [&](const char* field) { return typed.FieldByName(field).AsInteger(); };
-    if (name == Teiln::Table && IsChanged(typed, {Teiln::KatNr, Teiln::StartNr})) {
-        return TBetroffen{.IdNr = number(Teiln::IdNr)};
-    }
-    if (name == Kat::Table && IsChanged(typed, KatFields())) {
-        return TBetroffen{.KatNr = number(Kat::KatNr)};
-    }
-    const QStringList bahnFields{Bahnen::BahnNr, Bahnen::SimpleModus, Bahnen::AnzTb,
-                                 Bahnen::AnzVar};
-    if (name == Bahnen::Table && IsChanged(typed, bahnFields)) return TBetroffen{};
-    if (name == BahnTeil::Table && IsChanged(typed, PostenFields())) return TBetroffen{};
-    return {};
-}
-
-std::vector<TUnstimmigkeit> FindNow() {
-    return FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
-}
-
-TChangeWatch::TNews BeginChange(const TKarteiTable* typed) {
-    if (!AktWK()) return {};
-    const std::optional<TBetroffen> betroffen = typed ? BetroffenBy(*typed) : TBetroffen{};
-    if (!betroffen) return {};
-    std::set<TUnstimmigkeit::TKey> before;
-    for (const TUnstimmigkeit& each : FindNow()) before.insert(each.Key);
-    return [before = std::move(before), betroffen = *betroffen, verz = AktWK()->aktWKVerz] {
-        QStringList news;
-        if (!AktWK() || AktWK()->aktWKVerz != verz) return news;
-        for (const TUnstimmigkeit& each : FindNow()) {
-            const bool isNew = !each.IsOffen && !before.contains(each.Key);
-            if (isNew && betroffen.Has(each)) news += each.Text();
-        }
-        return news;
-    };
-}
-
-} // namespace
-
-void InstallUnstimmigkeiten() {
-    TChangeWatch::Begin = BeginChange;
 }

@@ -1,6 +1,6 @@
 // What must hold between classes, courses, combinations, starts and start numbers. Each window
-// looks after its own data; what goes wrong lies between them. The checks show these lines, and
-// whatever changes the data names those that are new because of it (framework/work/ChangeWatch.h).
+// looks after its own data; what goes wrong lies between them. The checks show these lines, and an
+// import's protocol those that are new because of it.
 //
 // A rule is a function over plain values, and one line of the list in the source.
 #pragma once
@@ -16,12 +16,10 @@ struct TUnstimmigkeit {
     using TKey = std::tuple<int, int, int, int>;
 
     TKey Key;
-    int KatNr = 0, IdNr = 0; // of class and team; 0 when it isn't about a team
-    int OtherIdNr = 0;       // of a second team that it is about
-    QString Wer;             // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
-    QString Was;             // "Die Bahn Lang hat keine Kombination ABC"
-    QString Ausweg;          // the windows that help: "Bahnen, Bahnverteilung"
-    bool IsOffen = false;    // only not there yet, such as the combinations of a late team
+    QString Wer;          // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
+    QString Was;          // "Die Bahn Lang hat keine Kombination ABC"
+    QString Ausweg;       // the windows that help: "Bahnen, Bahnverteilung"
+    bool IsOffen = false; // only not there yet, such as the combinations of a late team
 
     QString Text() const; // all of it in one line
 };
@@ -49,5 +47,7 @@ TWettkampfStand ReadWettkampfStand(const TQVWKDaten& wk, std::optional<int> katN
 
 std::vector<TUnstimmigkeit> FindUnstimmigkeiten(const TWettkampfStand& stand);
 
-// For the program: changes are watched by these rules from now on.
-void InstallUnstimmigkeiten();
+// Typed as 9:30 with a zero time of 10:00, a class's start is that of the next day.
+inline constexpr char StartNachRenntag[] =
+    "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
+bool IsAmRenntag(int startZ1, bool isLong);

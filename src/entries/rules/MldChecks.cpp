@@ -193,11 +193,11 @@ void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StBez);
 }
 
-bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
+void FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
     const int startNr = NrOf(teilnDB, Teiln::StartNr), former = FormerNr(teilnDB, Teiln::StartNr);
     if (former < 1 || startNr < 1 || startNr == former ||
         !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr), NrOf(teilnDB, Teiln::IdNr))) {
-        return false;
+        return;
     }
     constexpr char question[] =
         "Die Gabelungen gehen mit der Staffel auf die neue Startnummer, gedruckte Karten "
@@ -205,7 +205,6 @@ bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKD
         "die Nummer der anderen. Wo das nicht geht, korrigieren Sie danach die "
         "\"Bahnverteilung\".\\\\nTrotzdem speichern?";
     if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StartNr);
-    return true;
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {

@@ -39,9 +39,8 @@ void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TK
 // When another team of its class has the name that it gets: in the results nobody could tell the
 // two apart. Clubs that give their teams no names do without.
 void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// When a team with forks gets another number: maps are printed for the former one. True when it
-// has asked.
-bool FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
+// When a team with forks gets another number: maps are printed for the former one.
+void FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---

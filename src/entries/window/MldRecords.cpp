@@ -23,7 +23,6 @@
 #include "framework/tabledb/CommandWait.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 
 namespace {
@@ -122,7 +121,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
     FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
-    if (!nimmtGabelungenMit_) nimmtGabelungenMit_ = FrageGabelungen(check, WorkDB, *AktWK());
+    FrageGabelungen(check, WorkDB, *AktWK());
 }
 
 // With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
@@ -191,20 +190,18 @@ void TQVMldTeilnehmerForm::CheckKat() {
 
 // All of it is stored, or none, and then the user is told.
 void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
-    WatchChange(this, [&] {
-        const TWaitCursor wait;
-        try {
-            RunBesideCommands(WorkDB, [&] {
-                TStaffelTables staffeln(*AktWK());
-                TTableTransaction transaction = staffeln.Begin();
-                change(staffeln);
-                transaction.Commit();
-            });
-        } catch (const EDatabaseError& error) {
-            ShowDatabaseError(this, error, TeilnStDB.TableName());
-            Abort();
-        }
-    });
+    const TWaitCursor wait;
+    try {
+        RunBesideCommands(WorkDB, [&] {
+            TStaffelTables staffeln(*AktWK());
+            TTableTransaction transaction = staffeln.Begin();
+            change(staffeln);
+            transaction.Commit();
+        });
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, TeilnStDB.TableName());
+        Abort();
+    }
 }
 
 void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)>& change,

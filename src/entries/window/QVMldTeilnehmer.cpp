@@ -145,12 +145,6 @@ void TQVMldTeilnehmerForm::BeforeClose() {
 
 // --- Refresh ---
 
-// In another window or program maps may be printed meanwhile, but not in the window's own boxes.
-void TQVMldTeilnehmerForm::FormDeactivate() {
-    if (!QApplication::activeModalWidget()) nimmtGabelungenMit_ = false;
-    TBaseWorkForm::FormDeactivate();
-}
-
 void TQVMldTeilnehmerForm::RefreshData() {
     const TWaitCursor wait;
     const bool isTyped = TypedStgAdd() != stgAdd_;

@@ -130,7 +130,6 @@ protected:
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
-    void FormDeactivate() override;
 
     std::vector<TKarteiTable*> Tables(); // all of them
     void SetSondergeldCaptions();
@@ -194,7 +193,6 @@ protected:
     void CheckNextTeiln(IEingabeCheck& check) const;
     bool IsNextLeer() const override;
     bool isTeilnChecked_ = false;
-    bool nimmtGabelungenMit_ = false; // numbers are typed down the list: one answer is for all
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);

@@ -18,7 +18,6 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
@@ -306,12 +305,8 @@ void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
     const QScopedValueRollback wanted(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
-    {
-        const TSaveWatch save;
-        if (IsDetailEdited()) detailDB_->Post();
-        if (IsEdited(table)) table->Post();
-        save.Tell(this);
-    }
+    if (IsDetailEdited()) detailDB_->Post();
+    if (IsEdited(table)) table->Post();
     // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
@@ -373,7 +368,6 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
-    if (numbered) TSaveWatch::Begin(*numbered);
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {

@@ -11,7 +11,6 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
-#include "framework/work/ChangeWatch.h"
 #include "platform/system/System.h"
 #include "startlists/rules/Neustart.h"
 
@@ -411,9 +410,8 @@ void TTimeBoardForm::PostRecord() {
     CheckSettings();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int from = panelCell_.Zeit, to = time ? ZeitIn(*time, from) : from;
-    AskErgebnisse(CountTyped(), IsMoving() ? TextOfMove(key, from, to) : QString());
+    AskErgebnisse(CountTyped(), TextOfTyped(from, to));
     AskFollowing(key, from, to);
-    const TChangeWatch watch;
     ChangeTables([&] {
         LocateKat(key);
         if (!TakeOthers()) Refuse(key);
@@ -426,7 +424,6 @@ void TTimeBoardForm::PostRecord() {
     EnableControls();
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
-    watch.Tell(this);
 }
 
 void TTimeBoardForm::CancelRecord() {
@@ -438,14 +435,12 @@ void TTimeBoardForm::CancelRecord() {
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
     AskErgebnisse(CountRemoved(key), TextOfRemoval(key));
-    const TChangeWatch watch;
     ChangeTables([&] {
         CheckUnchanged(key);
         RemoveTime(key);
     });
     Rebuild();
     if (!FocusCell(key)) FocusCell({key.KatNr});
-    watch.Tell(this);
 }
 
 // --- Moving a time ---
@@ -509,7 +504,6 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     EndDrag(); // no PC waits for the answer
     AskErgebnisse(CountDropped(cell, zeit), TextOfMove(cell.Key, cell.Zeit, zeit));
     AskFollowing(cell.Key, cell.Zeit, zeit);
-    const TChangeWatch watch;
     ChangeTables([&] {
         const auto end = qScopeGuard([this] { EndDrag(); });
         CheckUnchanged(cell.Key);
@@ -517,7 +511,6 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     });
     Rebuild();
     if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) AfterDrop();
-    watch.Tell(this);
 }
 
 void TTimeBoardForm::FinishDrag() {

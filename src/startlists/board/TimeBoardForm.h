@@ -80,6 +80,10 @@ protected:
     virtual void AfterDrop() {}                                  // the panel shows the cell again
     // What else changes when a time is dragged or moved to another one, translated.
     virtual QString TextOfMove(TBoardKey key, int from, int to) { return {}; }
+    // The same before a save.
+    virtual QString TextOfTyped(int from, int to) {
+        return IsMoving() ? TextOfMove(panelCell_.Key, from, to) : QString();
+    }
     // The mass starts that become others, as "H21/3 (12:30:00)".
     QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const;
     // Before a time becomes another one: the starts that could go along, "H21 (12:30:00)".

@@ -8,7 +8,6 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 #include "platform/system/System.h"
 
@@ -105,7 +104,6 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
     const QScopedValueRollback drawing(isDrawing_, true);
     std::vector<TVakantChange> changes;
     Guarded([&] {
-        const TChangeWatch watch;
         try {
             ChangeTables([&] {
                 const TWaitCursor wait;
@@ -126,7 +124,6 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
         } catch (const EVakantClubError& error) {
             ShowFehler(this, error.what());
         }
-        watch.Tell(this);
     });
     Guarded([this] {
         AktWK()->ReadWKCfg(); // the draw has stored how the field is numbered

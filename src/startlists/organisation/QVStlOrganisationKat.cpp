@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceKat.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/Unstimmigkeiten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -141,14 +142,22 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_Vakant);
 }
 
+QString TQVStlOrganisationKatForm::TextOfTyped(int from, int to) {
+    const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
+    return from == to || IsAmRenntag(to, isLong) ? QString() : MLText(StartNachRenntag);
+}
+
 // The mass starts and restarts of each class that gets another start now.
-QStringList TQVStlOrganisationKatForm::FollowingStarts(TBoardKey key, int from, int) {
+QStringList TQVStlOrganisationKatForm::FollowingStarts(TBoardKey key, int from, int to) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         const bool isMoved = kat.KatNr == key.KatNr || (IsMoving() && kat.StartZ1 == from);
         const std::set<int> zeiten = isMoved ? LaterStartsOf(kat) : std::set<int>();
         QStringList texts;
-        for (const int zeit : zeiten) texts += ZeitText(zeit);
+        for (const int zeit : zeiten) {
+            texts += ZeitText(zeit);
+            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start"); // unless it goes along
+        }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
     }
     return kats;

@@ -31,6 +31,7 @@ protected:
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
+    QString TextOfTyped(int from, int to) override;
     QStringList FollowingStarts(TBoardKey key, int from, int to) override;
     void RemoveTime(TBoardKey key) override;
     void DropCell(const TBoardCell& cell, int zeit) override;

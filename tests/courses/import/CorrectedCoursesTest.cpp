@@ -401,32 +401,6 @@ TEST_F(CorrectedCourses, MapsAreComparedBeforeTheDistributionGoes) {
     }
 }
 
-// Courses and distribution are deleted, and the maps are printed already.
-TEST_F(CorrectedCourses, TheNextDistributionNamesWhoHasAnotherMap) {
-    AddKat("M", {0});
-    for (int team = 0; team < 3; ++team) AddStaffel(1, {""});
-    options.DeleteBahnVerteilung = true;
-    for (const TFormat format : {V2, V3}) {
-        ImportBahnen(Datei(format, {{"Mix", "AB 31, BA 32, CC 33"}}), iaNeu);
-        ImportVerteilung(Verteilung(format, {"AB", "BA", "CC"}));
-        for (int times = 0; times < 2; ++times) {
-            ImportBahnen(Datei(format, {{"Mix", "CC 33, BA 32, AB 31"}}), iaNeu);
-            EXPECT_EQ(Karten(), "");
-        }
-        ImportVerteilung(Verteilung(format, {"BA", "AB", "CC"}));
-        EXPECT_EQ(Karten(), "Mix #2 BA: 1/1, Mix #3 AB: 2/1");
-        ImportVerteilung(Verteilung(format, {"BA", "AB", "CC"}));
-        EXPECT_EQ(Karten(), "");
-
-        // Only some have got one before the courses are deleted again.
-        for (const QByteArrayList& kombis : {QByteArrayList{"BA"}, {"BA", "CC", "CC"}}) {
-            ImportBahnen(Datei(format, {{"Mix", "CC 33, BA 32, AB 31"}}), iaNeu);
-            ImportVerteilung(Verteilung(format, kombis));
-        }
-        EXPECT_EQ(Karten(), "Mix #1 CC: 2/1");
-    }
-}
-
 // 45 became 49, the commonest correction of all.
 TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
     const auto file = [this](const QByteArray& code) {

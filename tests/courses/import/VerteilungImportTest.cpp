@@ -109,44 +109,6 @@ TEST_F(VerteilungImport, StandardLines) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
 }
 
-// The course setter's next file may have another variant in front. People also change numbers in
-// the list, and leave the controls beside them.
-TEST_F(VerteilungImport, AListFindsVariantsByTheirControls) {
-    AddBahn("Kurz", 0, 3);
-    const int kat = AddKat("H21", {1});
-    for (int team = 0; team < 4; ++team) AddStaffel(kat, {""});
-    const struct {
-        const char *Varianten, *Lines, *Kombis, *Reasons = "";
-        bool AreFormer = false;
-    } cases[]{
-        {"31 32 33", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
-        {"30 31 32", "#1=31 #2=32 #1=31 #1=31", "#2 #3 #2 #2", "", true},
-        {"30 31 42", "#1=31 #2=32 #1=31 #1=31", "#2 - #2 #2",
-         "Einfach-Modus: Kombination unbekannt", true}, // and one of its controls is another one
-        {"41 42 43", "#1=31 #2=32 #1=31 #3=33", "#1 #2 #1 #3"},
-        {"31 32 33", "#1=31 #2=32 #3=31 #1=32", "#1 #2 #3 #1"}, // the last two were changed
-        {"31 32 33", "#1 #2 #3 #1", "#1 #2 #3 #1"},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.Lines);
-        ClearKombis();
-        int tbNr = 0, startNr = 0;
-        for (const QString& code : QString(c.Varianten).split(' ')) {
-            SetTeil(1, QString("%1A").arg(++tbNr), {code.toInt()});
-        }
-        QByteArray file = "QV0020;\n";
-        for (const QString& line : QString(c.Lines).split(' ')) {
-            file += ";" + QByteArray::number(++startNr) + ";;;;;;X;1;1;;;;;;;" +
-                    line.section('=', 0, 0).toUtf8() + ";1,500;;S;" +
-                    line.section('=', 1).toUtf8() + ";Z;\n";
-        }
-        ImportVerteilung(CSV(file));
-        EXPECT_EQ(Kombis(), c.Kombis);
-        EXPECT_EQ(Reasons().join(", "), c.Reasons);
-        EXPECT_EQ(Protokoll().join('|').contains("Es gelten ihre Posten."), c.AreFormer);
-    }
-}
-
 // Who isn't named gets what his leg gets, until he has a combination of his own.
 TEST_F(VerteilungImport, ExtraRunnersHaveTheirOwn) {
     const struct {
@@ -348,52 +310,11 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
             EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2") << name.toStdString();
         }
     }
-    // The courses are deleted with the distribution, and both come again.
-    QByteArray courses;
-    for (int codeNr = 31; const char* name : {"k12", "Nord", "5"}) {
-        courses += QByteArray("<Course><Name>Kurz-") + name +
-                   "</Name><CourseFamily>Kurz</CourseFamily><CourseControl><Control>" +
-                   QByteArray::number(codeNr++) + "</Control></CourseControl></Course>";
-    }
-    options.DeleteBahnVerteilung = true;
-    ImportBahnen(RaceXML(courses + "<ClassCourseAssignment><ClassName>H21</ClassName>"
-                                   "<AllowedOnLeg>2</AllowedOnLeg><CourseFamily>Kurz"
-                                   "</CourseFamily></ClassCourseAssignment>"),
-                 iaNeu);
-    EXPECT_EQ(forks(typed), "Abt Bär Cho");
-    import({"k12", "5", "Nord"});
-    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2");
-
     import({"k12", "5", "5"});
-    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho3");
+    EXPECT_THAT(Reasons(), Contains("Auf dieser Strecke ist schon ein Chip gelesen"));
+    for (const int team : {imported, typed}) EXPECT_EQ(forks(team), "Abt1 Bär3 Cho2");
     ImportVerteilung(CSV("QV0020;\n;2;;;;;;X;2;3;;;;;;;#2")); // the second extra runner
-    EXPECT_EQ(forks(imported), "Abt1 Bär2 Cho3");
-}
-
-TEST_F(VerteilungImport, NamesLegsWhereACardHidesWhoHasWhichNumber) {
-    AddTeam();
-    const int team = AddStaffel(1, {""});
-    AddLaeufer(team, 2, "", "Abt");
-    AddLaeufer(team, 201, "", "Bär");
-    Finish(team, "Bär");
-    const auto isNamed = [&](const QByteArrayList& kombis) {
-        QByteArray members;
-        for (int order = 1; const QByteArray& kombi : kombis) {
-            members += "<TeamMemberCourseAssignment><Leg>2</Leg><LegOrder>" +
-                       QByteArray::number(order++) + "</LegOrder><CourseName>" + kombi +
-                       "</CourseName></TeamMemberCourseAssignment>";
-        }
-        ImportVerteilung(RaceXML("<TeamCourseAssignment><BibNumber>2</BibNumber>" + members +
-                                 "</TeamCourseAssignment>"));
-        return Protokoll().join('|').contains(
-            "unsicher ist, wer welche Kombination hat|1|||     2/2");
-    };
-    EXPECT_FALSE(isNamed({"Nord", "Nord"}));
-    EXPECT_TRUE(isNamed({"k12", "5"}));
-    EXPECT_FALSE(isNamed({"k12", "5"}));
-    EXPECT_FALSE(isNamed({"k12", "Nord"}));
-    WK.Set("TeilnSt", WK.Count("TeilnSt"), {{"NCKen", Wertung::Fehlstempel}});
-    EXPECT_TRUE(isNamed({"Nord", "k12"}));
+    EXPECT_EQ(forks(imported), "Abt1 Bär2 Cho2");
 }
 
 TEST_F(VerteilungImport, TheExamplesOfTheIOF) {

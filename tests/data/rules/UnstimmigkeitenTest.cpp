@@ -1,7 +1,6 @@
 #include "data/rules/Unstimmigkeiten.h"
 
 #include "data/schema/FieldNames.h"
-#include "framework/work/ChangeWatch.h"
 #include "support/data/RacePunches.h"
 
 #include <gmock/gmock.h>
@@ -128,27 +127,6 @@ TEST_F(Unstimmigkeiten, LongRacesStartWhenTheyLike) {
     EXPECT_EQ(Found().size(), 2);
     wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     EXPECT_THAT(Found(), IsEmpty());
-}
-
-TEST_F(Unstimmigkeiten, OnlyWhatIsNewIsNamed) {
-    InstallUnstimmigkeiten();
-    const auto forget = qScopeGuard([] { TChangeWatch::Begin = nullptr; });
-    wk.Set("Teiln", 3, {{"StartNr", 1}});
-    const auto news = [&](const std::function<void()>& change) {
-        const TChangeWatch watch;
-        change();
-        return watch.News();
-    };
-    EXPECT_THAT(news([] {}), IsEmpty());
-    EXPECT_THAT(news([&] { wk.Set("TeilnSt", 1, {{"Var", ""}}); }), IsEmpty()); // not there yet
-    EXPECT_THAT(news([&] {
-                    EXPECT_THAT(news([&] { wk.Set("Kat", H21, {{"BahnNr2", {}}}); }), IsEmpty());
-                }),
-                ElementsAre("H21, Strecke 2: Keine Bahn (Zuordnung Kategorie - Bahn)"));
-    EXPECT_THAT(news([&] {
-                    wk.Set("Teiln", 3, {{"StartNr", 2}});
-                }),
-                ElementsAre("2  Cham: Die Startnummer hat auch Bern H21 (Startliste erstellen)"));
 }
 
 } // namespace

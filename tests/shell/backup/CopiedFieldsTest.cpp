@@ -50,20 +50,14 @@ const struct {
      "++++++"}, // the usual ones
     {"WKCfg", ".*", "++++.."},
 
-    {"Club", "SG.|SGAnz.", "+++..+"},  // what was paid and ordered comes with the teams
-    {"Club", "AdressIdNr.", "+++..+"}, // with other numbers in the open one
+    {"Club", "SG.|SGAnz.", "+++..+"}, // what was paid and ordered comes with the teams
     {"Club", ".*", "+++.++"},
-    {"Adress", "IdNr", "+++..+"},
     {"Adress", ".*", "+++.++"},
 
     {"Kat", "BahnNr\\d+", "++..++"},
-    {"Kat", "StartNr1|StartZ1|Vakant|NotStartZ1\\d+|Restart.\\d+", "+++.++"},
-    {"Kat", "ErgDr.*", "+++..+"},
-    {"Kat", "KatTyp1", "++++.+"},
+    {"Kat", "StartNr1|StartZ1|Vakant|NotStartZ1\\d+|Restart.\\d+|ErgDr.*", "+++.++"},
     {"Kat", ".*", "++++++"},
-    {"KatTyp", "IdNr", "++++.+"},
     {"KatTyp", ".*", "++++++"},
-    {"SpKat", "IdNr", "++++.+"},
     {"SpKat", ".*", "++++++"},
 
     {"Bahnen", ".*", "++..++"},

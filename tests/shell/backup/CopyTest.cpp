@@ -174,17 +174,14 @@ TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Var").isNull());
 }
 
-// Who is there is known by his name, whatever his number, and keeps what he has.
-TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
-    Wk.Add("Club", {{"Ort", "Chur"}, {"Region", "GR"}, {"AdressIdNr1", 1}});
+// Under them, teams would be of other clubs and classes.
+TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
     Wk.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 3}, {"StartZ1", 6000}, {"BahnNr1", 1}});
-    Wk.Add("SpKat", {{"KatNr", 2}, {"CodeNr", 33}});
+    Wk.Set("Club", 1, {{"SG1", 60}});
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Club}); // without classes
-    Wk.Set("Club", 1, {{"Ort", "Bern"}, {"SG1", 60}});
-    Wk.Set("Club", 2, {{"Ort", "ZÜRICH"}, {"SG1", 30}, {"Region", "ZH"}});
-    Wk.Add("Kat", {{"KatKurz", "h21"}, {"AnzL", 4}, {"StartZ1", 300}});
+    Wk.Set("Club", 1, {{"Ort", "Chur"}});
     Wk.Add("Kat", {{"KatKurz", "D18"}});
-    const int team = Wk.AddTeam("h21", "1", {"Meier", "", "", ""});
+    const int team = Wk.AddTeam("D18", "1", {"Meier"});
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
                   Click(form->fld_CreateNewEvent);
@@ -195,27 +192,19 @@ TEST_F(Copy, ClubsAndClassesAloneAreAdded) {
                   form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
                   Click(form->cb_Club);
                   Click(form->cb_Kat);
-                  EXPECT_THAT(form->lbl_RestoreWarnung->text(), Has("bleibt"));
-                  Click(form->btn_OK); // nothing is lost, so nothing is asked
+                  Click(form->btn_OK);
+                  EXPECT_THAT(ShownBoxes().last(), Has("schon Staffeln"));
+                  EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
+                  for (const char* table : {"Teiln", "TeilnSt"}) Wk.Table(table).EmptyTable();
+                  Click(form->btn_OK);
+                  EXPECT_THAT(ShownBoxes(), Contains(Has("1 Verein, 1 Kategorie")));
               },
-              {"OK", "OK"});
-    EXPECT_EQ(Wk.Count("Club"), 3);
-    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 60);
-    EXPECT_EQ(Wk.Value("Club", 2, "SG1"), 30);
-    EXPECT_EQ(Wk.Value("Club", 2, "Region"), "ZH");
-    const int chur = Wk.Find("Club", "Ort", "Chur");
-    EXPECT_EQ(chur, 3);
-    EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", chur, "AdressIdNr1").toInt(), "Ort"), "Zürich");
-
-    EXPECT_EQ(Wk.Count("Kat"), 3);
-    EXPECT_EQ(Wk.Value("Kat", 1, "AnzL"), 4);
-    EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), 300);
-    EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
-    const int d21 = Wk.Find("Kat", "KatKurz", "D21");
-    EXPECT_EQ(d21, 3); // D18 has its number
-    EXPECT_EQ(Wk.Value("Kat", d21, "StartZ1"), 6000);
-    EXPECT_TRUE(Wk.Value("Kat", d21, "BahnNr1").isNull());
-    EXPECT_EQ(Wk.Value("SpKat", 1, "KatNr"), d21);
+              {"OK", "OK", "Ja", "OK"});
+    EXPECT_EQ(Wk.Value("Club", 1, "Ort"), "Zürich");
+    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 0); // last year's payment
+    EXPECT_EQ(Wk.Value("Kat", 1, "KatKurz"), "H21");
+    EXPECT_EQ(Wk.Value("Kat", 2, "StartZ1"), 6000);
+    EXPECT_TRUE(Wk.Value("Kat", 2, "BahnNr1").isNull());
 }
 
 TEST_F(Copy, TeamsAloneLeaveTheClassesTheirCourses) {

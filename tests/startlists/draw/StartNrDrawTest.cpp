@@ -1,4 +1,3 @@
-#include "framework/basics/Wertung.h"
 #include "startlists/rules/DrawStatus.h"
 
 #include "support/startlists/Boards.h"
@@ -427,17 +426,6 @@ TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
         wk.Table(TeilnSt::Table).EmptyTable();
         startNr += 10;
     }
-}
-
-// Whoever was out with the map has run its controls. Who has only tried his card has no result.
-TEST_F(Karten, StayWithTheTeamsOnceARunIsRead) {
-    const int kat = AddForked("H", "11=A 12=B", 11);
-    wk.Add(Chip::Table, {{Chip::IdNr, 1}, {Chip::TbNr, 1}, {Chip::ChipNr, 4711}});
-    EXPECT_TRUE(Make().Umnummerieren({{1, 11, 12}, {2, 12, 11}}));
-    EXPECT_EQ(KartenOf(kat), "11=A 12=B");
-    wk.Set(Teiln::Table, 1, {{Teiln::NCKen(1), Wertung::Fehlstempel}});
-    EXPECT_TRUE(Make().Umnummerieren({{1, 12, 11}, {2, 11, 12}}));
-    EXPECT_EQ(KartenOf(kat), "11=B 12=A");
 }
 
 // --- Status and rows ---

@@ -76,6 +76,7 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     EXPECT_EQ(massStart(), Zeit::Stunde);
     AnswerNextBox("Esc");
     Type(window->fld_StartZ1, "11:15:00", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().contains("H21 (11:00:00 vor dem Start)"));
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 10 * Zeit::Minute);
     EXPECT_EQ(massStart(), Zeit::Stunde);
     AnswerNextBox("Ja");
@@ -103,6 +104,16 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     Type(window->fld_StartZ1, "10:05:00", "Enter");
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 5 * Zeit::Minute);
     EXPECT_EQ(massStart(), 50 * Zeit::Minute);
+}
+
+// It would be that of the next day, and nobody would have a result.
+TEST_F(Organisation, AStartBeforeTheZeroTimeIsAskedAbout) {
+    Open();
+    ClickCell(window->tvKat, 1);
+    AnswerNextBox("Enter"); // is No
+    Type(window->fld_StartZ1, "9:45:00", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Die Startzeit ist mehr als 12 Stunden"));
+    EXPECT_TRUE(Columns().filter("D14").isEmpty());
 }
 
 TEST_F(Organisation, TypedTimeStaysOnTheSecondDay) {

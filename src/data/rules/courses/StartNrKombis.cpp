@@ -1,6 +1,5 @@
 #include "data/rules/courses/StartNrKombis.h"
 
-#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
@@ -34,23 +33,7 @@ std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
     return staffeln;
 }
 
-TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), before_(Read()) {
-    QSet<int> read;
-    for (TRecordReader card(staffeln_.Chip, QStringList{Chip::IdNr}); card.Next();) {
-        read += card.Value(0).toInt();
-    }
-    if (read.isEmpty()) return;
-    for (const TStaffel& staffel : before_) {
-        if (readKats_.contains(staffel.KatNr)) continue;
-        for (const TLaeuferKombi& runner : staffel.Laeufer) {
-            // Who has only tried his card has no result.
-            if (read.contains(runner.IdNr) && staffeln_.Teiln.Locate(Teiln::IdNr, staffel.IdNr) &&
-                HasResult(staffeln_.Teiln, runner.Leg())) {
-                readKats_.insert(staffel.KatNr);
-            }
-        }
-    }
-}
+TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), before_(Read()) {}
 
 // --- Who gets what ---
 
@@ -101,7 +84,7 @@ void TStartNrKombis::Follow() {
     for (const auto& [katNr, staffeln] : ByKat(now)) {
         const TStaffeln& former = before[katNr];
         // The first one has a number if any of them has.
-        if (former.empty() || former.front()->StartNr == 0 || readKats_.contains(katNr)) continue;
+        if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = SourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
             const TStaffel* const source = sources[staffel->IdNr];

@@ -1,20 +1,18 @@
 // Maps are printed for start numbers, and distributions are imported by them: so the combinations
-// of runners belong to the numbers of a class, and not to its teams. Whatever gives teams other
-// numbers keeps to it:
+// of runners belong to the numbers of a class, and not to its teams. Whatever gives several teams
+// other numbers keeps to it:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers
 //     kombis.Follow();
 //
 // A number that its class keeps has the combinations that it had; those of numbers given up go to
-// the class's new ones, in order. They stay with the teams of a class that had no numbers yet, or
-// of which runs have been read.
+// the class's new ones, in order: so a single team takes them along to a free number. They stay
+// with the teams of a class that had no numbers yet.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
 #include "data/rules/courses/StaffelKombis.h"
-
-#include <set>
 
 class TStartNrKombis {
 public:
@@ -41,5 +39,4 @@ private:
 
     TStaffelTables& staffeln_;
     std::vector<TStaffel> before_;
-    std::set<int> readKats_; // with runs
 };
