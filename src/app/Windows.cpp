@@ -62,6 +62,7 @@
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
+#include "entries/rules/FormerPayments.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
@@ -290,6 +291,7 @@ void RegisterWindows() {
     InstallChipSettings();
     InstallCardRecheck();
     InstallFormerCodes();
+    InstallFormerPayments();
     TKatStartChange::OnStarts = TFinishLog::Follow;
     MoveCards = [](const auto& cards, const auto& command) {
         TPunchIntake(*AktWK()).MoveCards(cards, command);

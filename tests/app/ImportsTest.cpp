@@ -4,7 +4,6 @@
 // come in between. A new one is covered by its menu entry; one with a format of its own needs a
 // line in ImportSamples.cpp, a new service its link in EveryImport.
 #include "ImportSamples.h"
-#include "entries/rules/Zahlungen.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/web/WebPortal.h"
 #include "imports/OLImportBaseDlg.h"
@@ -330,7 +329,6 @@ private:
 
 TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
     Start();
-    NoteMarks(*AktWK()); // as imports do
     int files = 0;
     for (const TImportSample& sample : ImportSamples()) {
         SCOPED_TRACE(sample.Kind);
@@ -365,7 +363,6 @@ TEST_P(EveryImport, TakesBackItsOwnList) {
     Start();
     const TOwnList* const own = IsDownload() ? nullptr : OwnList();
     if (!own) return;
-    NoteMarks(*AktWK());
     const TRecords before = Everything();
     for (const bool isFormer : {false, true}) {
         SCOPED_TRACE(isFormer);

@@ -23,11 +23,6 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
     const Competition wk = Competition::With();
     EXPECT_THAT(BoxesOfOpening("/none/Pokal", 1),
                 ElementsAre("Wettkampf wurde nicht gefunden: /none/Pokal"));
-    CreateZahlungDB(wk.Verz(), "Zahlung"); // most have none
-    QFile::remove(wk.Verz() + "/Zahlung.dat");
-    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),
-                testing::HasSubstr("Die Tabelle Zahlung fehlt."));
-    QFile::remove(wk.Verz() + "/Zahlung.idx");
     wk.Table("SpKat").DeleteTable();
     EXPECT_THAT(
         BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),

@@ -335,22 +335,6 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
 
-TEST(Upgrade, KeepsPaymentsAndTakesThoseOfThePortalAsBooked) {
-    const Competition wk = Competition::With();
-    SetVersion(wk, "V120AD");
-    EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AD"), "V120AE"); // most have none
-    EXPECT_FALSE(wk.Table("Zahlung").Exists());
-    CreateZahlungDB(wk.Verz(), "Zahlung");
-    MakeOld(wk.Verz(), "Zahlung", "Gebucht",
-            {{{"StIdNr", 1}, {"Bezahlt", true}, {"Gezahlt", 36}, {"Portal", 10}},
-             {{"StIdNr", 2}, {"Bezahlt", false}, {"Gezahlt", 0}, {"Portal", 36}}});
-    SetVersion(wk, "V120AD");
-    AnswerNextBox("Enter");
-    EXPECT_TRUE(Opens(wk));
-    EXPECT_EQ(Records(wk.Table("Zahlung"), "StIdNr;Bezahlt;Gezahlt;Portal;Gebucht"),
-              "1 True 36 10 10, 2 False 0 36 0");
-}
-
 // It reads tables of older versions by what the upgrade changes in them.
 TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const Competition wk = Competition::With();

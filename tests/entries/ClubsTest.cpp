@@ -32,27 +32,6 @@ TEST_F(Clubs, GetTheNextNumber) {
                       "1000000 Additional Chip ");
 }
 
-TEST_F(Clubs, ASecondPaymentComesOnTopOfTheFirst) {
-    wk.Set("Teiln", 1, {{"IstStartgeld", 102.0}});
-    OpenClubs();
-    const struct {
-        double Before;
-        const char *Typed, *Answer;
-        double Paid;
-    } cases[] = {{44, "58", "Enter", 102},  {44, "58", "Nein", 58},    {44, "40", "Enter", 40},
-                 {44, "40", "Ja", 84},      {44, "102", nullptr, 102}, {44, "0", nullptr, 0},
-                 {105, "40", "Ja", 145}, // for a team that isn't entered yet
-                 {120, "102", nullptr, 102}};
-    for (const auto& [before, typed, answer, paid] : cases) {
-        wk.Set("Club", Altdorf, {{"SG1", before}});
-        window->ClClubDB.Refresh();
-        View().FocusRecord(View().FindRecord("ClubNr", Altdorf));
-        if (answer) AnswerNextBox(answer);
-        Type("SG1", typed, "Enter");
-        EXPECT_EQ(wk.Value("Club", Altdorf, "SG1"), paid) << before << ' ' << typed;
-    }
-}
-
 TEST_F(Clubs, FaultyOnesArentSaved) {
     const QString before = Club();
     struct TCase {

@@ -5,8 +5,6 @@
 #include "data/backup/Sicherung.h"
 #include "data/competition/LogUsers.h"
 #include "data/competition/WKFolders.h"
-#include "data/schema/FieldNames.h"
-#include "data/schema/TableUpgrade.h"
 #include "engine/files/PathNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
@@ -54,7 +52,7 @@ QStringList FilesToPack(const QString& verz) {
 }
 
 QStringList TeamFiles(const QString& verz) {
-    QStringList files = TableFiles(verz, Zahlung::Table);
+    QStringList files;
     for (const char* name : {LastLinesFile, FormerRunnersFile}) {
         const QString file = FindPath(WithSlash(verz) + name);
         if (QFileInfo::exists(file)) files += file;
@@ -72,8 +70,7 @@ static bool IsTablePart(const QFileInfo& file) {
 }
 
 QStringList ConflictCopies(const QString& verz) {
-    const TReparaturArt art = WettkampfReparatur();
-    const QString names = QStringList(art.Tables + art.Others.keys()).join('|');
+    const QString names = WettkampfReparatur().Tables.join('|');
     const QRegularExpression copy("^(" + names + ")[^[:alnum:]].*\\.dat$",
                                   QRegularExpression::CaseInsensitiveOption);
     QStringList files;

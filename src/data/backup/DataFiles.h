@@ -11,8 +11,8 @@ QStringList DataFiles(const QString& verz);
 // would hold all former ones.
 QStringList FilesToPack(const QString& verz);
 
-// Those that say something of the teams alone, and aren't in every competition: what was paid for
-// them, what imports have read, and who was typed over. Beside other teams they would be wrong.
+// Those that say something of the teams alone, and aren't in every competition: what imports have
+// read, and who was typed over. Beside other teams they would be wrong.
 QStringList TeamFiles(const QString& verz);
 
 // What a killed program has left of sorting, and of tables that it was building. Where a table is

@@ -111,11 +111,6 @@ TReparatur::TReparatur(const QString& verz, const TReparaturArt& art)
         throw EFileError("Ordner kann nicht erstellt werden", readVerz_.path());
     }
     art_.CreateNew(tempVerz_);
-    for (const auto& [name, create] : art.Others.asKeyValueRange()) {
-        if (TableFiles(verz, name).isEmpty()) continue;
-        create(tempVerz_, name);
-        art_.Tables += name;
-    }
 }
 
 TReparatur::~TReparatur() {

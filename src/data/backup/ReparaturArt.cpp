@@ -36,7 +36,6 @@ TReparaturArt WettkampfReparatur() {
                        Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table,
                        SpKat::Table, SpPunch::Table, FinishLog::Table},
             .CreateNew = CreateNeuenWK,
-            .Others = {{Zahlung::Table, CreateZahlungDB}},
             .InitRecs =
                 {
                     {Teiln::Table, InitTeilnRec},
@@ -63,7 +62,7 @@ TReparaturArt WettkampfReparatur() {
                 {"V120AA", {}},
                 {"V120AB", {Teiln::Table}},
                 {"V120AC", {TeilnSt::Table}},
-                {"V120AD", {Zahlung::Table}},
+                {"V120AD", {}},
                 {"V120AE", {TeilnSt::Table}},
             }};
 }

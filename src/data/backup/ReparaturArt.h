@@ -4,12 +4,10 @@
 #include "tables/dataset/Dataset.h"
 
 struct TReparaturArt {
-    const char* WKApp;                      // see CheckWKApp
-    QString DBVersion;                      // of this program
-    QStringList Tables;                     // the settings table first
-    void (*CreateNew)(const QString& verz); // all tables, empty
-    // Those that not every folder has.
-    QHash<QString, void (*)(const QString& verz, const QString& tableName)> Others = {};
+    const char* WKApp;                                  // see CheckWKApp
+    QString DBVersion;                                  // of this program
+    QStringList Tables;                                 // the settings table first
+    void (*CreateNew)(const QString& verz);             // all tables, empty
     QHash<QString, void (*)(TDataSet& table)> InitRecs; // by table: the defaults of a new record
 
     // The data versions before this one, the oldest first, each with the tables to which the

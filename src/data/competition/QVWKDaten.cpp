@@ -5,7 +5,6 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "data/schema/QVUpgrade.h"
-#include "data/schema/TableUpgrade.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -45,8 +44,6 @@ void TQVWKDaten::InitWKDBList() {
                 Kat::Table,       KatTyp::Table,  Chip::Table,     SIStation::Table,
                 SIPunch::Table,   Bahnen::Table,  BahnTeil::Table, PosBes::Table,
                 PosReserv::Table, SpKat::Table,   SpPunch::Table,  FinishLog::Table};
-    // Once there are any. An index alone is what is left of it.
-    if (!TableFiles(aktWKVerz, Zahlung::Table).isEmpty()) WKDBList += Zahlung::Table;
 }
 
 // --- Settings ---
@@ -232,6 +229,11 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 }
 
 // --- Older data ---
+
+void TQVWKDaten::CheckDBVersion() {
+    TOLWKDaten::CheckDBVersion();
+    if (BookFormerPayments) BookFormerPayments(*this);
+}
 
 bool TQVWKDaten::ConfirmDBUpdate() {
     if (!DBVersion.startsWith("V110") || DBVersion == "V110BL") {

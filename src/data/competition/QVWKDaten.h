@@ -87,6 +87,7 @@ public:
 protected:
     QString GetWKApp() const override { return "QV"; }
     void InitWKDBList() override;
+    void CheckDBVersion() override;
     bool ConfirmDBUpdate() override;
     void UpdateDB() override;
 

@@ -32,7 +32,6 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       Chip(TKarteiTable(wkVerz, Chip::Table)),
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
-    if (TKarteiTable zahlung(wkVerz, Zahlung::Table); zahlung.Exists()) Zahlung.emplace(zahlung);
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteAnhang(); };
     // Korrnamen says nothing of what goes wrong.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
@@ -103,7 +102,6 @@ void TStaffelTables::DeleteLaeufer() {
     const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
     RunKorrnamen(Teiln, true);
     ForEach(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
-    if (Zahlung && Zahlung->Locate(Zahlung::StIdNr, team)) Zahlung->Delete();
     if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
         ReleaseTimes(FilterText(FinishLog::StartNr, startNr));
     }
@@ -256,9 +254,8 @@ static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
 void DeleteAlleStaffeln(const TQVWKDaten& wk) {
     std::map<QString, TOwnTable> tables;
     std::vector<TOwnTable*> changed;
-    QStringList names = QStringList{Teiln::Table, TeilnSt::Table, Adress::Table} + ZielTables;
-    if (wk.CreateWKTable(Zahlung::Table).Exists()) names += Zahlung::Table;
-    for (const QString& name : names) {
+    for (const QString& name :
+         QStringList{Teiln::Table, TeilnSt::Table, Adress::Table} + ZielTables) {
         changed.push_back(&tables.try_emplace(name, wk.CreateWKTable(name)).first->second);
     }
     TTableTransaction transaction(changed);

@@ -6,8 +6,8 @@
 //     transaction.Commit();
 //
 // What hangs on a runner goes with him, however he is deleted here: his address, his read cards and
-// his radio punches; and with a team what was paid for it. Nobody could find them any more. His
-// times in the finish log were really taken: they stay, with the card's number, and are nobody's.
+// his radio punches. Nobody could find them any more. His times in the finish log were really
+// taken: they stay, with the card's number, and are nobody's.
 //
 // Without Commit nothing has changed. What fails is raised. Datasets that show these records see
 // the changes after a refresh. See TableChanges.h for what holds during a transaction.
@@ -28,14 +28,12 @@ public:
     TOwnTable Teiln;
     TOwnTable TeilnSt;
     TOwnTable Adress;
-    TOwnTable Chip;                   // read cards
-    TOwnTable SpPunch;                // radio punches
-    TOwnTable FinishLog;              // taken times
-    std::optional<TOwnTable> Zahlung; // payments, once there are any
+    TOwnTable Chip;      // read cards
+    TOwnTable SpPunch;   // radio punches
+    TOwnTable FinishLog; // taken times
 
     TTableTransaction Begin(std::vector<TOwnTable*> others = {}) {
         others.insert(others.end(), {&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
-        if (Zahlung) others.push_back(&*Zahlung);
         return TTableTransaction(others);
     }
 

@@ -74,8 +74,7 @@ using TLaeuferWahl = std::function<bool(int team, int lNr)>;
 
 struct TTeam {
     bool IsReserve;
-    bool IsVakant;
-    bool HatBezahlt;          // all or a part
+    bool HatBezahlt;
     std::set<int> Ergebnisse; // legs that have one
 };
 
@@ -83,25 +82,10 @@ bool IsErgebnis(const QVariant& ziel, const QVariant& ncKen) {
     return (!ziel.isNull() && ziel.toInt() < Zeit::Keine) || ncKen.toInt() != 0;
 }
 
-// A sum belongs to the mark with which it was stored. Who has left has taken his along.
-void ReadZahlungen(const TUrWKDaten& wk, std::map<int, TTeam>& teams) {
-    TKarteiTable zahlungDB = wk.CreateWKTable(Zahlung::Table);
-    if (!zahlungDB.Exists()) return;
-    zahlungDB.Open();
-    TRecordReader record(zahlungDB,
-                         QStringList{Zahlung::StIdNr, Zahlung::Bezahlt, Zahlung::Gezahlt});
-    while (record.Next()) {
-        const auto team = teams.find(record.Value(0).toInt());
-        if (team == teams.end() || team->second.IsVakant) continue;
-        bool& hatBezahlt = team->second.HatBezahlt;
-        if (record.Value(1).toBool() == hatBezahlt) hatBezahlt = record.Value(2).toDouble() != 0;
-    }
-}
-
 std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
     TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
     teilnDB.Open();
-    QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::Bezahlt, Teiln::ClubNr};
+    QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::Bezahlt};
     const int firstLeg = static_cast<int>(fields.size());
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
     std::map<int, TTeam> teams;
@@ -109,7 +93,6 @@ std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
         TTeam& team = teams[record.Value(0).toInt()];
         team.IsReserve = record.Value(1) == ReserveKatNr;
         team.HatBezahlt = record.Value(2).toBool();
-        team.IsVakant = record.Value(3) == VakantClubNr;
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const int field = firstLeg + 2 * (lNr - 1);
             if (IsErgebnis(record.Value(field), record.Value(field + 1))) {
@@ -117,7 +100,6 @@ std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
             }
         }
     }
-    ReadZahlungen(wk, teams);
     return teams;
 }
 

@@ -240,15 +240,6 @@ constexpr auto CodeNr = "CodeNr";
 constexpr auto ReserveCodeNr = "ReserveCodeNr";
 } // namespace PosReserv
 
-namespace Zahlung { // what was paid for teams; there is none before the first payment
-constexpr auto Table = "Zahlung";
-constexpr auto StIdNr = "StIdNr";
-constexpr auto Bezahlt = "Bezahlt"; // the team's mark with which it was stored
-constexpr auto Gezahlt = "Gezahlt";
-constexpr auto Portal = "Portal";   // as the last list had it
-constexpr auto Gebucht = "Gebucht"; // what lists have added to it
-} // namespace Zahlung
-
 namespace VoidLeg { // legs between two controls whose time does not count
 constexpr auto IdNr = "IdNr";
 constexpr auto CodeNr1 = "CodeNr1";

@@ -168,17 +168,6 @@ static const TTableLayout TeilnStLayout{
     },
 };
 
-static const TTableLayout ZahlungLayout{
-    {
-        {Zahlung::StIdNr, ftInteger},
-        {Zahlung::Bezahlt, ftBoolean},
-        {Zahlung::Gezahlt, ftCurrency},
-        {Zahlung::Portal, ftCurrency},
-        {Zahlung::Gebucht, ftCurrency},
-    },
-    {{"", Zahlung::StIdNr, Primary}},
-};
-
 // --- Classes ---
 
 static TTableLayout MakeKatLayout() {
@@ -286,10 +275,6 @@ void CreateTeilnDB(const QString& wkVerz, const QString& tableName) {
 
 void CreateTeilnStDB(const QString& wkVerz, const QString& tableName) {
     CreateLayoutTable(wkVerz, tableName, TeilnStLayout);
-}
-
-void CreateZahlungDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, ZahlungLayout);
 }
 
 void CreateKatDB(const QString& wkVerz, const QString& tableName) {

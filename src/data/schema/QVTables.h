@@ -9,7 +9,6 @@ void CreateWKCfgDB(const QString& wkVerz, const QString& tableName); // with its
 QVariant GetWKCfgDefault(const QString& fieldName);                  // that a new competition has
 void CreateTeilnDB(const QString& wkVerz, const QString& tableName);
 void CreateTeilnStDB(const QString& wkVerz, const QString& tableName);
-void CreateZahlungDB(const QString& wkVerz, const QString& tableName);
 void CreateKatDB(const QString& wkVerz, const QString& tableName);
 void CreateBahnenDB(const QString& wkVerz, const QString& tableName);
 void CreateBahnTeilDB(const QString& wkVerz, const QString& tableName);

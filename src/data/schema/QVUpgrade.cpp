@@ -75,21 +75,8 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-// How much of the portal's money was booked nobody had written down.
-static void SetGebucht(TKarteiTable& zahlungDB) {
-    ForEachRecord(zahlungDB, [&] {
-        const double portal = zahlungDB.FieldByName(Zahlung::Portal).AsFloat();
-        const double gezahlt = zahlungDB.FieldByName(Zahlung::Gezahlt).AsFloat();
-        zahlungDB.FieldByName(Zahlung::Gebucht).SetValue(std::min(portal, gezahlt));
-    });
-}
-
-static void UpdateDBV120AD(TTableUpgrade& step) {
-    step.Rebuild(
-        "Zahlung", CreateZahlungDB, [](TDataSet&) {}, SetGebucht);
-}
-
 std::function<std::map<int, QString>(const QString& wkVerz)> GuessGesagt;
+std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
 
 static void UpdateDBV120AE(TTableUpgrade& step) {
     std::map<int, QString> gesagt;
@@ -121,7 +108,7 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AA", "V120AB", nullptr},
         {"V120AB", "V120AC", UpdateDBV120AB},
         {"V120AC", "V120AD", UpdateDBV120AC},
-        {"V120AD", "V120AE", UpdateDBV120AD, LeaveStgAddOpen},
+        {"V120AD", "V120AE", nullptr, LeaveStgAddOpen},
         {"V120AE", "V120AF", UpdateDBV120AE},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");

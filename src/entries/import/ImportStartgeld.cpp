@@ -29,7 +29,7 @@ bool TQVRptMldImportForm::IsFeeNews(const TImportLine& news, const TImportLine& 
            (!former.Text(TeamFeld::Startgeld).isEmpty() || !IsStartgeldOfKat(katNr, AmountOf(fee)));
 }
 
-bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
+void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField &kat = TeilnDB.FieldByName(Teiln::KatNr),
                  &club = TeilnDB.FieldByName(Teiln::ClubNr);
@@ -77,5 +77,16 @@ bool TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
             StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
         }
     }
-    return isLeft;
+}
+
+// Our own lists have the mark, others the amount.
+void TQVRptMldImportForm::SetBezahlt(const TImportLine& line) {
+    const double fee = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
+    const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
+    if (paid <= 0) return;
+    if (ToCents(paid) >= ToCents(fee)) {
+        TeilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
+    } else {
+        TeilzahlungList += TeamText() + ": " + MLText("%1 von %2").arg(FeeText(paid), FeeText(fee));
+    }
 }

@@ -170,14 +170,12 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
     if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
         stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
     }
-    bool isLeft = false;
     if (isNew) {
         stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
-        isLeft = SetStartgeld(line, false);
+        SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
-    SayPaid(line, isLeft);
 }
 
 void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,

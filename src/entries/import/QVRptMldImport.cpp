@@ -55,7 +55,6 @@ void TQVRptMldImportForm::LinkTables() {
 }
 
 void TQVRptMldImportForm::OpenTables() {
-    MakeZahlungDB(*AktWK());
     if (MldMitArchiv) archivTables_.Open();
     TOLRptImportBaseForm::OpenTables();
 }
@@ -127,7 +126,8 @@ void TQVRptMldImportForm::InitImport() {
     unchanged_ = 0;
     formerKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = KatWechselList = AndereBahnList = {};
+    StartgeldBleibtList = StartgeldNeuList = TeilzahlungList = {};
+    KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -189,7 +189,6 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    Bezahlt.Begin(*AktWK());
     deletedTeams_.clear();
     movedLines_.reset();
     former_ = ReadWettkampfStand(*AktWK());
@@ -347,9 +346,9 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            const bool isLeft = SetStartgeld(line, former && IsFeeNews(news, *former));
+            SetStartgeld(line, former && IsFeeNews(news, *former));
+            SetBezahlt(line);
             PostTeam(TeilnDB);
-            SayPaid(line, isLeft);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -513,25 +512,14 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
 }
 
-void TQVRptMldImportForm::SayPaid(const TImportLine& line, bool isLeft) {
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    const int former = deletedTeams_.empty() ? team : std::max(deletedTeams_.at(ImportAnz - 1), 0);
-    if (movedLines_ && former > 0) movedLines_->Renumber(former, team);
-    if (TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr) return;
-    const QString paid = line.Text(TeamFeld::Bezahlt);
-    Bezahlt.AddTeam(team, former, paid.isEmpty() && !line.IsOwn());
-    if (paid.isEmpty()) return;
-    if (!line.IsOwn()) return Bezahlt.SayAmount(team, AmountOf(paid));
-    const std::optional<double> fee = line.Amount(TeamFeld::Startgeld);
-    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.SayMark(team, fee, isLeft);
-}
-
 // --- Its runners ---
 
 // One who is refused costs nobody else his place.
 void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                        const std::optional<TImportLine>& former, bool isNew) {
     const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    const int deleted = movedLines_ ? deletedTeams_.at(ImportAnz - 1) : 0;
+    if (deleted > 0) movedLines_->Renumber(deleted, team);
     const std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
     std::vector<TPlacedRunner> placed;
     TLastEntries::TPlaces refused; // in the line
@@ -633,11 +621,7 @@ void TQVRptMldImportForm::AfterImport() {
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     ListKatWechsel();
-    RunSteps(1, [this](int) {
-        Adressen.Follow(TeilnStDB, *Staffeln, *this);
-        Bezahlt.Book(*AktWK(), TeilnDB, *this);
-    });
-    Bezahlt.TellClubsLeft(*AktWK(), *this);
+    RunSteps(1, [this](int) { Adressen.Follow(TeilnStDB, *Staffeln, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
@@ -679,5 +663,9 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
     if (!StartgeldBleibtList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld bleibt, die Datei hat ein anderes", StartgeldBleibtList,
                       AllItems);
+    }
+    if (!TeilzahlungList.isEmpty()) {
+        WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",
+                      TeilzahlungList, AllItems);
     }
 }

@@ -10,12 +10,12 @@
 #include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/courses/StartNrKombis.h"
 #include "data/schema/FieldNames.h"
-#include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/clubs/ClubLineImport.h"
 #include "entries/import/runners/RunnerWriter.h"
+#include "entries/rules/Startgeld.h"
 #include "entries/rules/TeamFolgen.h"
 #include "imports/OLRptImportBase.h"
 
@@ -75,10 +75,12 @@ protected:
     // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
     // its own, which may have been corrected by hand, unless the file has put it into another
     // class, or somebody has corrected it there: it is new in a list from elsewhere, or in one of
-    // ours another one than the class asks for. True when the line's fee is that of another class.
-    bool SetStartgeld(const TImportLine& line, bool isNews);
+    // ours another one than the class asks for.
+    void SetStartgeld(const TImportLine& line, bool isNews);
     bool IsFeeNews(const TImportLine& news, const TImportLine& former);
-    void SayPaid(const TImportLine& line, bool isLeft); // once the team is stored
+    // Marks the team when the list has its whole fee as paid. No list takes a mark away: the desk
+    // may have taken the money.
+    void SetBezahlt(const TImportLine& line);
     void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                       bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew);
@@ -99,11 +101,11 @@ protected:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     TAdressWechsel Adressen;
-    TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
+    QStringList TeilzahlungList;     // teams of which the list has only a part as paid
     QStringList KatWechselList;      // teams with results that got another class
     QStringList AndereBahnList;      // teams that run another course in theirs
 
@@ -146,7 +148,6 @@ private:
     TTeamRecords formerRecords_;            // of its team
     std::map<QStringList, int> formerKats_; // by what the list calls them; 0: none here
     int unchanged_ = 0;                     // teams that were found and are as they were
-    TKarteiTable& ZahlungDB = Tables.Add(Zahlung::Table, tuShared);
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

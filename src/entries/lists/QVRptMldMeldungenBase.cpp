@@ -27,13 +27,6 @@ QString ZahlText(TCents betrag) {
     return ZahlFeldToRptStr(FromCents(betrag), true, false);
 }
 
-// "X" means all that the team owes. Where the mark doesn't say it, the sum does.
-static QString BezahltText(const TMldStaffel& staffel) {
-    const TRechnung rechnung = StaffelRechnung(staffel, *AktWK());
-    const bool isMarkEnough = rechnung.Bezahlt == (staffel.Bezahlt ? rechnung.Summe() : 0);
-    return isMarkEnough ? BoolFeldToX(staffel.Bezahlt) : ZahlText(rechnung.Bezahlt);
-}
-
 // --- The window ---
 
 TQVRptMldMeldungenBaseForm::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name,
@@ -129,9 +122,7 @@ void TQVRptMldMeldungenBaseForm::CloseTables() {
 }
 
 const TMeldungen& TQVRptMldMeldungenBaseForm::Meldungen() {
-    if (!meldungen_) {
-        meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB, AktWK()->aktWKVerz);
-    }
+    if (!meldungen_) meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB);
     return *meldungen_;
 }
 
@@ -235,7 +226,7 @@ void TQVRptMldMeldungenBaseForm::WriteTeamLine(TReportFelder& zeile, const TMldS
         {Feld::Staffel, NameWithAK(staffel)},
         {Feld::Startgeld, BetragText(staffel.IstStartgeld)},
         {Feld::StartgeldXtra, xtra == 0 ? QString() : BetragText(xtra)},
-        {Feld::Bezahlt, BezahltText(staffel)},
+        {Feld::Bezahlt, BoolFeldToX(staffel.Bezahlt)},
         {Feld::StBlock, IntFeldToRptStrNull(staffel.StBlock)},
     };
     WriteStaffelFelder(zeile, staffel);
@@ -274,7 +265,7 @@ void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
         }
     }
     label.WriteFeld(BetragText(StaffelRechnung(*staffel, *AktWK()).Startgeld), Feld::Startgeld);
-    label.WriteFeld(BezahltText(*staffel), Feld::Bezahlt);
+    label.WriteFeld(BoolFeldToX(staffel->Bezahlt), Feld::Bezahlt);
     label.WriteFeld(IntFeldToRptStrNull(staffel->StBlock), Feld::StBlock);
     if (!staffel->AKKen) return;
     label.DeleteFields(Feld::Staffel);

@@ -31,7 +31,7 @@ TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owne
 }
 
 void TQVRptMldMeldungenTeilnehmerForm::AppendAuswahlRows() {
-    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr, {});
+    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, nullptr);
     for (const auto& [idNr, staffel] : meldungen.Staffeln()) {
         if (staffel.IsReserve) continue;
         AppendAuswahlRow({}, {{Teiln::IdNr, idNr},

@@ -13,7 +13,7 @@ void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
 class TTeilnehmerzahlen {
 public:
     TTeilnehmerzahlen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet& teilnStDB)
-        : Meldungen(katDB, clubDB, teilnDB, &teilnStDB, {}) {}
+        : Meldungen(katDB, clubDB, teilnDB, &teilnStDB) {}
 
     const TMeldungen Meldungen;
 

@@ -1,13 +1,14 @@
 #include "entries/rules/Meldungen.h"
 
+#include "data/competition/WKDatenAllg.h"
 #include "data/race/ListClub.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
-#include "tables/engine/KarteiTable.h"
 
 #include <QSet>
 
@@ -44,14 +45,12 @@ QString TMldStaffel::Name() const {
     return FormatTeamBez(FormatClubAbkOrt(Club->Ort, Club->Abk), StBez);
 }
 
-TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
-                       const QString& wkVerz) {
+TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB) {
     unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
     unknownClub_.ClubNr = noClub_.ClubNr = OhneClubNr; // 0 is that of vacant places
     ReadKats(katDB);
     ReadClubs(clubDB);
     ReadStaffeln(teilnDB);
-    if (!wkVerz.isEmpty() && !staffeln_.empty()) ReadZahlungen(wkVerz);
     if (teilnStDB) ReadLaeufer(*teilnStDB);
 }
 
@@ -127,21 +126,6 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     }
 }
 
-void TMeldungen::ReadZahlungen(const QString& wkVerz) {
-    using namespace Zahlung;
-    TKarteiTable zahlungDB(wkVerz, Table);
-    if (!zahlungDB.Exists()) return;
-    zahlungDB.Open();
-    zahlungDB.SetRange({staffeln_.begin()->first}, {staffeln_.rbegin()->first});
-    for (TRecords record(zahlungDB, {StIdNr, Bezahlt, Gezahlt, Portal, Gebucht}); record.Next();) {
-        TMldStaffel* const staffel = Find(staffeln_, record[StIdNr].toInt());
-        if (!staffel) continue;
-        staffel->Zahlung = {record[Bezahlt].toBool(), ToCents(record[Gezahlt].toDouble()),
-                            ToCents(record[Portal].toDouble()),
-                            ToCents(record[Gebucht].toDouble())};
-    }
-}
-
 void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr) {
     const auto join = [&](auto& all, int nr, const auto& none, const auto& unknown) {
         auto* const found = Find(all, nr);
@@ -169,4 +153,17 @@ void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {
         for (const TTeilnStZeile& each : laeufer) staffel->AnzMieten += rented.contains(each.IdNr);
         staffel->Laeufer = std::move(laeufer);
     }
+}
+
+TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr) {
+    TKarteiTable kats = wk.CreateWKTable(Kat::Table), clubs = wk.CreateWKTable(Club::Table);
+    TKarteiTable teams = wk.CreateWKTable(Teiln::Table);
+    TKarteiTable runners = wk.CreateWKTable(TeilnSt::Table);
+    if (idNr != 0) {
+        teams.SetFilter(FilterText(Teiln::IdNr, idNr));
+        runners.SetFilter(FilterText(TeilnSt::StIdNr, idNr));
+        for (TKarteiTable* table : {&teams, &runners}) table->SetFiltered(true);
+    }
+    for (TKarteiTable* table : {&kats, &clubs, &teams, &runners}) table->Open();
+    return {kats, clubs, teams, &runners};
 }

@@ -11,6 +11,7 @@
 
 constexpr int AnzSondergelder = 5;
 
+class TUrWKDaten;
 struct TMldStaffel;
 using TMldStaffeln = std::vector<const TMldStaffel*>; // in the order that the table had
 
@@ -33,28 +34,12 @@ struct TMldClub {
     QString NrText() const;
 };
 
-// See rules/Zahlungen.h.
-struct TZahlung {
-    bool Bezahlt = false; // the team's mark with which it was stored
-    TCents Gezahlt = 0;
-    TCents Portal = 0; // as the last list had it; that one says the same again each day
-    // What lists have added, as far as it is still here: the desk may have taken the same before,
-    // or given some of it back.
-    TCents Gebucht = 0;
-
-    // Of a team that has this mark now, and owes that. Whoever sets the mark means all of it;
-    // without it stays what the portal has said, if that was only a part.
-    TCents Of(bool bezahlt, TCents startgeld, TCents summe) const;
-    bool operator==(const TZahlung&) const = default;
-};
-
 struct TMldStaffel {
     int IdNr = 0;
     QVariant StartNr, StBlock;
     QString StBez;
     bool AKKen = false, Bezahlt = false;
     TCents IstStartgeld = 0;
-    TZahlung Zahlung;
     TExtraValues Extra;
     bool IsReserve = false; // or of an additional chip
     // Never null. One that isn't in its table has no teams, and "???" as its name.
@@ -69,10 +54,8 @@ struct TMldStaffel {
 class TMeldungen {
 public:
     // The tables stay on their records. Runners that a filter hides don't count; without their
-    // table the teams have none. Without the competition's folder only their marks say what is
-    // paid.
-    TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB,
-               const QString& wkVerz);
+    // table the teams have none.
+    TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 
     // Null for what isn't there. OhneClubNr has the teams without a club, if there are any.
@@ -86,7 +69,6 @@ private:
     void ReadKats(TDataSet& katDB);
     void ReadClubs(TDataSet& clubDB);
     void ReadStaffeln(TDataSet& teilnDB);
-    void ReadZahlungen(const QString& wkVerz);
     void ReadLaeufer(TDataSet& teilnStDB);
     void Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
 
@@ -96,3 +78,6 @@ private:
     TMldKat noKat_, unknownKat_;
     TMldClub noClub_, unknownClub_;
 };
+
+// As all PCs have stored them. With an IdNr only that team.
+TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr = 0);

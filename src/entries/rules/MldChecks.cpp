@@ -7,11 +7,9 @@
 #include "data/rules/times/FirstZiel.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
-#include "entries/rules/Zahlungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
-#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/VerlustFrage.h"
 #include "tables/dataset/FilterText.h"
@@ -289,6 +287,18 @@ bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiT
     return true;
 }
 
+TNeueStartgelder FrageStartgelder(IEingabeCheck& check, const TDataSet& katDB,
+                                  const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
+    TOwnTable teams(teilnDB);
+    const TNeueStartgelder fees = NeueStartgelder(teams, katDB, zuschlag);
+    const bool isForAll =
+        !fees.empty() &&
+        check.FrageNein("Startgeld", MLText("Soll das neue Startgeld auch fuer die Staffeln "
+                                            "gelten, die schon gemeldet sind (%1)?")
+                                         .arg(fees.size()));
+    return isForAll ? fees : TNeueStartgelder();
+}
+
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
     if (IsIn(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr))) {
         check.Ablehnen("Kategorie wird noch verwendet");
@@ -328,23 +338,6 @@ void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTa
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);
-    }
-}
-
-void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKDaten& wk) {
-    TField& paid = clubDB.FieldByName(Club::SG(1));
-    const double before = paid.OldValue().toDouble(), typed = paid.AsFloat();
-    if (before <= 0 || typed <= 0 || typed == before) return;
-    const TCents open = OffenerBetrag(wk, FormerNr(clubDB, Club::ClubNr)), sum = ToCents(typed);
-    // It may be the new sum, which is higher, or pays all where too much had been typed.
-    if (typed > before ? sum > open : sum >= open + ToCents(before)) return;
-    const auto text = [](double amount) { return BetragFeldToRptStr(amount); };
-    const QString question =
-        MLText("Der Verein hatte schon %1 bezahlt. Kommen %2 dazu?").arg(text(before), text(typed));
-    // Just what was open is a payment. Another amount may well correct the former one.
-    if (sum == open ? check.Frage("Bezahlt", question, false)
-                    : check.FrageNein("Bezahlt", question)) {
-        paid.SetValue(before + typed);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
+#include "entries/rules/Startgeld.h"
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -52,13 +53,14 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // True when the runners of its teams have to follow, and the user agrees.
 bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                      const TUrWKDaten& wk);
+// When it gets another fee: the new ones of its teams, if people want them. Who has paid keeps his.
+TNeueStartgelder FrageStartgelder(IEingabeCheck& check, const TDataSet& katDB,
+                                  const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
 
 // --- Clubs ---
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
-// When an amount that is still open is typed over what the club has paid: it may come on top.
-void FrageClubZahlung(IEingabeCheck& check, const TDataSet& clubDB, const TOLWKDaten& wk);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
 // What of these two holds for the archive too, which needs no club for vacant places.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);

@@ -25,12 +25,6 @@ TRechnung& TRechnung::operator+=(const TRechnung& other) {
     return *this;
 }
 
-TCents TZahlung::Of(bool bezahlt, TCents startgeld, TCents summe) const {
-    if (bezahlt == Bezahlt) return Gezahlt;
-    if (bezahlt) return std::max(summe, Gebucht);
-    return Portal < startgeld ? Portal : 0;
-}
-
 TCents CalcStartgeldXtra(const TMldStaffel& staffel) {
     const TCents xtras = std::ssize(staffel.Laeufer) - staffel.Kat->AnzL;
     return xtras > 0 ? xtras * staffel.Kat->StartgeldXtra : 0;
@@ -40,7 +34,7 @@ TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Startgeld = staffel.IstStartgeld + CalcStartgeldXtra(staffel);
     rechnung.Mieten = Posten(staffel.AnzMieten, wk.MietChipPreis);
-    rechnung.Bezahlt = staffel.Zahlung.Of(staffel.Bezahlt, staffel.IstStartgeld, rechnung.Summe());
+    if (staffel.Bezahlt) rechnung.Bezahlt = rechnung.Summe();
     return rechnung;
 }
 

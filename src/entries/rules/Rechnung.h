@@ -26,7 +26,7 @@ struct TRechnung {
 
 // For the runners beyond the legs of its class.
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
-// A team that is marked as paid has paid what it owed then, also for its rented chips.
+// A team that is marked as paid has paid all that it owes now, also for its rented chips.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
 // That of its teams, with its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);

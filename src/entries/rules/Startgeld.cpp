@@ -62,9 +62,10 @@ TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
     TNeueStartgelder fees;
     if (katDB.State() == dsInsert || von == nach) return fees;
-    const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld};
+    const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld, Teiln::Bezahlt};
     for (TRecordReader team(teilnDB, fields); team.Next();) {
-        if (team.Value(1) != katNr || team.Value(2).isNull()) continue; // a vacant place has none
+        const bool isVakant = team.Value(2).isNull();
+        if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double own = team.Value(2).toDouble();
         const double fee = GleicheArt(own, von, nach).value_or(own);
         if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;

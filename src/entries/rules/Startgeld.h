@@ -49,7 +49,8 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach);
 
 // When a class gets other fees, its teams keep theirs. But who types them too late means these too:
-// those that would pay another one now, by their IdNr. katDB has the class being edited.
+// those that haven't paid and would pay another one now, by their IdNr. katDB has the class being
+// edited.
 using TNeueStartgelder = std::map<int, double>;
 TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
                                  const TZuschlag& zuschlag);

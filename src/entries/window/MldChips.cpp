@@ -214,6 +214,7 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     if (nextTeam != 0) {
         who += "    " + MLText("Naechster Chip:") + ' ' + FirstRunner(TeilnStDB, nextTeam);
     }
+    if (const QString sum = BezahltText(); !sum.isEmpty()) who += "    " + sum;
     WriteHint(who); // the list shows the next one by now
     nextTeam_ = nextTeam;
 }
@@ -241,7 +242,6 @@ int TQVMldTeilnehmerForm::GoToNextLaeufer() {
         return 0;
     }
     TeilnStDB.Post();
-    if (!unbezahlt_.IstNeu) PostCall(this, [this] { AskBezahlt(); }); // while his mates are here
     int row = tvWorkGridDB->FocusedRow() + 1;
     while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
     if (row >= tvWorkGridDB->RowCount()) return 0;

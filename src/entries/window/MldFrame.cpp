@@ -33,7 +33,6 @@ TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
     KatTypListeDB.SetTableName(KatTyp::Table);
     AdressDB.SetTableName(Adress::Table);
     ChipDB.SetTableName(Chip::Table);
-    ZahlungDB.SetTableName(Zahlung::Table);
     for (TKarteiTable* table : {&ClClubDB, &KlKatDB}) AttachTable(*table);
 
     BuildWorkMenue();

@@ -1,7 +1,6 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "entries/rules/MoveKat.h"
-#include "entries/window/BezahltFrage.h"
 #include "entries/window/OLMoveKat.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -33,21 +32,18 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
-    const TStaffelSummen before = ReadBezahlt();
     const auto move = [&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     };
     ChangeTeams(move, IdNrsOf(WorkDB, dialog->KatNrVon));
-    const TStaffelSummen unpaid = NewlyOpen(*AktWK(), before);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);
-    const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr, {});
+    const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr);
     const TMldKat* const kat = meldungen.FindKat(dialog->KatNrNach);
     const QStringList doppelte = kat ? DoppelteNamen(kat->Staffeln) : QStringList();
     if (!doppelte.isEmpty()) text += '\n' + MLText("Doppelte Namen:") + ' ' + doppelte.join(", ");
     ShowMeldung(this, "Kategorien zusammenlegen", text);
-    FrageBezahlt(this, unpaid);
 }

@@ -11,9 +11,8 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
-#include "entries/rules/Startgeld.h"
+#include "entries/rules/Rechnung.h"
 #include "entries/rules/TeamFolgen.h"
-#include "entries/window/BezahltFrage.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -84,7 +83,6 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
             clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
         }
         CheckClubFelder(check, ClClubDB, WorkDB);
-        FrageClubZahlung(check, ClClubDB, *AktWK());
         return spClubDetails->Save();
     }
     case vwKat:
@@ -171,16 +169,10 @@ void TQVMldTeilnehmerForm::CheckKat() {
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, WorkDB, *AktWK());
-    TOwnTable teams(WorkDB);
-    TNeueStartgelder fees = NeueStartgelder(teams, KlKatDB, TypedStgAdd());
-    if (!FrageStartgelder(this, fees)) fees.clear();
+    const TNeueStartgelder fees = FrageStartgelder(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
-    const TField& xtra = KlKatDB.FieldByName(Kat::StartgeldXtra);
-    const bool isOther = changesLaeufer || !fees.empty();
-    const bool owesOther = isOther || xtra.Value() != xtra.OldValue();
-    edited_.SummenVorher = owesOther ? ReadBezahlt() : TStaffelSummen();
-    if (!isOther) return;
+    if (!changesLaeufer && fees.empty()) return;
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);
         SetStartgelder(staffeln.Teiln, fees);
@@ -213,19 +205,21 @@ void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)
     });
 }
 
+void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
+                                       const std::function<void(TStaffelTables&)>& remove) {
+    ChangeTeams([&](TStaffelTables& staffeln) {
+        if (staffeln.LocateSeen(team, seen)) remove(staffeln);
+    });
+}
+
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) ShowSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
-    const TStaffelSummen before = edited_.SummenVorher; // the next record may begin
-    const auto paidBefore = &table == &WorkDB ? std::exchange(paidBefore_, {}) : std::nullopt;
-    const int team = paidBefore ? WorkDB.FieldByName(Teiln::IdNr).AsInteger() : 0;
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
-    if (paidBefore) TellBezahlt(ReadBezahlt(team), *paidBefore);
-    if (&table == &KlKatDB) FrageBezahlt(this, NewlyOpen(*AktWK(), before));
 }
 
 // It may have other runners now.
@@ -353,8 +347,9 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
-    TCents gezahlt = 0;
-    for (const auto& [team, konto] : ReadKonten(*AktWK(), idNr)) gezahlt = konto.Gezahlt;
+    const TMeldungen meldungen = ReadMeldungen(*AktWK(), idNr);
+    const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
+    const TCents gezahlt = staffel ? StaffelRechnung(*staffel, *AktWK()).Bezahlt : 0;
     verluste[TVerluste::Zahlungen] = gezahlt != 0;
     verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();

@@ -34,7 +34,6 @@ void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
     TBaseWorkForm::WorkGridFocusedViewChanged();
     ShowPanels();
     FocusWorkGrid(); // a click on the tab has taken the focus
-    LeaveBezahlt();
 }
 
 void TQVMldTeilnehmerForm::ViewChanged() {
@@ -77,7 +76,6 @@ void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     ShowHint(); // another one spoke of the team before
     EnableDetails();
     ShowPanels();
-    LeaveBezahlt();
 }
 
 void TQVMldTeilnehmerForm::FocusedClubChanged() {

@@ -1,7 +1,6 @@
 #include "entries/window/OLMldStgCfg.h"
 
 #include "base/Abort.h"
-#include "entries/window/BezahltFrage.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNPanels.h"
@@ -87,8 +86,6 @@ void TOLMldStgCfgForm::ValidateData() {
 void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const double preis = wk.MietChipPreis;
-    const TStaffelSummen before = NoteMarks(wk);
     wk.MietChipPreis = fld_MietChipPreis->Value().toDouble();
     for (std::size_t k = 0; k < 5; ++k) {
         wk.SondergeldName[k] = fld_SGName[k]->text();
@@ -96,5 +93,4 @@ void TOLMldStgCfgForm::SaveData() {
     }
     wk.KeepOthers(shown_);
     wk.WriteWKCfg(HelpContext);
-    if (wk.MietChipPreis != preis) FrageBezahlt(this, NewlyOpen(wk, before));
 }

@@ -53,20 +53,16 @@ std::vector<TKarteiTable*> TQVMldTeilnehmerForm::Tables() {
 void TQVMldTeilnehmerForm::LinkTables() {
     if (!AktWK()) return;
     for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
-    AktWK()->LinkDB(ZahlungDB);
     TeilnStDB.SetIndexName("StLNr");
     LinkArchiv();
 }
 
 void TQVMldTeilnehmerForm::OpenTables() {
     for (TKarteiTable* table : Tables()) OpenTable(*table);
-    // Cards may change hands at the finish, where nobody asks what a mark without a sum means.
-    if (AktWK() && !ZahlungDB.Exists()) NoteMarks(*AktWK());
 }
 
 void TQVMldTeilnehmerForm::CloseTables() {
     for (TKarteiTable* table : Tables()) CloseTable(*table);
-    CloseTable(ZahlungDB);
     CloseArchiv();
 }
 
@@ -129,11 +125,6 @@ void TQVMldTeilnehmerForm::TellOver() {
     told = wk.aktWKVerz;
     const QString date = wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
     ShowNotiz(this, windowTitle(), MLText("Dieser Wettkampf ist vorbei: %1.").arg(date));
-}
-
-void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {
-    TBaseWorkForm::CloseQuery(canClose);
-    if (canClose) AskBezahlt();
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {

@@ -13,7 +13,7 @@
 //     MldLaeufer.cpp        the runners
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
 //     MldStartgeld.cpp      fees
-//     MldBezahlt.cpp        what teams owe that are marked as paid
+//     MldBezahlt.cpp        the sums that the mark "Bezahlt" means
 //     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
 //     MldArchiv.cpp         runners and clubs from the archive
 //     MldChips.cpp          the chip reader; finding runners by their chips
@@ -32,7 +32,6 @@
 #include "entries/panels/SharedViews.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/rules/MldChecks.h"
-#include "entries/rules/Zahlungen.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/work/BaseWork.h"
 #include "framework/work/MenuToggle.h"
@@ -126,7 +125,6 @@ protected:
     void AfterShow() override;
     void AfterVisible() override;
     void TellOver();
-    void CloseQuery(bool& canClose) override;
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
@@ -199,6 +197,9 @@ protected:
     // The same, where teams go, or these get another class (TeamFolgen.h).
     void ChangeTeams(const std::function<void(TStaffelTables& staffeln)>& change,
                      const std::set<int>& teams = {});
+    // Deletes the team that people have seen so, or gives up its place.
+    void RemoveTeiln(const QVariant& team, const QString& seen,
+                     const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
     void ShowSavedTeiln();
@@ -216,7 +217,6 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
-        TStaffelSummen SummenVorher = {}; // what teams owed before their class was changed
     } edited_;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
@@ -281,25 +281,14 @@ protected:
     void fld_Startgeld2Click();
     void TakeVakantplatz(); // a team that is about to be saved there
 
-    // ================= Marked as paid: MldBezahlt.cpp =================
-    // Stores something of the focused team. When it owes another sum by that, people are asked when
-    // they leave the team: they type runners after the mark. A team that has just come, new or in a
-    // vacant place, pays all of it together.
+    // ================= What is paid: MldBezahlt.cpp =================
+    // Stores something of the focused team. When it has paid another sum by that, the hint says so.
     void StoreBezahlt(const std::function<void()>& store);
-    // Deletes the team that people have seen so, or gives up its place, with its payment.
-    void RemoveTeiln(const QVariant& team, const QString& seen,
-                     const std::function<void(TStaffelTables& staffeln)>& remove);
-    void LeaveBezahlt(); // when they have left it
-    void AskBezahlt();
-    // The sum that a team's mark means, when it isn't the fee that stands beside it.
-    void TellBezahlt(const TStaffelSummen& team, TCents before = 0);
-    std::optional<TCents> paidBefore_;        // by the team whose mark is being set
-    TStaffelSummen ReadBezahlt(int team = 0); // 0: all
-    TKarteiTable ZahlungDB;                   // held open, once there are payments
+    QString BezahltText(); // that hint, once; empty when the fee that stands beside the mark is all
     struct {
-        int Team = 0;
-        bool IstNeu = false; // then it is paid, whatever is typed
-    } unbezahlt_;
+        int Team = 0;       // that was just stored
+        TCents Gezahlt = 0; // what it had paid before
+    } saved_;
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid
     std::optional<QHash<int, TCents>> bezahlt_; // by club; none: to be read again

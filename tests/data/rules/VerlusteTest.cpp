@@ -21,23 +21,6 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
     EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
 }
 
-// Paper money for half of it, or a portal's deposit.
-TEST(Verluste, CountsPaymentsInPart) {
-    const Competition wk = Competition::With("H21 2 legs");
-    CreateZahlungDB(wk.Verz(), Zahlung::Table);
-    const auto add = [&](const char* name, int clubNr, bool hasMark, bool hadMark, int sum) {
-        const int team = wk.AddTeam("H21", name);
-        wk.Set("Teiln", team, {{"ClubNr", clubNr}, {"Bezahlt", hasMark}});
-        wk.Add("Zahlung", {{"StIdNr", team}, {"Bezahlt", hadMark}, {"Gezahlt", sum}});
-    };
-    add("has paid a part", 1, false, false, 20);
-    add("has just paid", 1, true, false, 0);
-    add("owes nothing", 1, true, true, 0);
-    add("got it back", 1, false, true, 36);
-    add("has left", VakantClubNr, false, false, 20);
-    EXPECT_EQ(VerzVerluste(wk.Verz(), false).Text(), "5 Staffeln, 2 Zahlungen");
-}
-
 TEST(Verluste, NamesTheRentedCardsOfATeam) {
     const Competition wk = Competition::With("H21 2 legs");
     for (const int team :

@@ -712,27 +712,7 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     for (int i = 0; i < 2; ++i) {
         Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {30, "9"}, {31, "X"}})), iaAddUpdate);
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "5"));
-        EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 900);
     }
-}
-
-// But for the one of which the file says so itself, and the one without a club.
-TEST_F(EntryImport, WhatPaidTeamsOweMoreIsOpen) {
-    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"Startgeld", 32}});
-    const auto file = [this](const QByteArray& kat, const QByteArray& third) {
-        return Lines(Line({{2, "1"}, {16, "Altdorf"}, {21, kat}}) +
-                     Line({{2, "2"}, {16, "Altdorf"}, {21, kat}}) +
-                     Line({{2, "3"}, {16, "Bern"}, {21, kat}, {31, third}}) +
-                     Line({{2, "4"}, {21, kat}}));
-    };
-    Import(file("H21", ""));
-    for (const int team : {1, 3, 4}) WK.Set("Teiln", team, {{"Bezahlt", true}});
-    Import(file("D21", "X"), iaAddUpdate);
-    QList<TCents> paid;
-    for (const auto& [team, its] : ReadKonten(WK.Daten())) paid += its.Gezahlt;
-    EXPECT_THAT(paid, ElementsAre(2000, 0, 3200, 2000));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"     1  Altdorf  D21: 20,00 -> 32,00",
-                                           "     4  D21: 20,00 -> 32,00"}));
 }
 
 // --- Clubs ---

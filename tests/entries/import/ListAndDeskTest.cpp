@@ -931,12 +931,4 @@ TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
     EXPECT_THAT(Records("Club", {"ClubNr", "Ort", "SG1"}),
                 ElementsAre("0|Vakant|0", "4|OLG Uri|92", "9|Bern|0"));
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("4", "4"));
-
-    // One of its teams has gone to another club, and then the other one too.
-    Import(list("Cham", "OLG Uri"));
-    EXPECT_FALSE(Protokoll().join("").contains("Keine Staffel mehr"));
-    Import(list("Cham", "Cham"));
-    EXPECT_THAT(Protokoll(),
-                Contains("Vereine: Keine Staffel mehr, das Geld steht in der Rechnung|1||"));
-    EXPECT_THAT(Protokoll(), Contains("     OLG Uri: Bezahlt 92,00"));
 }

@@ -3,7 +3,6 @@
 #include "entries/lists/QVRptMldStartgeldClubs.h"
 #include "entries/lists/QVRptMldStartgeldTeilnehmer.h"
 #include "entries/reports/EntryReports.h"
-#include "entries/rules/Zahlungen.h"
 #include "framework/dialogs/ZNNummernDlg.h"
 #include "framework/formats/RptFontStyle.h"
 
@@ -120,16 +119,6 @@ TEST_F(Fees, TeamsOweTheRest) {
     EXPECT_EQ(csv[0].join('|'),
               "QV0007|Stnr|Staffel|Kategorie|Startgeld|Bezahlt|Leihgebuehr fuer Chips");
     EXPECT_EQ(csv[1].join('|'), "|12|OLG Altdorf 1|Herren|30,10|X|4,20");
-}
-
-// The first team is marked, but owes more by now. Of the last one a portal has a part.
-TEST_F(Fees, AMarkIsOnlyShownWhereItSaysAll) {
-    for (const int paid : {1, 3}) {
-        ChangeZahlungen(*AktWK(), paid, [](int, TStaffelSumme& team) { team.Gezahlt = 2000; });
-    }
-    Open<TQVRptMldStartgeldTeilnehmerForm>();
-    EXPECT_THAT(Lines({63}).first(3), ElementsAre("20,00", "", "20,00"));
-    EXPECT_THAT(Label(1), testing::Contains("63=20,00"));
 }
 
 TEST_F(Fees, BlankReceipts) {

@@ -193,24 +193,6 @@ TEST_F(EventorDownload, TheNextEntriesLeaveAloneWhatTheDeskHasDone) {
     EXPECT_EQ(stored(), before);
 }
 
-TEST_F(EventorDownload, APaymentIsTheSameInDownloadsAndFiles) {
-    const auto list =
-        IOFList("EntryList",
-                TeamEntry(1).replace("</TeamEntry>",
-                                     "<AssignedFee><Fee><Amount>36</Amount></Fee><PaidAmount>10"
-                                     "</PaidAmount></AssignedFee></TeamEntry>"));
-    Server.Answer(EntriesPath, list);
-    for (int i = 0; i < 2; ++i) {
-        ASSERT_TRUE(Entries());
-        EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 1000);
-    }
-    TImportHandler settings = Settings(2010015, XML(list));
-    settings.ImportIdentField = "EntryIdNr";
-    Run<TQVRptMldImportForm>(settings);
-    EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, 1000);
-    EXPECT_EQ(Records("Teiln", {"IstStartgeld", "Bezahlt"}), QStringList("36|false"));
-}
-
 TEST_F(EventorDownload, ClubsAndRunnersComeIntoTheArchiveOrReplaceIt) {
     const Archive archiv(WK);
     archiv.AddRunner("Alt", {},

@@ -146,17 +146,13 @@ TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Name"), "Maier");
 }
 
-// Those of other teams would take the news of a list for old, and have paid.
-TEST_F(Copy, PaymentsAndWhatImportsHaveReadGoWithTheTeams) {
+// That of other teams would take the news of a list for old.
+TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
-    CreateZahlungDB(Verz, Zahlung::Table);
     CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
-    const auto hasPayments = [this] { return Wk.Table(Zahlung::Table).Exists(); };
     EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
-    EXPECT_TRUE(hasPayments());
     QFile::remove(Verz + "/Importe.txt");
-    TKarteiTable(Verz, Zahlung::Table).DeleteTable();
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
             .Bez = "H",
@@ -165,7 +161,6 @@ TEST_F(Copy, PaymentsAndWhatImportsHaveReadGoWithTheTeams) {
             .Kat = true,
             .Teiln = true});
     EXPECT_FALSE(QFile::exists(copy));
-    EXPECT_FALSE(hasPayments());
 }
 
 TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {

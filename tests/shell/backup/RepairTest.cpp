@@ -42,19 +42,17 @@ protected:
 };
 
 TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
-    CreateZahlungDB(Verz, Zahlung::Table); // not every competition has it
-    Wk.Add(Zahlung::Table, {{Zahlung::Gezahlt, 20}});
     const QStringList before = Contents(Verz);
     for (const char* file : {"/TeilnSt.idx", "/WKCfg.idx"}) {
         RestartAfter([&] {
             ReplaceFile(Verz + file, QByteArray(5000, 'x'));
-            for (const char* lost : {"/Kat.idx", "/Zahlung.idx"}) QFile::remove(Verz + lost);
+            QFile::remove(Verz + "/Kat.idx");
             ReplaceFile(Verz + "/Teiln~12.dat", "x");
         });
         auto* form = Open();
         Click(form->btn_Start);
         EXPECT_THAT(Log(form), testing::AllOf(Has("war beschaedigt"), testing::Not(Has("***"))));
-        EXPECT_EQ(form->Progressbar->value(), 40);
+        EXPECT_EQ(form->Progressbar->value(), 38);
         ASSERT_TRUE(AktWK());
         EXPECT_EQ(Contents(Verz), before);
         EXPECT_FALSE(QFile::exists(Verz + "/Teiln~12.dat"));
@@ -188,9 +186,7 @@ TEST_F(Repair, MakesAMissingTableAndSaysSo) {
 }
 
 TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
-    CreateZahlungDB(Verz, Zahlung::Table);
-    for (const auto& [table, size] :
-         {std::pair("SpKat", 0), {"Chip", 100}, {"Zahlung", 100}, {"WKCfg", 0}}) {
+    for (const auto& [table, size] : {std::pair("SpKat", 0), {"Chip", 100}, {"WKCfg", 0}}) {
         RestartAfter([&] { ASSERT_TRUE(QFile::resize(Verz + '/' + table + ".dat", size)); });
         if (QString(table) == "WKCfg") AnswerNextBox("OK");
         EXPECT_THAT(ShownBoxes().last(), Has(table + QString(" ist beschaedigt")));

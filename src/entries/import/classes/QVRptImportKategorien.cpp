@@ -5,11 +5,9 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/QVTables.h"
-#include "entries/window/BezahltFrage.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "framework/tabledb/DBErrors.h"
 #include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
@@ -103,7 +101,6 @@ void TQVRptImportKategorienForm::BeforeImport() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
-    summenVorher_ = NoteMarks(*AktWK());
     TOLRptImportKatBaseForm::BeforeImport();
 }
 
@@ -174,7 +171,6 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     for (const auto& [name, field] : fees) {
         SetFee(name, line, field);
     }
-    neueStartgelder_.merge(NeueStartgelder(TeilnDB, KatDB, ZuschlagOf(*AktWK())));
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
@@ -204,32 +200,6 @@ void TQVRptImportKategorienForm::AfterImport() {
         TeilnNeuAnzL += TeilnDB.RecordCount();
     }
     TeilnDB.CancelRange();
-}
-
-void TQVRptImportKategorienForm::RefreshReport() {
-    summenVorher_.clear();
-    neueStartgelder_.clear();
-    TOLRptImportKatBaseForm::RefreshReport();
-    TStaffelSummen unpaid = NewlyOpen(*AktWK(), summenVorher_);
-    // The classes have their fees already, so no later import would ask again.
-    while (FrageStartgelder(this, neueStartgelder_) && !StoreStartgelder(unpaid)) {
-    }
-    FrageBezahlt(this, unpaid);
-}
-
-bool TQVRptImportKategorienForm::StoreStartgelder(TStaffelSummen& unpaid) try {
-    const TStaffelSummen before = NoteMarks(*AktWK());
-    TStaffelTables staffeln(*AktWK());
-    TTableTransaction transaction = staffeln.Begin();
-    SetStartgelder(staffeln.Teiln, neueStartgelder_);
-    transaction.Commit();
-    TStaffelSummen more = NewlyOpen(*AktWK(), before);
-    more.merge(unpaid);
-    unpaid = std::move(more);
-    return true;
-} catch (const EDatabaseError& error) {
-    ShowDatabaseError(this, error, Teiln::Table);
-    return false;
 }
 
 void TQVRptImportKategorienForm::WriteWarnings() {

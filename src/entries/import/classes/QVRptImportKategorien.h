@@ -8,7 +8,6 @@
 
 #include "data/schema/FieldNames.h"
 #include "entries/import/classes/KatErneuerung.h"
-#include "entries/rules/Zahlungen.h"
 #include "imports/OLRptImportKatBase.h"
 
 #include <map>
@@ -30,7 +29,6 @@ protected:
     void SetKatFields(const TImportLine& line) override;
     void MoveMembers(int from, int to) override;
     void AfterImport() override;
-    void RefreshReport() override; // and asks what a person would be asked who types the classes
     void WriteWarnings() override;
 
 private:
@@ -44,18 +42,13 @@ private:
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
     TLegs WithPeople(TLegs legs);
     void SetFee(const char* name, const TImportLine& line, int field);
-    // False, with a message, while another desk is at one of the teams. Adds to the unpaid ones.
-    bool StoreStartgelder(TStaffelSummen& unpaid);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
-    TKarteiTable& ClubDB = Tables.Add(Club::Table, tuShared);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
     std::optional<TKatErneuerung> kats_;
-    TStaffelSummen summenVorher_;
-    TNeueStartgelder neueStartgelder_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams

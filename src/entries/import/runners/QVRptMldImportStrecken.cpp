@@ -53,11 +53,6 @@ void TQVRptMldImportStreckenForm::InitImportOptions() {
     AsksReplaced = IsOwnList();
 }
 
-void TQVRptMldImportStreckenForm::OpenTables() {
-    MakeZahlungDB(*AktWK());
-    TOLRptImportBaseForm::OpenTables();
-}
-
 void TQVRptMldImportStreckenForm::CloseTables() {
     staffeln_.reset();
     TOLRptImportBaseForm::CloseTables();
@@ -159,7 +154,6 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
     }
     fileTeams_ = ReadTeams();
     finder_.Begin(std::exchange(fileTeams_.Signs, {}), FormerSigns());
-    bezahlt_.Begin(*AktWK());
 }
 
 // --- The lines ---
@@ -255,10 +249,7 @@ void TQVRptMldImportStreckenForm::KeepLines() {
 
 void TQVRptMldImportStreckenForm::AfterImport() {
     if (lastLines_) KeepLines();
-    RunSteps(1, [this](int) {
-        adressen_.Follow(TeilnStDB, *staffeln_, *this);
-        bezahlt_.Book(*AktWK(), TeilnDB, *this);
-    });
+    RunSteps(1, [this](int) { adressen_.Follow(TeilnStDB, *staffeln_, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

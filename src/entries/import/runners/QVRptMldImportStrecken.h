@@ -6,7 +6,6 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/ImportBezahlt.h"
 #include "entries/import/LastEntries.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
@@ -18,7 +17,6 @@ public:
     static constexpr int Command = 2150001;
     explicit TQVRptMldImportStreckenForm(QWidget* owner);
 
-    void OpenTables() override;
     void CloseTables() override;
 
 protected:
@@ -61,7 +59,6 @@ private:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
-    TKarteiTable& ZahlungDB = Tables.Add(Zahlung::Table, tuShared);
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
@@ -75,7 +72,6 @@ private:
     std::optional<TLastEntries> entries_;
     // Of this list: by what it has told before, and the team's IdNr.
     std::map<std::pair<TLastTeam, int>, std::vector<TImportLine>> lines_;
-    TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

@@ -20,13 +20,6 @@ protected:
         settings.ImportIdentField = ident;
         Run<TQVRptImportKategorienForm>(settings);
     }
-    // H21 gets these fees, and the questions behind it these answers.
-    void ImportFees(const QByteArray& fees, std::initializer_list<const char*> answers) {
-        const QByteArray legs = ";1;H21;H21;4;0;X;0;0;0;0;0;0;0;0;";
-        AnswerNextBox("Ja");
-        for (const char* answer : answers) AnswerNextBox(answer);
-        Open<TQVRptImportKategorienForm>(Settings(7020001, Lines(legs + fees), "QV0003_V12"));
-    }
     QString Lines(const QByteArray& lines) const { return CSV("QV0003_V12;\n" + lines); }
     QString List(const QByteArray& content) const {
         return XML("<ClassList iofVersion='3.0'>" + content + "</ClassList>");
@@ -60,40 +53,6 @@ TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Kategorien, bei denen die Anzahl Strecken geaendert wurde|1||",
                               "     H21", "     Anzahl Staffeln, die angepasst wurden|2||"}));
-}
-
-TEST_F(ClassImport, PaidTeamsOweTheNewFeeForExtraRunners) {
-    WK.Set("Teiln", 1, {{"ClubNr", WK.Add("Club", {{"Ort", "Altdorf"}})}, {"Bezahlt", true}});
-    for (const auto& [answer, paid] : {std::pair("Nein", 0), {"Ja", 1600}}) {
-        ImportFees(paid == 0 ? "20;8\n" : "20;16\n", {answer});
-        EXPECT_EQ(ReadKonten(WK.Daten()).at(1).Gezahlt, paid);
-    }
-}
-
-// The classes had none yet when the teams came. One that was agreed stays.
-TEST_F(ClassImport, FeesThatComeLateCanBeForAllTeams) {
-    WK.AddTeam("H21", "2", {"F", "G", "H", "I"});
-    for (const auto& [answer, fee] : {std::pair("Nein", "0"), std::pair("Ja", "36")}) {
-        WK.Set("Kat", 1, {{"Startgeld", 0}});
-        WK.Set("Teiln", 1, {{"IstStartgeld", 0}, {"Bezahlt", false}});
-        WK.Set("Teiln", 2, {{"IstStartgeld", 10}});
-        ImportFees("36;8\n", {answer});
-        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre(fee, "10"));
-    }
-}
-
-TEST_F(ClassImport, NewFeesAreAskedForAgainWhileAnotherDeskIsAtATeam) {
-    WK.Set("Teiln", 1, {{"IstStartgeld", 0}});
-    TKarteiTable other(WK.Verz(), "Teiln");
-    other.Open();
-    other.Edit();
-    for (int i = 0; i < 2; ++i) AnswerNextBox("Ja"); // the import, and the fees
-    InNextDialog([&](TZNForm* conflict) {
-        other.Cancel();
-        Press(conflict, "Enter");
-    });
-    ImportFees("36;8\n", {}); // and then the fees again
-    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("36"));
 }
 
 TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
