@@ -67,7 +67,6 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
 #include "finish/cards/CardRecheck.h"
-#include "finish/cards/FormerCodes.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/lists/QVRptZielChips.h"
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
@@ -290,7 +289,6 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     InstallCardRecheck();
-    InstallFormerCodes();
     InstallFormerPayments();
     TKatStartChange::OnStarts = TFinishLog::Follow;
     MoveCards = [](const auto& cards, const auto& command) {

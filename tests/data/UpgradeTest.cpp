@@ -335,6 +335,16 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
 
+TEST(Upgrade, ResultCodesThatNoCardGivesStay) {
+    const Competition wk = Competition::With("H21 3 legs");
+    const int team = wk.Add("Teiln", {{"KatNr", 1}, {"NCKen1", 3}, {"NCKen2", 4}, {"NCKen3", 1}});
+    for (const int lNr : {1, 2, 3, 202}) {
+        wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"NCKen", lNr == 202 ? 2 : 0}});
+    }
+    UpgradeStep(wk.Verz(), "V120AE");
+    EXPECT_EQ(Records(wk.Table("TeilnSt"), "LNr;Gesagt"), "1 , 2 4, 3 , 202 2");
+}
+
 // It reads tables of older versions by what the upgrade changes in them.
 TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const Competition wk = Competition::With();

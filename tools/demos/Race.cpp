@@ -40,7 +40,7 @@ public:
             if (leg > kat.Number("AnzL")) continue;
             db_.Kat.Locate(Kat::KatNr, kat.Number("KatNr"));
             if (ReadKat(db_.Kat).IsRestartLeg(leg)) {
-                BerechneNeustart(db_.Kat, kat.Number("KatNr"), leg, {});
+                BerechneNeustart(db_.Kat, kat.Number("KatNr"), leg, false);
             }
         }
         db_.Refresh();

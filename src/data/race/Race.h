@@ -68,7 +68,6 @@ struct TRaceRunner : TRaceCard {
     QString DBIdNr, IOFIdNr;
     int ChipNrBck = 0;
     bool MietChip = false;
-    int Berechnet = Zeit::Keine; // the start that the restart of his leg has given it, or a mark
 
     int Leg() const;
     QString KombiText() const; // "ABA", "#3"

@@ -142,8 +142,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
                        TeilnSt::NCKen,     TeilnSt::Gesagt};
     const int details = int(fields.size());
     if (scope.Details) {
-        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip
-               << TeilnSt::Start;
+        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip;
     }
     TRecordReader record(teilnStDB, fields);
     while (record.Next()) {
@@ -173,7 +172,6 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         runner.IOFIdNr = record.Value(details + 1).toString();
         runner.ChipNrBck = record.Value(details + 2).toInt();
         runner.MietChip = record.Value(details + 3).toBool();
-        runner.Berechnet = ZeitOf(record.Value(details + 4));
     }
 }
 

@@ -222,8 +222,7 @@ bool CopyCard(TOwnTable& cards, int from, int to) {
     return true;
 }
 
-// What goes from one runner's record to another: all but its place in the team, and the calculated
-// start of the leg.
+// What goes from one runner's record to another: all but its place in the team and its start there.
 std::vector<TField*> RunnerFields(const TDataSet& teilnStDB, const QStringList& without = {}) {
     std::vector<TField*> fields;
     for (int i = 0; i < teilnStDB.FieldCount(); ++i) {

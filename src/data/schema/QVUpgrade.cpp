@@ -3,6 +3,7 @@
 #include "data/competition/KatTypen.h"
 #include "data/competition/OLWKDaten.h"
 #include "data/race/OpTyp.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
@@ -75,19 +76,19 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-std::function<std::map<int, QString>(const QString& wkVerz)> GuessGesagt;
 std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
 
+// Cards give "OK" and "Fehlst", and "N Ang" stands in the result alone. All others people have said.
 static void UpdateDBV120AE(TTableUpgrade& step) {
-    std::map<int, QString> gesagt;
-    if (GuessGesagt) gesagt = GuessGesagt(step.Folder());
+    TKarteiTable teams(step.Folder(), Teiln::Table);
+    teams.Open();
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
-        for (const auto& [idNr, codes] : gesagt) {
-            if (!runners.Locate(TeilnSt::IdNr, idNr)) continue;
-            runners.Edit();
-            runners.FieldByName(TeilnSt::Gesagt).SetValue(codes);
-            runners.Post();
-        }
+        ForEachRecord(runners, [&] {
+            if (!teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) return;
+            const int ncKen = StoredResult(teams, runners).NCKen;
+            const bool isSaid = ncKen > Wertung::NichtAngetreten && ncKen != Wertung::Fehlstempel;
+            if (isSaid) runners.FieldByName(TeilnSt::Gesagt).SetValue(QString::number(ncKen));
+        });
     });
 }
 

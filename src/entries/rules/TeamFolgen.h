@@ -4,11 +4,8 @@
 //     … in a transaction: they get another class, and the runners that it asks for
 //     folgen.Follow(teilnDB, katDB);        // at its end
 //
-// - Their starts are those of the class: handovers, or where a leg restarts that of the gap, if the
-//   others there have theirs. In any restart somebody who has run keeps the start by which he went.
-//   Whoever was put into a mass start that isn't there is released until his team is in a class
-//   again that has one on that leg: the other class may have been mistyped.
-// - Their cards are checked with the courses there. Who restarts and when follows from that.
+// - Their cards are checked with the courses there. Their starts stay: a restart is calculated in its
+//   own window, and the class may have been mistyped.
 // - A class that planned as many vacant places as it had plans as many as it has now: its start
 //   numbers still fit. One that has lost its last team plans none: the next draw would make them.
 //

@@ -58,15 +58,15 @@ void SetRented(TCardTables& db, int idNr, bool isRented) {
 }
 
 // What people have said of the punches goes along with them.
-QString SaidOfCard(const TCardTables& db) {
-    const bool isOfCard = IsOfCard(SaidNCKen(db.TeilnSt).value_or(Wertung::NichtAngetreten));
-    return isOfCard ? db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString() : QString();
+std::optional<int> SaidOfCard(const TCardTables& db) {
+    const std::optional<int> said = SaidNCKen(db.TeilnSt);
+    return said && IsOfCard(*said) ? said : std::nullopt;
 }
 
 // The card gets a reserve team of its own, and stays rented.
 TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
-                      const QString& gesagt) {
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, false, gesagt);
+                      std::optional<int> said) {
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, false, said);
     if (isRented) SetRented(db, stored.IdNr, true);
     db.GoTo(stored.IdNr);
     return stored;
@@ -81,7 +81,7 @@ TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LoadReserve(db, reserve);
     bool isRented = IsRented(db);
-    const QString gesagt = SaidOfCard(db);
+    const std::optional<int> said = SaidOfCard(db);
     const std::optional<TChipSatz> former = LoadSeen(db, runner);
     if (former) {
         ToReserve(db, *former, IsRented(db), SaidOfCard(db));
@@ -90,7 +90,7 @@ TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     }
     ReleaseReserve(db, reserve.IdNr);
     const TStoredCard stored =
-        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid(), gesagt);
+        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid(), said);
     SetRented(db, stored.IdNr, isRented);
     db.GoTo(stored.IdNr);
     transaction.Commit();
@@ -112,8 +112,8 @@ TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     TCardTables::TTransaction transaction(db);
     std::optional<TChipSatz> card = LoadSeen(db, runner);
     if (!card) RaiseChanged();
-    const QString gesagt = SaidOfCard(db);
-    if (!gesagt.isEmpty()) SetInBoth(db.TeilnSt, TeilnSt::Gesagt, QVariant());
+    const std::optional<int> said = SaidOfCard(db);
+    if (said) SetSaidNCKen(db.TeilnSt, {});
     const TDecision decided = DecisionOf(db, &*card);
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
     if (decided.Ziel) {
@@ -136,7 +136,7 @@ TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = ToReserve(db, *card, isRented, gesagt);
+    const TStoredCard stored = ToReserve(db, *card, isRented, said);
     transaction.Commit();
     return stored;
 }
@@ -178,63 +178,6 @@ std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
     return Move({one, other}, [&] { return Exchange(db, one, other); });
 }
 
-namespace {
-
-// How a card was before it was corrected, with a finish that was typed beside it. Who takes that
-// back leaves no mark: so until the program ends this PC remembers it, as long as no other one
-// changes the card.
-struct THistory {
-    std::vector<std::pair<TChipSatz, std::optional<int>>> Steps;
-    QDateTime Mark; // that the last one has left
-};
-
-// By competition, team, leg and chip: his record may be another extra runner's by now.
-THistory& HistoryOf(TCardTables& db, const TChipSatz& card) {
-    static std::map<std::tuple<QString, int, int, int>, THistory> histories;
-    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    THistory& history = histories[{db.WK.aktWKVerz, team, GetTeilnStLNr(db.TeilnSt), card.ChipNr}];
-    if (history.Mark != card.ManuellZeit) history.Steps.clear();
-    return history;
-}
-
-// Typed times have no day, and only what is shown. A finish that counted instead of the punch has
-// become the punch.
-bool HasSamePunches(const TChipSatz& card, const TChipSatz& former, std::optional<int> typedZiel) {
-    const auto zeit = [&](const TStempelRec& punch) {
-        return CutZeit(punch.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
-    };
-    const auto isSame = [&](const TStempelRec& a, const TStempelRec& b) {
-        return a.CodeNr == b.CodeNr && zeit(a) == zeit(b);
-    };
-    return card.LeseZeit == former.LeseZeit &&
-           (isSame(card.ZielStempel, former.ZielStempel) || zeit(card.ZielStempel) == typedZiel) &&
-           std::ranges::equal(card.Stempel, former.Stempel, isSame);
-}
-
-// It gets a mark, or all that it had before when the former punches are back.
-void StoreCorrected(TCardTables& db, TChipSatz& card, const TChipSatz& former) {
-    auto& [steps, mark] = HistoryOf(db, former);
-    const auto found = std::find_if(steps.rbegin(), steps.rend(), [&](const auto& step) {
-        return HasSamePunches(card, step.first, step.second);
-    });
-    // Who lacks his finish punch may be sent back, and what was credited is known without a mark.
-    const bool isCredited = UsesZielStempel(card.ChipOptions) && card.IsEqual(former) &&
-                            card.ZielStempel.CodeZeit >= Zeit::Keine;
-    if (found != steps.rend()) {
-        card.Stempel = found->first.Stempel;
-        card.ZielStempel = found->first.ZielStempel;
-        card.ManuellZeit = found->first.ManuellZeit;
-        steps.erase(std::prev(found.base()), steps.end());
-    } else if (former.ManuellZeit.isValid() || !isCredited) {
-        steps.emplace_back(former, DecisionOf(db, &former).Ziel);
-        card.ManuellZeit = QDateTime::currentDateTime();
-    }
-    mark = card.ManuellZeit;
-    card.WriteToDB(db.Chip, false);
-}
-
-} // namespace
-
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
@@ -251,7 +194,10 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card.ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card.Stempel = *correction.Stempel;
-    if (correction.Stempel || changesZiel) StoreCorrected(db, card, *former);
+    if (correction.Stempel || changesZiel) {
+        card.ManuellZeit = QDateTime::currentDateTime();
+        card.WriteToDB(db.Chip, false);
+    }
     result.NCKen = SayResult(db, result);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,

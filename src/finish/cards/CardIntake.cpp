@@ -13,7 +13,6 @@
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
 #include "finish/cards/SwappedRuns.h"
-#include "finish/timing/log/FinishLog.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -222,22 +221,20 @@ bool IsSameOuting(const TChipSatz& former, const TChipSatz& card) {
 
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         const std::optional<TChipSatz>& former, bool keepsZiel,
-                        const QString& gesagt = {}) {
+                        std::optional<int> saidOfCard = {}) {
     db.GoTo(idNr);
     const bool hadRun = former && IsRun(db, *former);
     // What was said of the punches goes when another run takes their place.
     const std::optional<int> said = SaidNCKen(db.TeilnSt);
     const bool isOfFormer = former && said && IsOfCard(*said) && !IsSameOuting(*former, card);
-    if (isOfFormer || (!said && !gesagt.isEmpty())) {
-        SetInBoth(db.TeilnSt, TeilnSt::Gesagt, gesagt.isEmpty() ? QVariant() : gesagt);
-    }
+    if (isOfFormer || (!said && saidOfCard)) SetSaidNCKen(db.TeilnSt, saidOfCard);
     const TDecision decided = DecisionOf(db, former ? &*former : nullptr);
     const bool hasGoneBack = hadRun && HasGoneBack(*former, card);
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
     // Then the card says so itself, and a control that is credited counts.
     if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && !stored.KeepsNCKen)
-        SetInBoth(db.TeilnSt, TeilnSt::Gesagt, QVariant());
+        SetSaidNCKen(db.TeilnSt, {});
     stored.WasPresent = hadRun;
     stored.HasOldZiel = hasGoneBack && db.Ziel().Wert < TRaceDay(db.WK).ZeitAt(former->LeseZeit);
     return stored;
@@ -303,8 +300,8 @@ int CreateReserveRunner(TCardTables& db) {
 }
 
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel,
-                      const QString& gesagt) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel, gesagt);
+                      std::optional<int> said) {
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel, said);
 }
 
 TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
@@ -365,26 +362,12 @@ void ReleaseReserve(TCardTables& db, int idNr) {
     }
 }
 
-// Before a mate's run is checked, the one who handed the card on needs his own finish again.
-static void TakeTimesApart(TCardTables& db, const TChipSatz& card, bool byDazetag) {
-    std::set<int> codes;
-    const auto isNew = [&](const TTeilnStempel& punch) {
-        return codes.insert(punch.CodeNr).second;
-    };
-    if (std::ranges::all_of(card.Stempel, isNew)) return;
-    const int idNr = FindCardOwner(db, card, byDazetag).IdNr;
-    const int runs = idNr < 0 ? 1 : RunsOn(db, idNr, card);
-    if (runs == 1) return;
-    TFinishLog::FollowBaton(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(), card.ChipNr, runs);
-}
-
 TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOptions& options) {
     db.Refresh();
+    TCardTables::TTransaction transaction(db);
     TChipSatz read = card;
     read.IdNr = -1;
     read.CheckDazeZielStempel();
-    TakeTimesApart(db, read, options.ByDazetag);
-    TCardTables::TTransaction transaction(db);
     const TCardOwner owner = FindCardOwner(db, read, options.ByDazetag);
     const int holder = FindReserveHolder(db, read);
 

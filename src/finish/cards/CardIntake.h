@@ -86,9 +86,10 @@ int CreateReserveRunner(TCardTables& db); // his IdNr
 
 // The card replaces the one he has; the leg gets its result, and he the chip number. An extra
 // runner who is the first in the finish takes the leg over. With keepsZiel a finish that was typed
-// for him counts, and not that of the card. gesagt is what people have said of its punches.
+// for him counts, and not that of the card. said is the result code that people have given its
+// punches.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel = false,
-                      const QString& gesagt = {});
+                      std::optional<int> said = {});
 // The same, but what a second reading leaves alone stays, and so does the run of somebody who had
 // borrowed the card before its owner ran.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);

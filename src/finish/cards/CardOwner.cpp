@@ -133,21 +133,6 @@ int BeginBehindMate(const TCandidates& all, const TCandidate& one, const TChipSa
     return begin;
 }
 
-// Who has run with it last, if the one who is entered with it has handed it on like a baton.
-const TCandidate& LastWith(TCardTables& db, const TCandidates& all, const TCandidate& first,
-                           const TChipSatz& card) {
-    const int runs = RunsOn(db, first.IdNr, card);
-    const TCandidate* last = &first;
-    for (const TCandidate& one : all) {
-        if (runs == 1 || one.Team != first.Team || one.IdNr == first.IdNr) continue;
-        if (one.IsHolder) return first;
-        const bool isBehind = one.Leg == first.Leg + runs - 1 && !one.Run;
-        const bool hasStart = one.Entry.Start < Zeit::Keine;
-        if (isBehind && (!hasStart || RunsOn(db, one.IdNr, card) == 1)) last = &one;
-    }
-    return *last;
-}
-
 TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card) {
     const std::array<int, 2> times = TimesOf(db.WK, card);
     const auto find = [&](auto isWanted) {
@@ -189,9 +174,7 @@ TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card
             if (holder.Start >= Zeit::Keine) holder.Start = BeginBehindMate(all, one, card);
             holder.Punch = BeginOfRun(card, times[0], holder.Start);
         }
-        if (const auto runner = WhoRan(holders)) {
-            return owner(&LastWith(db, all, *due[*runner], card));
-        }
+        if (const auto runner = WhoRan(holders)) return owner(due[*runner]);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
     if (!first) return {};
@@ -266,22 +249,6 @@ bool IsRunOf(TCardTables& db, int idNr, TChipSatz card) {
     db.GoTo(idNr);
     db.Check(card);
     return IsRun(db, card);
-}
-
-int RunsOn(TCardTables& db, int idNr, TChipSatz card) {
-    db.GoTo(idNr);
-    db.Check(card);
-    std::vector<std::ptrdiff_t> runs; // by control: mates have other forks, and one may be missing
-    for (const int codeNr : card.Sollposten) {
-        const auto had = std::ranges::count_if(card.Stempel, [&](const TTeilnStempel& punch) {
-            return punch.CodeNr == codeNr && punch.CodeZeit < Zeit::Keine && !punch.IsAlt;
-        });
-        runs.push_back(had / std::ranges::count(card.Sollposten, codeNr));
-    }
-    if (runs.empty()) return 1;
-    const auto middle = runs.begin() + std::ssize(runs) / 2;
-    std::ranges::nth_element(runs, middle);
-    return std::max(static_cast<int>(*middle), 1);
 }
 
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {

@@ -4,8 +4,7 @@
 //   his own;
 // - has a run in which something was missing, and has gone back for it;
 // - is entered with the card and has no run yet, first those whose class had started by then, and
-//   among them whose leg had started last. Where it has his course twice he has handed it on like a
-//   baton, and it is that of the next leg;
+//   among them whose leg had started last;
 // - is on a later leg of the team that has the card, without a number.
 //
 // A run that is nobody's then goes to the reserve class, like an unknown card, and replaces none.
@@ -34,10 +33,6 @@ int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 // checked, and the tables stand on its runner.
 bool IsRun(TCardTables& db, const TChipSatz& card);
 bool IsRunOf(TCardTables& db, int idNr, TChipSatz card); // if it were that runner's
-
-// How often that runner's course is on the card since his start: more than once when mates have run
-// with it too.
-int RunsOn(TCardTables& db, int idNr, TChipSatz card);
 
 // All its punches are of former days: somebody has held his card to the reader before he cleared
 // it. On the race's day it is nobody's.

@@ -5,8 +5,6 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/SameCard.h"
-#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
 TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnlyTried) {
@@ -32,6 +30,10 @@ std::optional<int> SaidNCKen(const TDataSet& teilnStDB) {
     return said.isEmpty() ? std::nullopt : std::optional(said.back().digitValue());
 }
 
+void SetSaidNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
+    SetInBoth(teilnStDB, TeilnSt::Gesagt, ncKen ? QString::number(*ncKen) : QVariant());
+}
+
 TDecision DecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
     TDecision decided{.NCKen = SaidNCKen(db.TeilnSt)};
@@ -49,25 +51,16 @@ int SayResult(TCardTables& db, const TLegResult& said) {
     }
     const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
     const bool hasRun = card && !WasOnlyTried(db, *card);
-    if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
-    const auto codeAfter = [&](const QString& codes) {
-        if (!codes.isEmpty()) return codes.back().digitValue();
-        return hasRun ? ReadoutNCKen(*card, said.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
-    };
-    const QString before = db.TeilnSt.FieldByName(TeilnSt::Gesagt).AsString();
-    QString codes = before;
-    if (said.NCKen) {
-        if (said.NCKen == Wertung::Fehlstempel && codeAfter({}) == said.NCKen) codes.clear();
-        while (!codes.isEmpty() && codeAfter(codes) != said.NCKen) codes.chop(1);
-        // "Disqu" also follows from a missing finish, and whoever says so means it.
-        const bool isMeant = before.isEmpty() && !isAbsent && !IsOfCard(*said.NCKen);
-        const bool isNew = isMeant || codeAfter(codes) != said.NCKen;
-        const bool hasStarted = isAbsent && said.NCKen == Wertung::OK;
-        if (isNew) codes = hasStarted ? before : before + QString::number(*said.NCKen);
+    const int ofCard =
+        hasRun ? ReadoutNCKen(*card, said.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
+    // In place of "N Ang", "OK" only says that he has started.
+    if (said.NCKen && !(isAbsent && said.NCKen == Wertung::OK)) {
+        const bool isOfCard = said.NCKen == ofCard && IsOfCard(ofCard);
+        SetSaidNCKen(db.TeilnSt, isOfCard ? std::nullopt : said.NCKen);
+        return *said.NCKen;
     }
-    constexpr int size = 10; // of the field
-    if (codes != before) SetInBoth(db.TeilnSt, TeilnSt::Gesagt, codes.right(size));
-    return codeAfter(codes);
+    if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
+    return SaidNCKen(db.TeilnSt).value_or(ofCard);
 }
 
 TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said) {
@@ -79,29 +72,6 @@ TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegRes
     return said;
 }
 
-// Of what was punched on the checked card nearly all is of his course, however much is missing.
-static bool IsOfCourse(const TChipSatz& card) {
-    const auto isOfRun = [](const TTeilnStempel& punch) { return !punch.IsAlt; };
-    const auto isDue = [](const TTeilnStempel& punch) { return punch.PNr > 0; };
-    const auto due = std::ranges::count_if(card.Stempel, isDue);
-    return card.Sollposten.isEmpty() ||
-           (due > 0 && 4 * due >= 3 * std::ranges::count_if(card.Stempel, isOfRun));
-}
-
-// The date of the PC that has read it was wrong: all of it has the race's weekday.
-static bool IsRunOfRaceDay(const TRaceDay& race, const TChipSatz& card) {
-    const int weekday = race.Nullzeit().date().dayOfWeek();
-    const auto isOfThatDay = [&](const TTeilnStempel& punch) {
-        return punch.CodeTag == weekday % 7;
-    };
-    const auto hasNoDay = [](const TTeilnStempel& punch) { return punch.CodeTag < 0; }; // typed
-    return !card.Sollposten.isEmpty() && !card.IsFehlstempel &&
-           card.LeseZeit.date().dayOfWeek() != weekday &&
-           std::ranges::any_of(card.Stempel, isOfThatDay) &&
-           std::ranges::all_of(card.Stempel,
-                               [&](auto& p) { return isOfThatDay(p) || hasNoDay(p); });
-}
-
 bool HasFewControls(const TChipSatz& card) {
     constexpr int Fewest = 3;
     const int ziel = card.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0;
@@ -109,41 +79,21 @@ bool HasFewControls(const TChipSatz& card) {
     return 2 * card.GetFehlendePosten().Count() > card.Sollposten.size();
 }
 
-// On the days before it people rehearse, and then what they read counts. On another day than the
-// race's only the time of day tells.
+// On the days before it people rehearse, and then what they read counts.
 bool WasOnlyTried(const TQVWKDaten& wk, const TChipSatz& card, const TCardRunner& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.Begin(race.Nullzeit());
     if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
-    const bool isOfRace = race.IsRaceTime(card.LeseZeit);
-    if (!isOfRace && card.LeseZeit < begin && QDateTime::currentDateTime() >= begin &&
-        !IsRunOfRaceDay(race, card)) {
-        return true;
+    if (!race.IsRaceTime(card.LeseZeit)) {
+        return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
     }
     const int start = card.Start < Zeit::Keine ? card.Start : runner.KatStart;
     if (start >= Zeit::Keine) return false;
-    if (!isOfRace) {
-        const int last = LastPunch(card);
-        return race.ZeitAt(card.LeseZeit) < start && (last >= Zeit::Keine || last < start);
-    }
-    constexpr int SoonestReturn = 15 * Zeit::Minute, SlowestPC = 65 * Zeit::Minute;
     const int read = race.RealZeitAt(card.LeseZeit);
-    const bool wasReadBehind = read >= start;
-    // Clocks differ, and a class may start later than anybody has entered yet.
-    const bool isSoon = wasReadBehind && read < start + SoonestReturn;
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsMateBack;
-    // What is later than the reading is of another week, unless the clock of the PC is slow.
-    const std::vector<QDateTime> moments = MomentsOf(card);
-    const auto punchedBehind = std::ranges::count_if(moments, [&](const QDateTime& moment) {
-        return IsInRange(race.PunchedAt(moment), start, read + SlowestPC);
-    });
-    // Who has run a mate's fork lacks controls too, but has punched as many, and the finish.
-    const auto due = card.Sollposten.size() + 1;
-    const bool hasRun = due > 1 && 2 * punchedBehind > due;
-    if ((isWaiting || (isSoon && !hasRun)) && HasFewControls(card)) return true;
-    if (moments.empty()) return !wasReadBehind;
-    const bool wasPunchedBehind = punchedBehind > 0;
-    return wasReadBehind + wasPunchedBehind + IsOfCourse(card) < 2;
+    // Clocks differ, and a class may start later than anybody has entered yet.
+    const bool isSoon = read < start + 15 * Zeit::Minute;
+    return read < start || ((isWaiting || isSoon) && HasFewControls(card));
 }
 
 TCardRunner RunnerOf(const TRaceTeam& team, int leg) {

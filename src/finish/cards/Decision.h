@@ -6,10 +6,9 @@
 //     const TLegResult result = ResultOf(card, decided, WasOnlyTried(db, card));
 //     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
-// TeilnSt::Gesagt has the result codes that people have said of him, in turn and a digit each: the
-// last one holds. "N Ang" isn't among them. It stands in the result alone, and when he has started
-// what was said before holds again: there is a finish of his, or a card that shows his run, or
-// somebody says "OK" instead.
+// TeilnSt::Gesagt has the result code that people have said of him. "N Ang" isn't kept there: it
+// stands in the result alone, and what was said before holds again when he has started, since there
+// is a finish of his or a card that shows his run, or somebody says "OK" instead.
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -23,6 +22,7 @@ struct TDecision {
 };
 
 std::optional<int> SaidNCKen(const TDataSet& teilnStDB);
+void SetSaidNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen); // none: his card tells
 // Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
 // null when he has none.
 TDecision DecisionOf(const TCardTables& db, const TChipSatz* card);
@@ -33,23 +33,19 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
 
 // Somebody says a result code of the runner whom the tables stand on, or there is another finish of
 // his (Zeit::Keine for none): returns the code that he has then. What was said is stored, and the
-// result isn't yet. Who says what held before takes back what was said since, and "Fehlst" isn't
-// kept when the card gives it too.
+// result isn't yet. "OK" and "Fehlst" aren't kept when the card gives them too.
 int SayResult(TCardTables& db, const TLegResult& said);
 // The same with tables of its own, for the runner that teilnStDB stands on and for the caller's
 // transaction: returns what has to be stored.
 TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said);
 
 // Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
-// to know asks here. Each sign may deceive: the clock of the PC that has read it, those of the
-// stations, and controls that other races had too. So two of three have to agree: it was read after
-// his start, it was punched between the two, and what was punched is his course. While his start
-// isn't known, that of his class counts. Whoever waits for a mate must have half of the course, and
-// so must everybody soon after his start.
+// to know asks here. What was read before his start was tried. While that isn't known the start of
+// his class counts, but whoever waits for a mate must have half of the course, and so must everybody
+// in the quarter of an hour after his start.
 //
-// When his start comes or changes it is looked at again (CardRecheck.h). On a day before the race's
-// all are tried. When the race's day isn't that of the reading, in a demonstration or a copy, the
-// day of reading counts.
+// When his start comes or changes it is looked at again (CardRecheck.h). What was read on a day
+// before the race's counts until the race begins.
 //
 // card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);

@@ -339,8 +339,8 @@ bool TTimeBoardForm::TakeOthers() {
 // False when something has changed since the checks. Nobody can be told before this has ended.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
-    TStartTables starts(KatDB);
-    TTableTransaction transaction(KatDB, {&starts.Teams, &starts.Runners});
+    TOwnTable teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
+    TTableTransaction transaction(KatDB, {&teams});
     KatDB.Refresh();
     bool isCurrent = false;
     (void)RunUnattended(DropLockWait, [&] { isCurrent = Shown.IsCurrent(); });

@@ -166,10 +166,10 @@ TRaceKat TQVStlNotstartForm::WithTyped(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTyped(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // They would have no start any more, and their team no time. The lists of a restart name those
-    // whom its calculation has put in.
-    for (const auto& [team, lNr, isBerechnet] : FixedStartsOf(TeilnDB, kat.KatNr)) {
-        if (isBerechnet || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
+    // They would have no start any more, and their team no time. Those of a restart are named by its
+    // lists.
+    for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
+        if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
         SetFehler(fld_NotstartZ1[lNr], "Laeufer sind in diesen Notstart fixiert");
     }
@@ -200,8 +200,9 @@ void TQVStlNotstartForm::BeginMove() {
 
 QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
     QStringList texts;
+    const TRaceKat kat = ReadKat(KatDB);
     for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
-        texts += MLText(start.IsBerechnet
+        texts += MLText(kat.IsRestartLeg(start.LNr)
                             ? "Der Neustart schickt einige Staffeln in diesen Notstart. Ohne ihn "
                               "haben sie keine Startzeit."
                             : "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie "

@@ -70,8 +70,6 @@ static QString LogText(const TNeustartResult& result) {
         return fehler("Kein Neustart");
     case TNeustartResult::Incomplete:
         return fehler("Einige Staffeln haben noch kein komplettes Ergebnis");
-    case TNeustartResult::HasFixed:
-    case TNeustartResult::HasNeue:
     case TNeustartResult::Done:
         break;
     }
@@ -110,37 +108,6 @@ static std::map<int, QString> WithoutTexts(const std::vector<int>& teams) {
     return texts;
 }
 
-static QString Shortened(const char* question, QStringList names) {
-    constexpr qsizetype MostNames = 15;
-    if (names.size() > MostNames) names = names.mid(0, MostNames) << "...";
-    return MLText(question) + '\n' + names.join('\n');
-}
-
-bool TQVRptStlRestartBerechnenForm::Frage(const QString& leg, const TNeustartResult& result,
-                                          TNeustartAntworten& antworten) {
-    switch (result.Kind) {
-    case TNeustartResult::Incomplete:
-        return antworten.MayBeIncomplete = FrageJaNein(
-                   this, leg, "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?");
-    case TNeustartResult::HasFixed:
-        antworten.KeepFixed = FrageJaNein(
-            this, leg,
-            Shortened("Diese Staffeln sind im Notstart, koennten aber im Neustart starten. "
-                      "Sollen sie im Notstart bleiben?",
-                      NamesOf(WithoutTexts(result.Fixed))));
-        return true;
-    case TNeustartResult::HasNeue:
-        antworten.TakeNeue = FrageNein(
-            this, leg,
-            Shortened("Der Neustart hat begonnen. Diese Staffeln bekaemen jetzt eine andere "
-                      "Startzeit. Sind sie nach der neuen gestartet?",
-                      NamesOf(TextsOf(result.Neue))));
-        return true;
-    default:
-        return false;
-    }
-}
-
 std::map<int, QString> TQVRptStlRestartBerechnenForm::MitZuschlag(int katNr) {
     TOwnTable teams(TeilnDB);
     teams.SetIndexName(Teiln::ByKatNr);
@@ -167,13 +134,13 @@ void TQVRptStlRestartBerechnenForm::WriteNamen(const char* text,
 
 void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     const auto [katNr, lNr] = RestartLegOf(row);
-    TNeustartAntworten antworten;
-    TNeustartResult result = BerechneNeustart(KatDB, katNr, lNr, antworten);
+    TNeustartResult result = BerechneNeustart(KatDB, katNr, lNr, false);
     if (result.Kind == TNeustartResult::NoKat) return;
     const QString leg = KatDB.FieldByName(Kat::KatLang).AsString() + '/' + QString::number(lNr);
-    // Teams come in while a question is open, so all are read again afterwards.
-    while (Frage(leg, result, antworten)) {
-        result = BerechneNeustart(KatDB, katNr, lNr, antworten);
+    if (result.Kind == TNeustartResult::Incomplete &&
+        FrageJaNein(this, leg,
+                    "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
+        result = BerechneNeustart(KatDB, katNr, lNr, true); // some may have come in meanwhile
     }
     QString zeile = ReportWriter.InitRptZeile(1);
     ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);
@@ -183,8 +150,7 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     WriteNamen(OhneNotstartText, WithoutTexts(result.OhneStart));
     WriteNamen("Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
                MitZuschlag(katNr));
-    WriteNamen(antworten.TakeNeue.value_or(false)
-                   ? "Neue Startzeit, denn sie sind nach ihr gestartet"
-                   : "Bisherige Startzeit, denn der Neustart hat begonnen",
-               TextsOf(result.Neue));
+    WriteNamen("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
+               WithoutTexts(result.Released));
+    WriteNamen("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));
 }

@@ -29,8 +29,6 @@ private:
     std::map<int, QString> TextsOf(const std::vector<TNeuerStart>& starts);
     // Those of the class who won't come in by the gaps of the results.
     std::map<int, QString> MitZuschlag(int katNr);
-    // Asks what the calculation needs to know. False when it is at its end.
-    bool Frage(const QString& leg, const TNeustartResult& result, TNeustartAntworten& antworten);
     void WriteNamen(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = Table(Teiln::Table);

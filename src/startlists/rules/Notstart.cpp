@@ -122,30 +122,16 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
     const TLaterStarts before(teams_, kats_, lNr - 1);
-    TField& start = teams_.FieldByName(Teiln::Start(lNr));
-    int berechnet = Zeit::Keine;
-    if (runners_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{stIdNr, lNr})) {
-        TField& field = runners_.FieldByName(TeilnSt::Start);
-        if (!field.IsNull()) berechnet = field.AsInteger();
-        // From now on it is a person's word that he is in it.
-        const bool isIn =
-            start.AsInteger() == Zeit::Notstart || !ReadKatOfTeam(teams_, kats_).IsRestartLeg(lNr);
-        const bool isReplaced = isFixed && berechnet == Zeit::Notstart && isIn;
-        if (isReplaced || berechnet == FormerNotstart) {
-            runners_.SetValues({&field}, {Zeit::Keine});
-        }
-    }
-    teams_.SetValues({&start}, {isFixed ? Zeit::Notstart : ReleasedStart(lNr, berechnet)});
+    teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))},
+                     {isFixed ? Zeit::Notstart : ReleasedStart(lNr)});
     if (!isPart) before.TellChange(teams_, kats_);
     transaction.Commit();
 }
 
-// Whoever takes somebody out whom the calculation has put in wants him to go with his gap.
-int TNotstartFixer::ReleasedStart(int lNr, int berechnet) {
+int TNotstartFixer::ReleasedStart(int lNr) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
     const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];
     if (!kat.IsRestartLeg(lNr)) return before.Ziel;
-    if (berechnet < Zeit::Keine) return berechnet;
     const int restartZ = kat.RestartZ[lNr];
     const std::pair leg{kat.KatNr, lNr};
     if (!leaders_.contains(leg)) {
@@ -155,35 +141,28 @@ int TNotstartFixer::ReleasedStart(int lNr, int berechnet) {
 }
 
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable teams(teilnDB), runners(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table));
-    std::set<std::pair<int, int>> berechnete; // by team and leg
-    const QStringList runnerFields{TeilnSt::Start, TeilnSt::StIdNr, TeilnSt::LNr};
-    for (TRecordReader runner(runners, runnerFields); runner.Next();) {
-        if (runner.Value(0) != Zeit::Notstart) continue;
-        berechnete.emplace(runner.Value(1).toInt(), runner.Value(2).toInt());
-    }
+    TOwnTable teams(teilnDB);
     QStringList fields{Teiln::IdNr, Teiln::KatNr};
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) fields += Teiln::Start(lNr);
     std::vector<TFixedStart> starts;
     for (TRecordReader team(teams, fields); team.Next();) {
         const int idNr = team.Value(0).toInt();
         for (int lNr = 2; lNr <= MaxLegs && team.Value(1) == katNr; ++lNr) {
-            if (team.Value(lNr) != Zeit::Notstart) continue;
-            starts.push_back({idNr, lNr, berechnete.contains({idNr, lNr})});
+            if (team.Value(lNr) == Zeit::Notstart) starts.push_back({idNr, lNr});
         }
     }
     return starts;
 }
 
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {
-    TStartTables tables(katDB);
-    TOwnTable kats(katDB);
+    TOwnTable kats(katDB), teams(teilnDB);
     TNotstartFixer fixer(teilnDB, katDB);
-    TTableTransaction transaction({&kats, &tables.Teams, &tables.Runners});
+    TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
     const TKatStartChange change(kats);
-    for (const auto& [stIdNr, lNr, isBerechnet] : FixedStartsOf(teilnDB, katNr)) {
-        if (!isBerechnet) fixer.SetFixed(stIdNr, lNr, false);
+    const TRaceKat kat = ReadKat(kats);
+    for (const auto& [stIdNr, lNr] : FixedStartsOf(teilnDB, katNr)) {
+        if (!kat.IsRestartLeg(lNr)) fixer.SetFixed(stIdNr, lNr, false);
     }
     kats.Edit();
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {

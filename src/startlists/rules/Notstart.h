@@ -51,13 +51,12 @@ class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // A released runner starts at the handover again. In a restart he gets his calculated start,
-    // without one that of his gap, and none as long as his team has no total. Nothing for a team
-    // that is gone.
+    // A released runner starts at the handover again. In a restart he gets the start of his gap, and
+    // none as long as his team has no total. Nothing for a team that is gone.
     void SetFixed(int stIdNr, int lNr, bool isFixed);
 
 private:
-    int ReleasedStart(int lNr, int berechnet);
+    int ReleasedStart(int lNr);
 
     TOwnTable teams_, kats_, runners_, chips_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
@@ -67,10 +66,9 @@ private:
 // calculation of a restart.
 struct TFixedStart {
     int StIdNr, LNr;
-    bool IsBerechnet;
 };
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
 
-// Of all legs of the class. Whom people have fixed is released: without a mass start he would have
-// no start, and his team no time. The others have theirs back once the mass start is entered again.
+// Of all legs of the class. Who is in one is released: without a mass start he would have no start,
+// and his team no time. In a restart he has his back once the mass start is entered again.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

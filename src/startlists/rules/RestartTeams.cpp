@@ -54,7 +54,7 @@ std::vector<TNeuerStart> NeueStarts(const TRestartTeams& teams, const TRaceKat& 
     std::vector<TNeuerStart> starts;
     for (const TRestartTeam& team : teams) {
         const int neu = CalcStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
-        if (!team.HasStart() || team.IsFixed() || neu == Zeit::Keine) continue;
+        if (!team.HasStart() || neu == Zeit::Keine) continue;
         // The mark stands above every time, and also above "no mass start".
         const TNeuerStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
                                 std::min(neu, kat.Notstart[lNr])};

@@ -1,9 +1,8 @@
 // The starts of a restarted leg, as plain values: the teams go in the order and with the gaps of
 // their totals so far. Those too far behind, or without a total, go into the leg's mass start.
 //
-// Runners go by the list that was printed. So what the calculation gave is kept apart from what
-// people have made of it since, and once the restart is under way nothing but its own time moves
-// those starts.
+// Runners go by the list that was printed: once the restart is under way nothing but its own time
+// moves those starts.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -13,20 +12,15 @@
 
 struct TRestartTeam {
     int IdNr = 0;
-    int Gesamt = Zeit::Keine;    // after the leg before the restart
-    int NCKen = 0;               // so far
-    int Handover = Zeit::Keine;  // the finish of the leg before
-    int Ziel = Zeit::Keine;      // of the restarted leg
-    int Start = Zeit::Keine;     // of it: a time, Zeit::Notstart or none
-    int Berechnet = Zeit::Keine; // the same, as the last calculation gave it
+    int Gesamt = Zeit::Keine;   // after the leg before the restart
+    int NCKen = 0;              // so far
+    int Handover = Zeit::Keine; // the finish of the leg before
+    int Ziel = Zeit::Keine;     // of the restarted leg
+    int Start = Zeit::Keine;    // of it: a time, Zeit::Notstart or none
 
     bool IsOut() const { return Gesamt >= Zeit::Keine && NCKen == 0; } // still on the course
-    // A person has put him into the mass start.
-    bool IsFixed() const { return Start == Zeit::Notstart && Berechnet != Zeit::Notstart; }
     // From when the leg had no restart yet.
-    bool HasHandover() const {
-        return Start < Zeit::Keine && Start == Handover && Start != Berechnet;
-    }
+    bool HasHandover() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandover());
     }
@@ -52,8 +46,7 @@ int RestartZeit(int restartZ, int gesamt, int leader);
 // A time, Zeit::Notstart, or none for a team whose first runner didn't start.
 int CalcStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
-// Whom the calculation would give another start than he has. Who has none isn't among them, nor
-// whom a person has put into the mass start.
+// Whom the calculation would give another start than he has. Who has none isn't among them.
 struct TNeuerStart {
     int IdNr;
     int Start, Neu; // as they count; Zeit::Keine in a mass start without a time

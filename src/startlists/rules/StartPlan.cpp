@@ -41,8 +41,8 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
                 TFollowingStarts later) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     const TKatStartChange change(katDB);
-    TStartTables starts(katDB);
-    TTableTransaction transaction(katDB, {&starts.Teams, &starts.Runners});
+    TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableTransaction transaction(katDB, {&teams});
     katDB.Edit();
     katDB.FieldByName(Kat::StartZ1).SetValue(startZ1);
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
@@ -55,8 +55,8 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
 
 void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later) {
     if (from == to) return;
-    TStartTables starts(katDB);
-    TTableTransaction transaction(katDB, {&starts.Teams, &starts.Runners});
+    TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableTransaction transaction(katDB, {&teams});
     while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, later);
     transaction.Commit();
 }

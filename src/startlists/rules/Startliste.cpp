@@ -88,14 +88,12 @@ std::vector<TNeuerStart> TStartliste::NeueStarts(const TRaceKat& kat, int lNr) c
     for (const TRaceTeam* staffel : order_) {
         if (staffel->Kat != &kat || staffel->IsLeererPlatz()) continue;
         const TRaceLeg &before = staffel->Leg(lNr - 1), &leg = staffel->Leg(lNr);
-        const TRaceRunner* const runner = staffel->Runner(lNr);
         teams.push_back({.IdNr = staffel->IdNr,
                          .Gesamt = before.Gesamt.Wert,
                          .NCKen = before.Gesamt.NCKen,
                          .Handover = before.Ziel,
                          .Ziel = leg.Ziel,
-                         .Start = leg.IsFest ? Zeit::Notstart : leg.Start,
-                         .Berechnet = runner ? runner->Berechnet : Zeit::Keine});
+                         .Start = leg.IsFest ? Zeit::Notstart : leg.Start});
     }
     if (IsUnderWay(teams, kat.RestartZ[lNr])) return {};
     return ::NeueStarts(teams, kat, lNr);

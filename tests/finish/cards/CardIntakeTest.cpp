@@ -143,39 +143,6 @@ TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
     EXPECT_EQ(Legs(A, 3), "29/3 - -");
 }
 
-// The beam has taken all for the first one's, whose mates have cards of their own in their pockets.
-TEST_F(Intake, ACardThatIsHandedOnLikeABatonHasTheRunsOfAll) {
-    Wk.Daten().ChipOptions.PunchZielzeit = false;
-    Wk.Daten().WriteWKCfg(0);
-    const QDateTime start = QDateTime::currentDateTime().addSecs(-3600);
-    for (const int team : {A, B}) {
-        QString card = QString("80000%1 day=0").arg(team * 10 + 1);
-        for (const int begin : {0, 15, 30}) {
-            if (begin == 30 && team == A) break;
-            const int ziel = begin + 15;
-            const QDateTime moment = start.addSecs(60 * ziel + team);
-            const int zeit = RaceTime(QString::number(ziel)) + team * Zeit::Sekunde;
-            TFinishLog log(Wk.Daten());
-            log.Reload();
-            log.AppendFinishLog({zeit, LogFlag::Device, -1, -1, moment});
-            log.MergeChipPunch({8000001 + team * 10, 10, 0, 600 * Zeit::Minute + zeit + 400, false,
-                                moment.addSecs(4)});
-            for (const auto& [code, minutes] :
-                 {std::pair(31, 3), {begin == 15 ? 42 : 32, 6}, {33, 12}}) {
-                card += QString(" %1=10:%2").arg(code).arg(begin + minutes, 2, 10, QChar('0'));
-            }
-        }
-        TBaseControlCard read = SimCard(card + (team == A ? " finish=10:30" : " finish=10:45"));
-        read.LeseZeit = QDateTime::currentDateTime();
-        const TStoredCard stored = Read(read);
-        EXPECT_EQ(stored.IdNr, team == A ? 2 : 6);
-        EXPECT_EQ(stored.NCKen, Wertung::OK);
-        EXPECT_TRUE(stored.IsMoved);
-    }
-    EXPECT_EQ(Legs(A, 3), "15:01 30:01 -");
-    EXPECT_EQ(Legs(B, 3), "15:02 30:02 45:02");
-}
-
 TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");
@@ -450,9 +417,6 @@ TEST_F(Uncleared, NobodyIsBackSoonAfterHisStart) {
     EXPECT_EQ(Legs(B, 1), "12/3");
     ReadDay("22 Sun check=9:50 read=10:14"); // while his mate came in, by a clock that is fast
     EXPECT_EQ(Legs(B, 2), "12/3 -");
-    ReadDay(
-        "11 Sun 51=10:04 52=10:07 53=10:10 finish=10:12 read=10:13"); // a short leg's other fork
-    EXPECT_EQ(Legs(A, 1), "12/3");
 }
 
 TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
@@ -468,13 +432,6 @@ TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
     EXPECT_EQ(Legs(A, 1), "20/3");
     ReadDay("11 Sun 31=10:05 33=10:33 finish=10:35 read=10:36");
     EXPECT_EQ(Legs(A, 1), "35");
-}
-
-// His clock is an hour behind: the runs are none that were only tried.
-TEST_F(Uncleared, APCWithAWrongClockOverwritesNothing) {
-    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=9:25");
-    EXPECT_TRUE(ReadDay("21 Sun 31=10:06 32=10:12 33=10:18 finish=10:30 read=9:35").IsReserve);
-    EXPECT_EQ(Legs(B, 1), "20");
 }
 
 TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
@@ -535,15 +492,6 @@ TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain)
         const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
         EXPECT_THAT(atLunch.Note(ReadDay(run + read)), testing::IsEmpty());
     }
-}
-
-// It was set to the day before.
-TEST_F(Uncleared, APCWithAWrongDateOverwritesNothing) {
-    TBaseControlCard run = SimCard("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20");
-    run.LeseZeit = QDateTime(QDate(2024, 5, 11), QTime(10, 25));
-    Read(run);
-    EXPECT_TRUE(ReadDay("21 Sun 31=11:06 32=11:12 33=11:18 finish=11:30 read=11:35").IsReserve);
-    EXPECT_EQ(Legs(B, 1), "20");
 }
 
 // The handovers were typed, and the cards are read when all is over.
@@ -1013,9 +961,8 @@ TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
     const int elsewhere = CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("50")});
     EXPECT_NE(elsewhere, 1);
     EXPECT_EQ(Legs(A, 1), "40");
-    const int idNr = CorrectCard(Db, *Db.LoadCard(elsewhere), {.Ziel = RaceTime("30")});
+    CorrectCard(Db, *Db.LoadCard(elsewhere), {.Ziel = RaceTime("30")});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
-    EXPECT_FALSE(Db.LoadCard(idNr)->ManuellZeit.isValid());
 }
 
 TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {

@@ -18,7 +18,7 @@ struct TCase {
 // with its chip, "~29" is a time that was taken by hand and "~" takes it from him, "check" is
 // "Code-Kontrolle", "++32" is "Posten werten" and "+32" the same in "Chips auswerten", and "!"
 // gives him another run's card. There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4"
-// are finish and result code. With "pc" the next steps are another PC's.
+// are finish and result code.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -79,15 +79,16 @@ const TCase Cases[]{
     {"~29|=1|=0", "29"},
     {"~29|=1|=4", "29/4"},
     {"~29|~28|=1|11 31 33 @30-|=1|=0", "28/3"},
-    {"11 31 33 @30-|~29|=1|pc|=0", "29/3"},
-    {"~29|11 31 33 @30|=1|pc|=0", "30/3"},
+    {"11 31 33 @30-|~29|=1|=0", "29/3"},
+    {"~29|11 31 33 @30|=1|=0", "30/3"},
     // "N Ang" deletes no finish.
     {"10,29|=1|=0", "29"},
     {"~29|10,28|=1|=0", "28"},
     {"10,29|=1|11 31 32 33 @30-", "29"},
-    {"11 31 32 33 @30-|10,29|=1|pc|=0", "29"},
+    {"11 31 32 33 @30-|10,29|=1|=0", "29"},
     {"11 31 32 33 @30|c1", "-/1"},
     {"11 31 32 33 @30|c1|z29", "29"}, // he has come in after all
+    {"11 31 33 @30|=0|=4|=1|=0", "30/4"}, // in place of "N Ang" it only says that he has started
 };
 
 // The first steps make a result, and the others change it and take that back.
@@ -113,7 +114,6 @@ const std::pair<const char*, const char*> TakenBack[]{
     {"11 31 32 33 @30-|~29", "=1|=0"},
     {"~29", "=1|=0"}, // his card wasn't read yet
     {"11 31 33 @30|=0", "=1|=0"},
-    {"11 31 33 @30|=0", "=4|=1|=0"},
     {"11 31 33 @30-|+32|=4", "=2|=4"}, // and not what the card says too
     {"11 31 33 @30-|=0", "+32|-32"},
     {"11 31 32 33 @30-|=2", "z31|z"},
@@ -131,20 +131,6 @@ protected:
     QString Result() const {
         const QString said = Wk.Value("TeilnSt", 1, "Gesagt").toString();
         return Legs(A, 1) + ' ' + StartOf(A, 2) + (said.isEmpty() ? "" : ", said " + said);
-    }
-    // All that is stored of the runner, but how often his card was, and when it was corrected.
-    QString Stored() const {
-        QString text = Result();
-        TKarteiTable chipDB = Wk.Table("Chip");
-        chipDB.Open();
-        for (int i = 0; i < chipDB.FieldCount(); ++i) {
-            const TField& field = chipDB.Fields(i);
-            const QString value = field.Value().toString();
-            if (field.FieldName() == "ChipCnt" || value.isEmpty()) continue;
-            text += '\n' + field.FieldName();
-            if (field.FieldName() != "ChipManzeit") text += ' ' + value;
-        }
-        return text;
     }
     void Correct(const std::function<void(TCardCorrection& correction, TChipSatz& card)>& change) {
         TCardTables db(Wk.Daten());
@@ -169,11 +155,7 @@ protected:
     }
 
     void Do(const QString& step) {
-        if (step == "pc") { // which knows nothing of what this one remembers of a corrected card
-            if (Wk.Find("Chip", "IdNr", 1) < 0) return;
-            const QDateTime marked = Wk.Value("Chip", 1, "ChipManzeit").toDateTime();
-            if (marked.isValid()) Wk.Set("Chip", 1, {{"ChipManzeit", marked.addSecs(-5)}});
-        } else if (step == "check") {
+        if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
         } else if (step.startsWith("++")) {
@@ -246,30 +228,14 @@ TEST_F(Decisions, WhatStandsThen) {
     }
 }
 
-TEST_F(Decisions, WhatIsTakenBackLeavesNoTrace) {
-    Window = Open<TQVZielZeitnahmeManuellForm>();
-    for (const auto& [before, steps] : TakenBack) {
-        SCOPED_TRACE(before + std::string(" then ") + steps);
-        Forget();
-        for (const QString& step : QString(before).split('|')) Do(step);
-        const QString stored = Stored();
-        for (const QString& step : QString(steps).split('|')) Do(step);
-        EXPECT_EQ(Stored(), stored);
-    }
-}
-
-// Only that its punches were corrected can be seen on a card afterwards.
-TEST_F(Decisions, WhatAnotherPCTakesBackLeavesTheSameResult) {
+TEST_F(Decisions, WhatIsTakenBackLeavesTheSameResult) {
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const auto& [before, steps] : TakenBack) {
         SCOPED_TRACE(before + std::string(" then ") + steps);
         Forget();
         for (const QString& step : QString(before).split('|')) Do(step);
         const QString result = Result();
-        for (const QString& step : QString(steps).split('|')) {
-            Do(step);
-            Do("pc");
-        }
+        for (const QString& step : QString(steps).split('|')) Do(step);
         EXPECT_EQ(Result(), result);
     }
 }

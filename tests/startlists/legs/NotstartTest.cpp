@@ -309,16 +309,12 @@ TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
 TEST_F(Notstart, EnteredAgainItHasWhomTheRestartHasSentIntoIt) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=90 RestartZ2=60
                       Leader 30 - StartNr=1 ClubNr=1
-                      Far    50 M- StartNr=2 ClubNr=1
-                      Fixed  32 M- StartNr=3 ClubNr=1)");
-    wk.Set(TeilnSt::Table, 4, {{TeilnSt::Start, Zeit::Notstart}});
-    wk.Set(TeilnSt::Table, 6, {{TeilnSt::Start, 62 * Zeit::Minute}});
+                      Far    50 M- StartNr=2 ClubNr=1)");
     Open();
     AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_TRUE(ShownBoxes().value(0).contains("schickt einige Staffeln in diesen Notstart"));
     EXPECT_EQ(wk.Value(Teiln::Table, 2, Teiln::Start(2)), Zeit::Notstart);
-    EXPECT_EQ(wk.Value(Teiln::Table, 3, Teiln::Start(2)), 62 * Zeit::Minute);
 }
 
 TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {

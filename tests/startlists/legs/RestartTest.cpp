@@ -31,18 +31,6 @@ QString StartsOf(const Competition& wk, int lNr) {
     return texts.join(' ');
 }
 
-// What the calculation has given, for "60 - M".
-void SetBerechnet(const Competition& wk, int lNr, const QString& starts) {
-    int team = 0;
-    for (const QString& text : starts.split(' ')) {
-        const int start = text == "M" ? Zeit::Notstart : RaceTime(text);
-        TKarteiTable runners = wk.Table(TeilnSt::Table);
-        runners.Open();
-        ASSERT_TRUE(runners.Locate("StIdNr;LNr", QVariantList{++team, lNr}));
-        wk.Set(TeilnSt::Table, runners.Fields(0).AsInteger(), {{TeilnSt::Start, start}});
-    }
-}
-
 // --- The board ---
 
 class Restart : public BoardTest<TQVStlRestartForm, 4210> {
@@ -113,14 +101,12 @@ TEST_F(Restart, CalculatedStartsMoveWithIt) {
                        D 35 -   Start2=-   ClubNr=1
                    M21 AnzL=2 RestartZ2=120
                        E 40 -   Start2=120 ClubNr=1)");
-    SetBerechnet(wk, 2, "120 123 M 125 120");
     for (const int team : {3, 4}) wk.Set(Teiln::Table, team, {{Teiln::Start(2), Zeit::Notstart}});
     Open();
     AnswerNextBox("Ja"); // A has a result
     AnswerNextBox("Nein");
     Type(window->fld_RestartZ, "12:10:00", "Enter");
     EXPECT_EQ(StartsOf(wk, 2), "130 133 M M 120");
-    EXPECT_EQ(wk.Value(TeilnSt::Table, 8, TeilnSt::Start), 135 * Zeit::Minute);
 
     AnswerNextBox("Ja");
     AnswerNextBox("Nein");
@@ -209,34 +195,15 @@ TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
 }
 
 TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
-    AddRace(wk, "H21 AnzL=2 RestartZ2=60 \n A 30 - \n B 31 - \n C 32 M- \n D - -");
+    AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 31 - \n C 32 M- \n D - -");
     wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // came in after the restart was set
     wk.Set(Teiln::Table, 2, {{Teiln::Start(2), 61 * Zeit::Minute}});
-    const auto start = [&](int idNr) {
-        return RaceText(wk.Value(Teiln::Table, idNr, Teiln::Start(2)).toInt());
-    };
     Open();
     Click(window->btn_ResetKat);
-    EXPECT_EQ(start(1) + ' ' + start(2) + ' ' + start(3) + ' ' + start(4), "30 31 32 -");
-}
-
-TEST_F(Restart, RemovingItReleasesWhomItsCalculationHasFixed) {
-    AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 45 M- \n C - M- \n D 35 -");
-    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), 60 * Zeit::Minute}});
-    wk.Set(Teiln::Table, 4, {{Teiln::Start(2), 65 * Zeit::Minute}});
-    SetBerechnet(wk, 2, "60 M M 65");
-    Open();
-    Click(window->btn_ResetKat);
-    EXPECT_EQ(StartsOf(wk, 2), "30 45 - 35");
-
-    const auto enter = [this](const char* zeit) {
-        ClickCell(window->tvKat, 0);
-        Type(window->fld_RestartZ, zeit, "Enter");
-        return StartsOf(wk, 2);
-    };
-    EXPECT_EQ(enter("11:00:00"), "60 M M 65"); // it was removed by mistake
-    Click(window->btn_ResetKat);
-    EXPECT_EQ(enter("11:05:00"), "- - - -"); // though one of them had that start
+    EXPECT_EQ(StartsOf(wk, 2), "30 31 32 -");
+    ClickCell(window->tvKat, 0);
+    Type(window->fld_RestartZ, "11:00:00", "Enter");
+    EXPECT_EQ(StartsOf(wk, 2), "- - - -"); // until it is calculated
 }
 
 TEST_F(Restart, ListShowsTheChosenLegs) {
@@ -393,17 +360,14 @@ TEST_F(RestartReports, WhoHasStartedHasStarted) {
     wk.Set(Teiln::Table, 1, {{Teiln::NCKen(1), 4}});
     wk.Set(Teiln::Table, 5, {{Teiln::NCKen(2), 0}, {Teiln::Ziel(2), 66 * Zeit::Minute}});
     wk.Set(Teiln::Table, 5, {{Teiln::Start(3), Zeit::Keine}}); // he had none on that list
-    AnswerNextBox("Enter");
     Click(run->btn_Start);
-    EXPECT_THAT(ShownBoxes().last().toStdString(),
-                testing::HasSubstr("2  B: 12:02:00 -> 12:00:00\n3  C: 12:04:00 -> 12:02:00"));
     EXPECT_EQ(Starts(), "120 122 124 M 126");
-    AnswerNextBox("Ja");
-    Click(run->btn_Start);
-    EXPECT_EQ(Starts(), "M 120 122 M 124");
+    EXPECT_THAT(Remarks().join('\n').toStdString(),
+                testing::HasSubstr("denn der Neustart hat begonnen: 3\n     1  A: 12:00:00 -> "
+                                   "13:00:00\n     2  B: 12:02:00 -> 12:00:00\n"));
 }
 
-TEST_F(RestartReports, OnlyWhomPeopleHaveFixedIsAskedFor) {
+TEST_F(RestartReports, WhoIsNoLongerInTheMassStartIsNamed) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 NotStartZ13=180
                        A 30 60 - StartNr=1
                        B 30 -  - StartNr=2
@@ -412,19 +376,15 @@ TEST_F(RestartReports, OnlyWhomPeopleHaveFixedIsAskedFor) {
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     AnswerNextBox("Ja"); // B is still out
     Click(run->btn_Start);
-    TNotstartFixer fixer(wk.Table(Teiln::Table), wk.Table(Kat::Table));
-    fixer.SetFixed(3, 3, true);
+    TNotstartFixer(wk.Table(Teiln::Table), wk.Table(Kat::Table)).SetFixed(3, 3, true);
     EXPECT_EQ(Starts(), "120 M M");
 
     wk.Set(Teiln::Table, 2, {{Teiln::Ziel(2), 62 * Zeit::Minute}});
-    AnswerNextBox("Enter");
     Click(run->btn_Start);
-    EXPECT_TRUE(ShownBoxes().last().endsWith("?\n3  C")) << ShownBoxes().last().toStdString();
-    EXPECT_EQ(Starts(), "120 122 M");
-
-    wk.Set(Teiln::Table, 1, {{Teiln::Ziel(2), 50 * Zeit::Minute}});
-    fixer.SetFixed(3, 3, false);
-    EXPECT_EQ(Starts(), "120 122 124"); // by the list, and not from today's leader
+    EXPECT_EQ(Starts(), "120 122 124");
+    EXPECT_THAT(Remarks().join('\n').toStdString(),
+                testing::HasSubstr("*** Nicht mehr im Notstart, sondern mit ihrem Rueckstand: 2\n"
+                                   "     2  B\n     3  C"));
 }
 
 TEST_F(RestartReports, ListsNameWhomItWouldGiveAnotherStart) {

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int Leg = 3, Teams = 6;
+constexpr int Seldom = 7; // hundredths: nobody comes in at the very start of his mate
 
 class RestartWalk : public StartTest {
 protected:
@@ -32,8 +33,7 @@ protected:
 
     // Nobody asks anything: who is still out goes in the mass start.
     void Berechne() {
-        const TNeustartAntworten answers{true, true, false};
-        const TNeustartResult result = BerechneNeustart(KatDB, 1, Leg, answers);
+        const TNeustartResult result = BerechneNeustart(KatDB, 1, Leg, true);
         EXPECT_TRUE(result.Kind == TNeustartResult::Done ||
                     result.Kind == TNeustartResult::NoRestart);
     }
@@ -54,7 +54,7 @@ protected:
         ASSERT_TRUE(TeilnDB.Locate(Teiln::IdNr, team));
         ASSERT_TRUE(TeilnStDB.Locate("StIdNr;LNr", QVariantList{team, lNr}));
         WriteRunnerResult(TeilnDB, TeilnStDB, KatDB,
-                          {.Ziel = Dice(0, 5) ? Minutes(from, to) : Zeit::Keine,
+                          {.Ziel = Dice(0, 5) ? Minutes(from, to) + Seldom : Zeit::Keine,
                            .NCKen = Dice(0, 5) ? 0 : Dice(1, 4)});
     }
     std::vector<int> Starts() const {
@@ -71,9 +71,6 @@ protected:
                    {{Teiln::Start(Leg), Zeit::Keine},
                     {Teiln::Ziel(Leg), Zeit::Keine},
                     {Teiln::NCKen(Leg), 0}});
-        }
-        for (int runner = 1; runner <= wk.Count(TeilnSt::Table); ++runner) {
-            wk.Set(TeilnSt::Table, runner, {{TeilnSt::Start, Zeit::Keine}});
         }
     }
 

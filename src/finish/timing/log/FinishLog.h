@@ -95,9 +95,6 @@ public:
     // The same for two of a team who have changed legs and cards, where people have typed whose the
     // times are: by their numbers, or in the order of the legs.
     static void FollowChangedLegs(int startNr, int earlier, int later);
-    // The same when a card has been handed on like a baton, as its runs show: the station took each
-    // for that of the first runner. The times go to those behind him.
-    static void FollowBaton(int startNr, int chipNr, int runs);
     // The same when only the card of somebody who has no time shows that he has punched: he gets
     // one as if the timing had heard it then. Nothing happens where nobody takes the times, or only
     // by hand: there the next number that is typed is that of the last time.

@@ -386,32 +386,6 @@ void TFinishLog::FollowChangedLegs(int startNr, int earlier, int later) {
     if (one.HasZeit() && other.HasZeit() && one.Zeit > other.Zeit) log.Swap(one, other);
 }
 
-void TFinishLog::FollowBaton(int startNr, int chipNr, int runs) {
-    TFinishLog log(*AktWK());
-    log.Reload();
-    std::vector<TLogRow> came;
-    for (const auto& [idNr, row] : log.rows_) {
-        const bool isHis = row.StartNr == startNr && row.ChipNr == chipNr &&
-                           row.ChipStempel < Zeit::Keine && row.FCode == LogFehler::None;
-        const bool isFound = row.HasZeit() && row.SaidBy() != TSaidBy::Person;
-        if (isHis && isFound && log.IsOfRace(row)) came.push_back(row);
-    }
-    if (std::ssize(came) != runs) return; // somebody has only passed the station, or it has failed
-    std::ranges::sort(came, {}, &TLogRow::Zeit);
-    log.Change([&] {
-        TChanges changes;
-        int lNr = came.front().LNr;
-        for (const TLogRow& row : came | std::views::drop(1)) {
-            if (!log.AsSeen(row) || row.LNr != came.front().LNr) return TChanges();
-            TLogRow mates = row;
-            mates.LNr = ++lNr;
-            mates.FCode = LogFehler::Unchecked;
-            changes.push_back({.Before = row, .After = mates, .CountsAgain = true});
-        }
-        return changes;
-    });
-}
-
 void TFinishLog::FollowCard(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
