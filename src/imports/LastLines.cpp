@@ -6,9 +6,8 @@
 
 #include <QFileInfo>
 
-static QString FileOf(const QString& wkVerz, int command) {
-    return WithSlash(wkVerz) +
-           (command == TLastLines::EntryWindow ? FormerRunnersFile : LastLinesFile);
+static QString FileOf(const QString& wkVerz) {
+    return WithSlash(wkVerz) + LastLinesFile;
 }
 
 static QStringList ReadLines(const QString& fileName) {
@@ -17,7 +16,7 @@ static QStringList ReadLines(const QString& fileName) {
 }
 
 TLastLines::TLastLines(const QString& wkVerz, int command, int other)
-    : fileName_(FileOf(wkVerz, command)),
+    : fileName_(FileOf(wkVerz)),
       stored_(ReadLines(fileName_)),
       command_(QString::number(command) + ';'),
       other_(QString::number(other) + ';') {
@@ -39,7 +38,7 @@ void TLastLines::Save() const {
 
 void TLastLines::Change(const QString& wkVerz, int command,
                         const std::function<void(TLastLines& lines)>& change) {
-    const TFileLock turn(FindPath(FileOf(wkVerz, command) + ".lck"), LongestTurn);
+    const TFileLock turn(FindPath(FileOf(wkVerz) + ".lck"), LongestTurn);
     TLastLines lines(wkVerz, command);
     const TTeams before = lines.All();
     change(lines);
@@ -48,7 +47,7 @@ void TLastLines::Change(const QString& wkVerz, int command,
 
 void TLastLines::LeavePlace(const QString& wkVerz, int team) {
     constexpr int none = 0;
-    const TFileLock turn(FindPath(FileOf(wkVerz, none) + ".lck"), LongestTurn);
+    const TFileLock turn(FindPath(FileOf(wkVerz) + ".lck"), LongestTurn);
     TLastLines lines(wkVerz, none);
     lines.Renumber(team, -team);
     lines.SaveInto(lines.stored_);

@@ -5,8 +5,7 @@
 // reads the same from a file. All lie in one text file in the competition's folder, a
 // line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…", or -17
 // when that team has left. It may be missing, or of another state of the competition; then
-// everything is new. What the entry window keeps (entries/rules/FormerRunners.h) has a small file
-// of its own, since desks read and write it while somebody types.
+// everything is new.
 #pragma once
 
 #include <QStringList>
@@ -47,8 +46,7 @@ public:
     // club. For the lines of all import commands.
     static void LeavePlace(const QString& wkVerz, int team);
 
-    static constexpr int EntryWindow = 2010; // its command
-    inline static int LongestTurn = 10000;   // milliseconds. Tests are less patient
+    inline static int LongestTurn = 10000; // milliseconds. Tests are less patient
 
 private:
     void SaveInto(QStringList stored) const;

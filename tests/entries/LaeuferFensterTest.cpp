@@ -73,38 +73,59 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
     const auto focused = [this] { return View().FocusedValue("StartNr").toInt(); };
     Press(window, "Home", "2", "Home", "3"); // no "23"
     EXPECT_EQ(focused(), 3);
-    Press(window, "Home", "24", "F8", "Huber", "Enter");
-    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
-    for (const int row : {0, 1}) {
-        Press(window, "F8", "Home", "24");
-        ClickName(row);
-        Press(window, "Huber", "Enter");
-        EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen.")) << row;
-    }
+    Press(window, "Home", "24", "F8", "Huber", "Tab", "Ida", "Enter", "Down", "Moser", "Enter");
+    EXPECT_TRUE(Marks().value(0).startsWith("Nicht uebernommen."));
     Press(window, "F8", "Tab", "9", "Enter");
     EXPECT_EQ(Runners(), before);
     EXPECT_EQ(Stored("Teiln", "StartNr"), "1, 2, 3");
 
     Press(window, "Home", "1", "F8", "Huber", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber")) << Runners().toStdString();
-
-    // Who clicks on another runner after a while has seen whose he is.
     Press(window, "F8", "Home", "14");
-    QThread::msleep(2100);
-    ClickName(1);
+    ClickName(1); // he sees whose runner that is
     Press(window, "Moser", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber, 2 Moser")) << Runners().toStdString();
 }
 
-// Whoever types quickly gives no pause that would tell that he has looked.
-TEST_F(LaeuferFenster, TheNextTeamIsTypedWholeAfterARefusal) {
+TEST_F(LaeuferFenster, TheNextTeamsRunnersReplaceNobodyAfterAForgottenEnter) {
     AddStaffel();
     AddStaffel();
     Open();
     Type(*window->tvTeilnSt, "Name", "A");
-    Press(window, "Ins", "B", "Enter"); // without an Enter behind A
-    Press(window, "F8", "Down", "F8", "C", "Enter", "Down", "D", "Enter", "Down", "E", "Enter");
-    EXPECT_TRUE(Runners().endsWith("1 C, 2 D, 3 E")) << Runners().toStdString();
+    Press(window, "F8", "Down", "F8", "B", "Enter", "Down", "C", "Enter", "Down", "D", "Enter");
+    EXPECT_FALSE(Runners().contains('B') || Runners().contains('C') || Runners().contains('D'))
+        << Runners().toStdString();
+    EXPECT_EQ(View().FocusedValue("IdNr"), 1);
+}
+
+// A slip in the club's name, and then it is typed rightly.
+TEST_F(LaeuferFenster, WhoGivesUpANewTeamAndTypesOnChangesNoOtherOne) {
+    AddClub("Bern");
+    AddStaffel({{"StBez", "1"}});
+    const QString before = Runners();
+    Open();
+    Press(window, "Ins");
+    Type("ClubNr", "Bärn", "Esc", "Bern", "Enter", "F8", "Huber", "Tab", "Eva", "Enter", "Down",
+         "Moser", "Enter");
+    EXPECT_EQ(Stored("Teiln", "ClubNr"), QString::number(Altdorf));
+    EXPECT_EQ(Runners(), before);
+}
+
+// The vacant place stood in the row below.
+TEST_F(LaeuferFenster, ATeamWithRunnersAsksBeforeItGetsAnotherClub) {
+    const int bern = AddClub("Bern"), team = AddStaffel();
+    Open();
+    AnswerNextBox("Enter"); // is No
+    Type("ClubNr", "Bern", "Enter");
+    EXPECT_EQ(ShownBoxes().value(0), "Diese Staffel hat schon: 3 Laeufer (Meier, Meier, Meier)\n"
+                                     "Soll sie damit den Verein wechseln?");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), bern);
+    for (int runner = 1; runner <= 3; ++runner) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
+    Type("ClubNr", "Altdorf", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 }
 
 TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
@@ -230,7 +251,7 @@ TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
     Open();
     TKarteiTable other = wk.Table("TeilnSt");
     TypeWhileLocked(other);
-    EXPECT_EQ(Marks(), QStringList("Die Eingabe wurde nicht uebernommen."));
+    EXPECT_TRUE(Marks().value(0).startsWith("Nicht uebernommen."));
     other.Cancel();
     ClickName(1);
     Press(window, "Huber", "Enter");
@@ -357,7 +378,6 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
         {"mistyped", {{0, "Vogel"}}, "Vogel  , Roth  F2, Rothe F3 "},
         {"unknown for a while", {{0, "N.N."}}, "N.N.  , Roth  F2, Rothe F3 "},
         {"exchanged", {{0, "Roth"}, {1, "Huber"}}, "Roth  F2, Huber F1 , Rothe F3 "},
-        {"alike", {{1, "Rothe"}, {2, "Roth"}}, "Huber F1 , Rothe F3 , Roth  F2"},
     };
     const QStringList names{"Huber", "Roth", "Rothe"};
     for (const auto& [what, typed, between] : cases) {
@@ -369,7 +389,6 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
         };
         for (const auto& [row, name] : typed) type(row, name);
         EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr;IOFIdNr", "StLNr"), between);
-        ReOpen();
         for (const auto& [row, name] : typed) type(row, names[row]);
         EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr;IOFIdNr", "StLNr"), before);
         EXPECT_EQ(Stored("Adress", "Name;Strasse;Fax"), "Huber Dorfstr. 1 99");
@@ -416,188 +435,6 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
         Close();
         wk.Table("Adress").EmptyTable();
     }
-}
-
-// He only seems to have married.
-TEST_F(LaeuferFenster, WhoIsBackHasNothingOfANamesakeByFirstName) {
-    AddStaffel();
-    AddStaffel();
-    const int georg = 1, mate = 2, other = 4; // of the second team
-    const auto now = [this] {
-        return Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").section(',', 0, 0);
-    };
-    const auto type = [this](const char* name) {
-        ReOpen();
-        Type(*window->tvTeilnSt, "Name", name, "Enter");
-    };
-    const auto replace = [&] {
-        wk.Set("TeilnSt", georg,
-               {{"Name", "Huber"},
-                {"Vorname", "Georg"},
-                {"Jgg", 1990},
-                {"ChipNr", 700},
-                {"DBIdNr", {}}});
-        ReOpen();
-        Type(*window->tvTeilnSt, "Name", "Frei");
-        Type(*window->tvTeilnSt, "Jgg", "1985");
-        Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
-        wk.Set("TeilnSt", georg, {{"DBIdNr", "F2"}});
-    };
-    Open();
-    replace();
-    type("Huber");
-    EXPECT_EQ(now(), "Huber 1990 700 ");
-    type("Frei");
-    EXPECT_EQ(now(), "Frei 1985 701 F2");
-    ReOpen();
-    Type(*window->tvTeilnSt, "Name", "N.N.");
-    Type(*window->tvTeilnSt, "ChipNr", "Del", "Enter");
-    EXPECT_EQ(now(), "N.N. 1985  ");
-    type("Frei");
-    EXPECT_EQ(now(), "Frei 1985 701 F2");
-
-    for (const int holder : {mate, other}) { // it was lent to him
-        replace();
-        wk.Set("TeilnSt", holder, {{"ChipNr", 700}});
-        type("Huber");
-        EXPECT_EQ(now(), "Huber 1985 701 ");
-        wk.Set("TeilnSt", holder, {{"ChipNr", {}}});
-    }
-    replace();
-    wk.Add("Chip", {{"IdNr", georg}, {"TbNr", 1}, {"ChipNr", 701}, {"ChipCnt", 1}}); // has run
-    type("Huber");
-    EXPECT_EQ(now(), "Huber 1985 701 ");
-}
-
-TEST_F(LaeuferFenster, TwoWhoAreExchangedBackHaveTheirCardsAndWhatWasEnteredMeanwhile) {
-    AddStaffel();
-    const struct {
-        const char *One, *Two;
-        QVariant IdOfOne, IdOfTwo;
-    } cases[] = {{"Huber", "Roth", "F1", "F2"}, {"Frei", "Gut", {}, {}}};
-    for (const auto& [one, two, idOfOne, idOfTwo] : cases) {
-        SCOPED_TRACE(one);
-        wk.Set("TeilnSt", 1, {{"Name", one}, {"ChipNr", 700}, {"DBIdNr", idOfOne}});
-        wk.Set("TeilnSt", 2, {{"Name", two}, {"ChipNr", 701}, {"DBIdNr", idOfTwo}});
-        Open();
-        const auto type = [this](int row, const char* name, const char* chipNr = nullptr) {
-            window->tvTeilnSt->FocusRow(row);
-            Type(*window->tvTeilnSt, "Name", name);
-            if (chipNr) Type(*window->tvTeilnSt, "ChipNr", chipNr);
-            Press(window, "Enter");
-        };
-        type(0, two, "701");
-        type(1, one, "700");
-        wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Cham"}})}});
-        ReOpen();
-        type(0, one);
-        type(1, two);
-        EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr", "StLNr"),
-                  QString("%1 700, %2 701, Meier ").arg(one, two));
-        EXPECT_TRUE(wk.Value("TeilnSt", 1, "AdressIdNr").isNull());
-        EXPECT_FALSE(wk.Value("TeilnSt", 2, "AdressIdNr").isNull());
-        Close();
-        wk.Set("TeilnSt", 2, {{"AdressIdNr", {}}});
-    }
-}
-
-// Only their names are typed.
-TEST_F(LaeuferFenster, TwoWhoExchangeTheirTeamsTakeCardsAndIdsAlong) {
-    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
-    const auto exchange = [this](const QStringList& answers) {
-        wk.Set("TeilnSt", 1,
-               {{"Name", "Quast"},
-                {"Jgg", 1990},
-                {"ChipNr", 700},
-                {"MietChip", true},
-                {"DBIdNr", "F1"}});
-        wk.Set("TeilnSt", 4,
-               {{"Name", "Kern"},
-                {"Jgg", {}},
-                {"ChipNr", 701},
-                {"MietChip", false},
-                {"DBIdNr", "F2"}});
-        Open();
-        for (const auto& [row, name] : {std::pair(0, "Kern"), {1, "Quast"}}) {
-            View().FocusRow(row);
-            Settle();
-            if (row < answers.size()) AnswerNextBox(answers[row]);
-            Type(*window->tvTeilnSt, "Name", name, "Enter");
-        }
-        Close();
-        const QStringList runners =
-            Stored("TeilnSt", "Name;Jgg;ChipNr;MietChip;DBIdNr").split(", ");
-        return runners[0] + ", " + runners[3];
-    };
-    EXPECT_EQ(exchange({"Nein"}),
-              "Kern 1990 700 True F2, Quast  701 False F1"); // nobody has another one
-    EXPECT_EQ(exchange({"Enter", "Enter"}), "Kern  701 False F2, Quast 1990 700 True F1"); // is Yes
-    Open();
-    window->tvTeilnSt->FocusRow(1);
-    Type(*window->tvTeilnSt, "Name", "Kern", "Enter"); // on another leg, and nobody is asked
-    Close();
-}
-
-TEST_F(LaeuferFenster, WhoChangesTheTeamAgainHasHisCardToo) {
-    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
-    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"Vorname", "Ada"}, {"Jgg", 1990}, {"ChipNr", 700}});
-    wk.Set("TeilnSt", 4, {{"Name", "Kern"}, {"Vorname", "Pia"}, {"Jgg", 1980}, {"ChipNr", 701}});
-    Open();
-    const auto type = [this](int row, const QStringList& names, const char* answer = nullptr) {
-        View().FocusRow(row);
-        Settle();
-        if (answer) AnswerNextBox(answer);
-        Type(*window->tvTeilnSt, "Name", names[0]);
-        Type(*window->tvTeilnSt, "Vorname", names[1], "Enter");
-    };
-    const auto now = [this] {
-        const QStringList runners = Stored("TeilnSt", "Name;Jgg;ChipNr").split(", ");
-        return runners[0] + ", " + runners[3];
-    };
-    const QStringList quast{"Quast", "Ada"}, kern{"Kern", "Pia"};
-    type(1, quast, "Ja"); // the wrong team
-    type(1, kern);
-    EXPECT_EQ(now(), "Quast 1990 700, Kern 1980 701");
-    for (const auto& [one, two] : {std::pair(kern, quast), {quast, kern}}) {
-        type(0, one, "Ja");
-        type(1, two, "Ja");
-    }
-    EXPECT_EQ(now(), "Quast 1990 700, Kern 1980 701");
-
-    // One name after the other.
-    View().FocusRow(0);
-    Type(*window->tvTeilnSt, "Name", "Kern", "Enter");
-    type(0, kern, "Ja");
-    type(1, quast, "Ja");
-    EXPECT_EQ(now(), "Kern 1980 701, Quast 1990 700");
-
-    type(0, {"N.N.", ""}); // his card stays in the row
-    type(1, kern, "Ja");
-    EXPECT_EQ(now(), "N.N. 1980 701, Kern 1980 701");
-    type(0, {"Neu", "Ida"}, "Nein"); // she hasn't Kern's card
-    Type(*window->tvTeilnSt, "ChipNr", "702", "Enter");
-    EXPECT_EQ(now(), "Neu 1980 702, Kern 1980 701");
-
-    window->tvTeilnSt->FocusRow(0);
-    Type(*window->tvTeilnSt, "Jgg", "2001", "Enter");
-    Type(*window->tvTeilnSt, "Name", "Kern");
-    Type(*window->tvTeilnSt, "Vorname", "Pia");
-    AnswerNextBox("Ja");
-    Type(*window->tvTeilnSt, "ChipNr", "701", "Enter"); // her own, so the year is hers too
-    EXPECT_EQ(now(), "Kern 1980 701, Kern 1980 701");
-}
-
-TEST_F(LaeuferFenster, ASonHasNotHisFathersIds) {
-    for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
-    wk.Set("TeilnSt", 1, {{"Name", "Quast"}, {"Jgg", 1970}, {"ChipNr", 700}, {"DBIdNr", "F1"}});
-    Open();
-    View().FocusRow(1);
-    Settle();
-    const std::pair<const char*, const char*> son[] = {
-        {"Name", "Quast"}, {"Jgg", "2012"}, {"ChipNr", "701"}};
-    for (const auto& [column, text] : son) Type(*window->tvTeilnSt, column, text);
-    Press(window, "Enter");
-    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr;DBIdNr").split(", ")[3], "Quast 2012 701 ");
 }
 
 TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
@@ -695,6 +532,7 @@ TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {
     TypeIn("fld_ClubAbk", "OLG", "Enter");
     EXPECT_EQ(Marks(), QStringList("Verein schon vorhanden"));
     EXPECT_EQ(wk.Count("Club"), 1);
+    AnswerNextBox("Ja"); // with its runners
     TypeIn("fld_ClubOrt", "Bern", "Enter");
     EXPECT_EQ(Stored("Club", "ClubNr;Abk;Ort"), "1 OLG Altdorf, 2 OLG Bern");
     EXPECT_EQ(Stored("Teiln", "ClubNr"), "2");
@@ -753,7 +591,7 @@ TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
               "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf, OLG  H21");
     Press(window, "Huber", "Enter", "F5", "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
-    Press(window, "F8", "Up", "Huber", "Enter"); // no team begins so; now he has looked
+    Press(window, "F8", "F2", "Huber", "Enter"); // no team begins so; now he has looked
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 

@@ -117,20 +117,20 @@ TEST_F(Teams, OneEnterTooManyIsNoTeam) {
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
 }
 
-TEST_F(Teams, AForgottenEnterCostsOnlyWhatWasTypedBehindIt) {
+TEST_F(Teams, BehindAForgottenEnterNothingReachesAnotherRow) {
     for (int startNr = 1; startNr <= 4; ++startNr) AddStaffel(startNr);
     Open();
     View().FocusRow(0);
     View().FocusColumn(&View().Column("StBez"));
     Press(window, "A", "Down", "B", "Enter", "Down", "C", "Enter", "Down", "D", "Enter");
-    EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 C, 4 D");
+    Press(window, "Enter"); // now he has looked
+    EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 , 4 ");
 
     // From a runner's card Enter leads on to the next runner, whom nobody means who began a new
     // team.
-    View().FocusRow(0);
     Press(window, "F8");
     window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
-    Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter");
+    Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
 }
 
@@ -291,6 +291,7 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     Click(window->miNeuerClub);
     AddClub("Cham");
     Click(FindPart(window, "fld_ClubOrt"));
+    AnswerNextBox("Ja");
     Press(window, "Ctrl+A", "Dorf", "Enter");
     EXPECT_EQ(Marks(), QStringList());
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Cham, 4 Dorf");
@@ -314,6 +315,7 @@ TEST_F(Teams, GetTheirClubByItsName) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
     AddClub("OLG Uri");
     Open();
+    AnswerNextBox("Ja"); // with its runners
     Type("ClubNr", "olg altdorf", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 
@@ -323,6 +325,7 @@ TEST_F(Teams, GetTheirClubByItsName) {
     AnswerNextBox("Ja");
     Press(window, "Tab");
     EXPECT_TRUE(window->spClubDetails->IsNeu());
+    AnswerNextBox("Ja");
     Press(window, "Enter");
     EXPECT_EQ(Marks(), QStringList());
     const int neu = wk.Value("Teiln", team, "ClubNr").toInt();
@@ -366,12 +369,14 @@ TEST_F(Teams, HaveTheClubThatWasChosenLast) {
     const QString clubs = Stored("Club", "ClubNr;Ort");
     Click(window->miNeuerClub);
     typeIn("fld_ClubOrt", "Olten");
+    AnswerNextBox("Ja");
     Type("ClubNr", "olg altdorf", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), clubs);
 
     // What is corrected in a club is of use to it, whoever goes elsewhere.
     typeIn("fld_ClubRegion", "Uri");
+    AnswerNextBox("Ja");
     Type("ClubNr", "Bern", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Bern);
     EXPECT_EQ(wk.Value("Club", Altdorf, "Region"), "Uri");

@@ -53,10 +53,8 @@ QStringList FilesToPack(const QString& verz) {
 
 QStringList TeamFiles(const QString& verz) {
     QStringList files;
-    for (const char* name : {LastLinesFile, FormerRunnersFile}) {
-        const QString file = FindPath(WithSlash(verz) + name);
-        if (QFileInfo::exists(file)) files += file;
-    }
+    const QString file = FindPath(WithSlash(verz) + LastLinesFile);
+    if (QFileInfo::exists(file)) files += file;
     return files;
 }
 

@@ -44,12 +44,12 @@ bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
 // Settings of a competition for all PCs, which lie in its folder beside the tables: the services
-// that bring its radio punches, the columns of its intermediate results, and what imports and the
-// entry window remember of its teams (imports/LastLines.h). That goes with the teams.
+// that bring its radio punches, the columns of its intermediate results, and what imports
+// remember of its teams (imports/LastLines.h). That goes with the teams. "Laeufer.txt" lies only in
+// older ones.
 constexpr auto WebPunchIni = "SpClientIP.ini";
 constexpr auto LastLinesFile = "Importe.txt";
-constexpr auto FormerRunnersFile = "Laeufer.txt";
-constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile, FormerRunnersFile};
+constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile, "Laeufer.txt"};
 
 // Where the logs of a competition lie: on this PC, whatever disk the competition is on.
 QString GetLogVerzName(const QString& wkVerz);

@@ -102,32 +102,8 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Whoever was typed has a card in another team of his club, or had it here: he is asked about it,
-// unless a card came with his name. He has it in both then, until somebody is typed over him there.
-bool GetsOwnChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB) {
-    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
-    const TRunnerSigns now(teilnStDB);
-    const bool isNew = now.Key != TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key;
-    TOwnTable cards(chipDB);
-    if (!isNew || LocateKarte(cards, teilnStDB)) return false;
-    const bool hasNew = chipNr.Value() != chipNr.OldValue();
-    const auto [own, comesBack] = FindFormerChip(teilnStDB);
-    if (own.empty()) return !hasNew && comesBack;
-    const bool isHis = own.at(TeilnSt::ChipNr) == chipNr.AsString();
-    const QString text = MLText("%1 hat in einer anderen Staffel den Chip %2. Kommt der Chip mit?")
-                             .arg(now.Vorname + ' ' + now.Name, own.at(TeilnSt::ChipNr));
-    if (!isHis && (hasNew || !check.Frage({}, text, false))) return false;
-    for (const auto& [name, text] : own) {
-        TField& field = teilnStDB.FieldByName(name);
-        const bool isTyped = field.Value() != field.OldValue();
-        if (!isTyped || name == TeilnSt::MietChip) field.SetValue(text); // which goes with the card
-    }
-    return !hasNew; // else the question about the number names his other team
-}
-
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                  const TChipLesung& lesung) {
-    const bool isOwn = GetsOwnChip(check, teilnStDB, chipDB);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -138,7 +114,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     std::optional<QString> holder;
     // Who corrects a name says nothing of the card beside it.
     const bool isMeant = field.Value() != field.OldValue() || IsSomebodyElse(teilnStDB);
-    if (!isOwn && isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
+    if (isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());

@@ -175,6 +175,13 @@ void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TK
     if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Teiln::KatNr);
 }
 
+void FrageClubWechsel(IEingabeCheck& check, const QString& its) {
+    if (its.isEmpty()) return;
+    const QString question = MLText("Diese Staffel hat schon: %1").arg(its) + '\n' +
+                             MLText("Soll sie damit den Verein wechseln?");
+    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::ClubNr);
+}
+
 void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
     QVariantList values;

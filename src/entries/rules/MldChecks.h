@@ -37,6 +37,8 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
 // course there. edited stands on the runner who is saved with it, if any.
 void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                      const TQVWKDaten& wk, const TDataSet* edited);
+// When a team gets another club and has runners or payments: mostly the row beside it was meant.
+void FrageClubWechsel(IEingabeCheck& check, const QString& its);
 // When another team of its class has the name that it gets: in the results nobody could tell the
 // two apart. Clubs that give their teams no names do without.
 void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);

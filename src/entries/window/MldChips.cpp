@@ -11,13 +11,13 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/grid/GridBlindTyping.h"
 #include "framework/grid/GridEditor.h"
 #include "platform/system/System.h"
 
 namespace {
 
-constexpr int SettingsImage = 7; // of imlNCButtons
+constexpr int SettingsImage = 7;  // of imlNCButtons
+constexpr int HandsOnKeys = 2000; // milliseconds since the last key; a card waits for who types
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
@@ -64,7 +64,7 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
     CSLed->setToolTip("Lesegeraet starten");
     CSLed->OnClick = [this] { StartChipSystem(); };
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (isAncestorOf(now)) handsOn_.setRemainingTime(TBlindTyping::LookPause);
+        if (isAncestorOf(now)) handsOn_.setRemainingTime(HandsOnKeys);
     });
 }
 
@@ -138,7 +138,7 @@ void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
 }
 
 bool TQVMldTeilnehmerForm::FormKeyDown(QKeyEvent* e) {
-    handsOn_.setRemainingTime(TBlindTyping::LookPause);
+    handsOn_.setRemainingTime(HandsOnKeys);
     return TBaseWorkForm::FormKeyDown(e);
 }
 
@@ -187,7 +187,9 @@ void TQVMldTeilnehmerForm::ChipRead() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    if (wasInField || nextTeam_ != 0) tvTeilnSt->HoldTyping(thRow);
+    // The next one's name is what people type behind a card, but a year isn't his card's number.
+    const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
+    if ((wasInField && !isAtName) || nextTeam_ != 0) tvTeilnSt->HoldTyping();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {

@@ -6,7 +6,6 @@
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
-#include "entries/rules/FormerRunners.h"
 #include "entries/rules/Runners.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -226,11 +225,11 @@ void TQVMldTeilnehmerForm::LeaveUnchanged() {
     TeilnStDB.Cancel();
 }
 
-// The new runner has neither ids nor address of the former one, but gets back those that he has had
-// in this club before.
+// The new runner has neither ids nor address of the former one, but gets back his own.
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
-    const auto own = ExchangeRunner(TeilnStDB, IsFromArchiv());
-    if (!own) return;
+    const auto own =
+        formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
+    if (!own || IsFromArchiv()) return; // the archive has brought his
     for (const auto& [name, id] :
          {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);
@@ -244,11 +243,8 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
 // The runner, his read card and his address: all of them or none. On a leg with extra runners he
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
-    // A new runner who was in this team before gets back a card that may be his own.
-    const QScopedValueRollback gets(TeilnStSrc.Enabled, false);
     const TLaeufer former = TLaeufer::Edited(TeilnStDB);
-    const QStringList names = QStringList{TeilnSt::DBIdNr, TeilnSt::IOFIdNr} + BesideName;
-    const std::vector<TField*> his = TeilnStDB.FieldList(names.join(';'));
+    const std::vector<TField*> his = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
     // If the new runner can't be stored, somebody else may be typed in his place.
     auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
         Guarded([&] {

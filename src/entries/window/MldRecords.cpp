@@ -117,6 +117,8 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     const bool isNrTyped =
         withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
+    const bool isOtherClub = edited_.ClubNr > VakantClubNr && clubNr.Value() != edited_.ClubNr;
+    if (isOtherClub) FrageClubWechsel(check, DeletedVerluste());
     FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
     FrageGabelungen(check, WorkDB, *AktWK());

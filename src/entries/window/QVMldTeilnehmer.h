@@ -30,6 +30,7 @@
 #include "entries/panels/ClubPanel.h"
 #include "entries/panels/KatTypPanel.h"
 #include "entries/panels/SharedViews.h"
+#include "entries/rules/FormerRunners.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/rules/MldChecks.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -243,6 +244,7 @@ protected:
     void TeilnStBeforePost();
     void LeaveUnchanged();
     void ExchangeLaeufer(const TLaeufer& former);
+    TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();

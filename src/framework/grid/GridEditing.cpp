@@ -123,7 +123,7 @@ bool TGridEditing::Start() {
         view_.BeginEdit();
     } catch (...) {
         if (TZNGridColumn* column = view_.FocusedColumn()) {
-            TEditRefusedMsg refused(*column);
+            TEditRefusedMsg refused(column);
             SendMsg(view_.window(), refused);
         }
         throw;

@@ -27,7 +27,7 @@ void TGridStrip::MousePressEvent(QMouseEvent* e) {
 
 TGridTable::TGridTable(TZNGridView& view)
     : TGuardedArea(&view),
-      Typing(view),
+      Hold(view),
       view_(view),
       model_(view),
       header_(new TGridHeader(view, this)),
@@ -241,7 +241,7 @@ void TGridTable::FocusChanged(bool isOther) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
     shownFocus_ = row;
-    if (isOther) Typing.WentToRecord();
+    if (isOther) Hold.WentToRecord();
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ShowRow(row);
     if (column) ShowColumn(*column);

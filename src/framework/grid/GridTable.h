@@ -5,10 +5,10 @@
 // What is focused the view decides; mouse and keys ask it through the selection model.
 #pragma once
 
-#include "framework/grid/GridBlindTyping.h"
 #include "framework/grid/GridDelegate.h"
 #include "framework/grid/GridHeader.h"
 #include "framework/grid/GridModel.h"
+#include "framework/grid/GridTypingHold.h"
 
 class TGridFilterPopup;
 
@@ -57,7 +57,7 @@ public:
     // The focus leaves the editor, which goes.
     void TakeFocusBack();
 
-    TBlindTyping Typing;
+    TTypingHold Hold;
 
     // --- What Qt asks of an item view ---
     QRect visualRect(const QModelIndex& index) const override;
@@ -114,6 +114,7 @@ private:
     bool EditKey(const QKeyEvent& e, bool inEditor);
     bool RecordKey(const QKeyEvent& e);
     bool TypeKey(QKeyEvent* e);
+    bool CanType() const;
     void Tab(bool forward);
     QWidget* NextTabStop(bool forward) const; // outside the grid; null without one
     bool MoveColumn(int distance);
@@ -151,5 +152,4 @@ private:
     bool passingKey_ = false; // to the editor that it has opened
     QString searched_;
     QElapsedTimer searchTime_;
-    bool isSearchLost_ = false; // no row begins with what was typed last
 };

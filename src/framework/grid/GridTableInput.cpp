@@ -1,5 +1,6 @@
 // What mouse and keys do in the rows of a grid.
 #include "framework/config/FormPlacement.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridFilterPopup.h"
@@ -12,6 +13,10 @@
 namespace {
 
 constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
+
+bool IsModifier(const QKeyEvent& e) {
+    return (e.key() >= Qt::Key_Shift && e.key() <= Qt::Key_ScrollLock) || e.key() == Qt::Key_AltGr;
+}
 
 } // namespace
 
@@ -28,7 +33,7 @@ bool TGridTable::Focus(int row, TZNGridColumn* column) {
 // The same with the mouse. People are told when the row isn't what they have clicked on, and choose
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
-    Typing.Clicked(row, column);
+    Hold.End();
     view_.Enter();
     if (!Focus(row, column)) return false;
     if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
@@ -223,11 +228,9 @@ bool TGridTable::Event(QEvent* e) {
 
 bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
-    if (isEditor && e->type() == QEvent::MouseButtonPress) {
-        Typing.Clicked(view_.FocusedRow(), view_.FocusedColumn());
-    }
+    if (isEditor && e->type() == QEvent::MouseButtonPress) Hold.End();
     if (isEditor && e->type() == QEvent::InputMethod &&
-        Typing.Refuses(*static_cast<QInputMethodEvent*>(e))) {
+        Hold.Refuses(*static_cast<QInputMethodEvent*>(e))) {
         return true;
     }
     if (isEditor && e->type() == QEvent::KeyPress) {
@@ -254,14 +257,11 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 
 // False: the key is none of the grid's.
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
+    if (IsEnter(*e) && Hold.Refuses(*e)) return true; // before the window saves
     bool handled = false;
-    Typing.Pressed(*e);
-    const auto end = qScopeGuard([this, self = QPointer(this)] {
-        if (self) Typing.Handled();
-    });
     view_.OnKeyDown(e, handled);
-    const bool searchesAgain = isSearchLost_ && !view_.editing_->IsEditable();
-    if (handled || (!searchesAgain && Typing.Refuses(*e))) return true;
+    const bool searches = !view_.editing_->IsEditable() && !view_.IsEditing();
+    if (handled || (!searches && Hold.Refuses(*e))) return true;
     if (inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
@@ -269,7 +269,7 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     moved_ = false;
     if (!IsTyping(*e) && !IsModifier(*e)) searched_.clear();
     if (GroupKey(*e) || MoveKey(*e)) {
-        if (!moved_) Typing.Enter(); // another row tells by itself whether it is what it was
+        if (!moved_) view_.Enter(); // another row tells by itself whether it is what it was
         return true;
     }
     return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
@@ -341,14 +341,9 @@ void TGridTable::GoToRow(int row, Qt::KeyboardModifiers pressed) {
 }
 
 void TGridTable::GoDown(Qt::KeyboardModifiers pressed) {
-    const int row = view_.FocusedRow(), below = Typing.Below();
-    if (below < 0) return;
-    if (below < view_.RowCount()) {
-        GoToRow(below, pressed);
-        if (view_.FocusedRow() == row) Typing.StayedAbove();
-        return;
-    }
-    Typing.StayedAtEnd();
+    const int below = view_.FocusedRow() + 1;
+    if (below < view_.RowCount()) return GoToRow(below, pressed);
+    Hold.StayedAtEnd();
     if (!view_.Options.Appending || !view_.DataSet()) return;
     view_.LeaveRecord();
     view_.DataSet()->Append();
@@ -412,6 +407,8 @@ bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
         view_.CloseEditor();
         return true;
     case Qt::Key_F2:
+        Hold.End();
+        view_.Enter();
         return view_.ShowEditor();
     case Qt::Key_Escape: {
         const bool isTyped = inEditor && view_.editing_->IsTyped();
@@ -454,13 +451,8 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     if (!IsTyping(*e)) return false;
     const auto typed = TypedChar(*e);
     // A search would go from the heading into a cell, and take the next letters as its new text.
-    if (typed && view_.IsGroupRow(view_.FocusedRow()) && Typing.CanType()) {
+    if (typed && view_.IsGroupRow(view_.FocusedRow()) && CanType()) {
         SystemBeep();
-        return true;
-    }
-    // It was meant for what stood there before: searching would take the next letters elsewhere.
-    if (typed && view_.IsReplaced() && view_.editing_->IsEditable() && Typing.RefusesAnew()) {
-        Typing.TellRefused();
         return true;
     }
     if (typed == ' ') {
@@ -486,16 +478,22 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     return typed && view_.Options.IncSearch && SearchTyped(*typed);
 }
 
+// In some cell.
+bool TGridTable::CanType() const {
+    return view_.Options.Editing &&
+           std::ranges::any_of(view_.VisibleColumns(), &TZNGridColumn::Editing);
+}
+
 bool TGridTable::SearchTyped(const QString& text) {
     const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
     if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();
     searched_ += text;
-    isSearchLost_ = !view_.LocateText(*column, searched_, true);
+    const bool isFound = view_.LocateText(*column, searched_, true);
     searchTime_.start(); // however long it has taken to show that row
-    if (isSearchLost_) SystemBeep();
-    view_.OnSearched(!isSearchLost_);
+    if (!isFound) SystemBeep();
+    view_.OnSearched(isFound);
     return true;
 }
 

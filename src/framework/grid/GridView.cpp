@@ -273,7 +273,6 @@ bool TZNGridView::IsExpanded(int row) const {
 
 void TZNGridView::SetExpanded(int row, bool expanded) {
     if (!IsGroupRow(row) || expanded == IsExpanded(row)) return;
-    table_->Typing.Look();
     const int focusedRow = FocusedRow();
     const bool hidesFocus = !expanded && focusedRow > row;
     rows_->SetExpanded(row, expanded);
@@ -427,12 +426,10 @@ void TZNGridView::ClearGrouping() {
 }
 
 void TZNGridView::OrderAnew() {
-    table_->Typing.Look();
     if (records_->LeavePlaces()) Update(upRows);
 }
 
 void TZNGridView::OrderChanged() {
-    table_->Typing.Look();
     records_->LeavePlaces();
     table_->LayoutChanged();
     Update(upRows);

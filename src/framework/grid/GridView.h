@@ -17,7 +17,7 @@
 //   focused record, the one that follows gets the focus, but none of its cells opens until people
 //   go to it.
 //
-// - What people type reaches the row where they take themselves to be, or none (TTypingHold).
+// - What people type reaches the cell that they mean, or none (GridTypingHold.h).
 //
 // Whatever moves the focus by code raises what the dataset raises; the focus has stayed then.
 #pragma once
@@ -61,16 +61,6 @@ struct TGridOptions {
     // For very many records: values are only read of those that are seen. The dataset's index gives
     // the order; columns don't sort, group or filter then.
     bool GridMode = false;
-};
-
-// People want to type where the focus couldn't go, so typing reaches nobody, and a beep and a mark
-// say so. That ends when they save or reset the record, when they stop for two seconds, and
-// besides:
-enum TTypingHold {
-    thNone,
-    thRow,     // by a click, or when another row has the focus
-    thDetails, // by a click on another cell of the row: they want the details of another record
-    thSaved    // by a click or any other key, and not by a pause: nothing is left to be typed there
 };
 
 // A part of the view at some place.
@@ -225,7 +215,11 @@ public:
     void CancelEditor(); // gives up what was typed
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // nothing on a group row
-    void HoldTyping(TTypingHold hold);
+    // Typing only beeps until people say which cell they mean; false: it goes on.
+    void HoldTyping(bool hold = true);
+    bool IsTypingHeld() const;
+    bool IsTypedIn() const;        // the focused row, since people came to it
+    TZNGridView* Master = nullptr; // these rows belong to its focused one, and are held with it
 
     // --- Selection; without MultiSelect it is the focused row ---
 
@@ -313,7 +307,6 @@ private:
     friend class TGridEditing;
     friend class TGridRows;
     friend class TGridTable;
-    friend class TSeenRows;
     friend class TZNGridColumn;
 
     // How much of the view is out of date, from less to more.

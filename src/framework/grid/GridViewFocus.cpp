@@ -182,7 +182,9 @@ void TZNGridView::FocusNone() {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    const bool isSeen = table_->Typing.Enter();
+    // Who has typed in vain and goes on means the rows as they stood there before.
+    const bool isUnseen = isReplaced_ && IsTypedIn();
+    Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
@@ -213,9 +215,8 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         dataSet->Refresh();
         TRowsOutdatedMsg outdated;
         SendMsg(window(), outdated);
-        table_->Typing.ShownAnew();
     }
-    if (stored == TGridRecords::TStored::Changed || !isSeen) ShowAnew();
+    if (stored == TGridRecords::TStored::Changed || isUnseen) ShowAnew();
 }
 
 // Nobody has seen yet what the focused record holds.
@@ -267,7 +268,7 @@ TZNGridColumn* TZNGridView::FirstColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
-    table_->Typing.Enter();
+    Enter();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
     LeaveCell();
     editing_->Close();
@@ -316,7 +317,6 @@ void TZNGridView::LeaveHidden() {
 }
 
 void TZNGridView::FilterChanged() {
-    table_->Typing.Look();
     records_->LeavePlaces();
     LeaveHidden();
     table_->LayoutChanged();
@@ -326,7 +326,6 @@ void TZNGridView::FilterChanged() {
 // --- The record that people see ---
 
 void TZNGridView::Enter() {
-    table_->Typing.SeenAnew();
     if (!std::exchange(isReplaced_, false)) return;
     Redraw();
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
@@ -372,8 +371,16 @@ bool TZNGridView::CloseEditor() {
     return true;
 }
 
-void TZNGridView::HoldTyping(TTypingHold hold) {
-    table_->Typing.Hold(hold);
+void TZNGridView::HoldTyping(bool hold) {
+    hold ? table_->Hold.Begin() : table_->Hold.End();
+}
+
+bool TZNGridView::IsTypingHeld() const {
+    return table_->Hold.IsHeld();
+}
+
+bool TZNGridView::IsTypedIn() const {
+    return table_->Hold.IsTypedIn();
 }
 
 void TZNGridView::CancelEditor() {

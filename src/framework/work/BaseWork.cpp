@@ -166,8 +166,11 @@ void TBaseWorkForm::PopupSubMenu(TZNSubMenu* subMenu) {
 void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
-    // Behind a changed record the request to save or cancel stands there already.
-    const auto* refused = message.As<TEditRefusedMsg>();
-    if (refused && !(refused->IsHeld && Geaendert())) MarkRefused(*this, refused->Column);
+    if (const auto* refused = message.As<TEditRefusedMsg>()) {
+        // Behind a changed record the request to save or cancel stands there already.
+        const bool isMarked = refused->IsHeld && Geaendert();
+        if (!refused->Column) ForgetRefused(*this);
+        if (refused->Column && !isMarked) MarkRefused(*this, *refused->Column);
+    }
     if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

@@ -275,7 +275,7 @@ private:
     TDataSet* ActiveDataSet() const;                  // of the active view; null without one
     TZNGridView* ViewOf(const TDataSet& table) const; // null without one
     bool IsRecordEdited() const;                      // in any attached table
-    void HoldTyping(TTypingHold hold, TTypingHold inDetails);
+    void HoldTyping(bool hold);
     void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
     bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // another one begins behind it, not by the user

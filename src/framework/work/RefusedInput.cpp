@@ -7,7 +7,9 @@ static QPointer<TBaseWorkForm> marked;
 
 void MarkRefused(TBaseWorkForm& form, TZNGridColumn& column) {
     form.ClearFehler();
-    form.SetSpalteFehler(column, "Die Eingabe wurde nicht uebernommen.");
+    form.SetSpalteFehler(column,
+                         "Nicht uebernommen. Klicken Sie in die Zelle, die Sie meinen, oder "
+                         "druecken Sie F2.");
     marked = &form;
 }
 

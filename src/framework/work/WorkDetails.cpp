@@ -26,6 +26,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     detailView_ = &view;
     AttachGrid(view.Grid());
     view.SetDataSet(&table);
+    view.Master = tvWorkGridDB;
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
     Marks.Follow(view);
 
@@ -77,7 +78,6 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    if (isOther) detailView_->HoldTyping(thNone);
     // Those of another master replace nothing, unless nobody has gone to that one either.
     if (isOther && !tvWorkGridDB->IsReplaced()) detailView_->Enter();
     return true;

@@ -41,9 +41,7 @@ TZNGridView* TBaseWorkForm::AddListe(const char* name, TDataSet& table) {
 
 void TBaseWorkForm::ConnectGrid() {
     // Who searches for a number that isn't there, and types on, would change another record.
-    tvWorkGridDB->OnSearched = [this](bool isFound) {
-        HoldTyping(isFound ? thNone : thRow, isFound ? thNone : thDetails);
-    };
+    tvWorkGridDB->OnSearched = [this](bool isFound) { HoldTyping(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
     miWorkGridColumns->OnClick = [this] {

@@ -148,7 +148,7 @@ bool TBaseWorkForm::CheckGeaendert() {
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
-        HoldTyping(thRow, thDetails);
+        HoldTyping(true);
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
@@ -156,9 +156,9 @@ bool TBaseWorkForm::CheckGeaendert() {
     return false;
 }
 
-void TBaseWorkForm::HoldTyping(TTypingHold hold, TTypingHold inDetails) {
+void TBaseWorkForm::HoldTyping(bool hold) {
     if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
-    if (detailView_) detailView_->HoldTyping(inDetails);
+    if (detailView_ && !hold) detailView_->HoldTyping(false);
 }
 
 // What was typed since the last question is worth another one.
@@ -277,17 +277,20 @@ void TBaseWorkForm::miInsertClick() {
 }
 
 void TBaseWorkForm::miPostClick() {
-    HoldTyping(thNone, thNone);
+    HoldTyping(false);
     const QScopedValueRollback wanted(PostPressed, true);
     PostRecord();
 }
 
 void TBaseWorkForm::miCancelClick() {
-    HoldTyping(thNone, thNone);
+    const TZNGridView* const view = WorkGrid->ActiveView();
+    const bool isNew = view && view->DataSet() && view->DataSet()->State() == dsInsert;
+    const bool isNewTyped = isNew && (view->IsTypedIn() || !IsNextLeer());
     ClearFehler();
     CancelRecord();
     EnableControls();
     FocusWorkGrid();
+    HoldTyping(isNewTyped); // another row has the focus now
 }
 
 void TBaseWorkForm::miDeleteClick() {

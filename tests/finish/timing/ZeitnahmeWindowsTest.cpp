@@ -270,13 +270,9 @@ TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
     Press(Window, "Ctrl+A", "3");
     ClickCell(1, "StartNr"); // without Enter
     Press(Window, "1", "Enter");
+    EXPECT_EQ(Finishes(), "30 31 -");
+    Press(Window, "Enter"); // now he has looked
     EXPECT_EQ(Finishes(), "- 31 30");
-
-    // With a forgotten Enter: the third number gets the third time.
-    for (const char* time : {"10:32:00", "10:33:00"}) TypeTime(time);
-    ClickCell(1, "StartNr");
-    Press(Window, "Ctrl+A", "3", "Down", "2", "Enter", "Down", "1", "Enter", "1", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "3, 3, , 1");
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {

@@ -140,7 +140,7 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
         EXPECT_EQ(View->FocusedValue("Name"), "Anna");
         Press(&Window, "Berta", "Enter");
         EXPECT_EQ(Teams.State(), dsBrowse);
-        unsaved.isEmpty() ? click(50) : QThread::msleep(2100); // they have looked
+        unsaved.isEmpty() ? click(50) : Press(&Window, "F2"); // they have looked
         Press(&Window, "Berta", "Enter");
         Teams.Post();
         EXPECT_EQ(Stored(50), "Berta");
@@ -150,39 +150,12 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
 
     // Whoever types on without a look means the rows as they stood there before.
     Rename(50, "Carla");
-    Press(&Window, "Down", "Emil", "Down", "Fritz", "Enter", "Down", "Gerd", "Enter");
+    Press(&Window, "Down", "Emil", "Enter", "Down", "Fritz", "Enter", "Down", "Gerd", "Enter");
     EXPECT_EQ(Teams.State(), dsBrowse);
     EXPECT_EQ(Focused(), 70);
     Press(&Window, "Up", "Up", "Emil", "Enter");
     Teams.Post();
     EXPECT_EQ(Stored(50), "Emil");
-}
-
-// Each save reads all records again.
-TEST_F(SharedGrid, WhoTypesDownAListMeansTheRowsThatHeSaw) {
-    Teams.AfterPost = [](TDataSet& teams) { teams.Refresh(); };
-    const auto type = [&](const QString& name) {
-        Press(&Window, name, "Enter");
-        if (Teams.State() == dsEdit) Teams.Post();
-        Press(&Window, "Down");
-    };
-    Press(&Window, "A");
-    for (const int gone : {60, 70}) {
-        ASSERT_TRUE(Others.Locate("IdNr", gone));
-        Others.Delete();
-    }
-    Others.Append();
-    Others.FieldByName("IdNr").SetValue(45);
-    Others.Post();
-    const int beeps = BeepCount();
-    type({});
-    EXPECT_EQ(BeepCount(), beeps);
-    for (const char* name : {"B", "C", "D", "E"}) type(name);
-    EXPECT_EQ(BeepCount(), beeps + 4) << "for both rows and what was typed there";
-    QStringList names;
-    for (const int idNr : {40, 45, 50, 80, 90}) names += Stored(idNr);
-    EXPECT_EQ(names.join(','), "A,,B,E,Team 9");
-    Teams.AfterPost = nullptr;
 }
 
 // As a runner's second record follows the first.

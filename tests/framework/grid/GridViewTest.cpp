@@ -120,7 +120,7 @@ TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
     change([this] { Teams.Delete(); });
     const int neighbour = Focused();
     EXPECT_NE(neighbour, 6);
-    Press(&Window, "X", "Enter", "F2");
+    Press(&Window, "X", "Enter");
     EXPECT_EQ(Teams.State(), dsBrowse);
     EXPECT_FALSE(View->Editor());
     Press(&Window, "Down", "Up", "X", "Enter");

@@ -214,46 +214,62 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
     const auto stored = [this] { return Stored("Teiln").section(", ", 1, 1); };
     const auto isHeld = [this] {
         const int beeps = BeepCount();
-        Press(window, "xy", "Backspace");
-        return BeepCount() == beeps + 3;
+        Press(window, "xy", "Backspace", "Enter");
+        return BeepCount() == beeps + 4;
     };
-    for (const char* key : {"Down", "Ins"}) {
-        SCOPED_TRACE(key);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"Down", [this] { Press(window, "Down"); }},
+        {"Ins", [this] { Press(window, "Ins"); }},
+        {"click", [this] { ClickCell(0, "Name"); }},
+    };
+    for (const auto& [way, go] : ways) {
+        SCOPED_TRACE(way);
         ClickCell(1, "Name");
-        Press(window, "Ctrl+A", "Neu", key);
+        Press(window, "Neu");
+        go();
         EXPECT_TRUE(isHeld());
-        Press(window, "Enter");
+        EXPECT_TRUE(isHeld()) << "until he looks";
+        Press(window, "Enter"); // as the mark says
         EXPECT_EQ(stored(), "2 Neu D21 200");
-        Press(window, "Ctrl+A", "Alt", key);
+
+        Press(window, "Alt");
+        go();
         EXPECT_TRUE(isHeld());
-        ClickCell(1, "Name");
-        Press(window, "Ctrl+A", "Jung", "Enter");
+        way == QString("Down") ? Press(window, "F2") : ClickCell(1, "Name");
+        Press(window, "Jung", "Enter");
         EXPECT_EQ(stored(), "2 Jung D21 200");
     }
 
-    // Only what was typed behind the refusal is lost.
+    // Who has read the mark at once.
     ClickCell(0, "Kat");
-    Press(window, "Ctrl+A", "H35", "Down", "D50", "Enter", "Down", "H50", "Enter");
-    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D21 200, 3 Burgstadt H50 300");
+    Press(window, "H35", "Down", "Enter", "Down", "D35", "Enter");
+    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D35 200, 3 Burgstadt H21 300");
 
-    // Who has looked up and saves is where he sees himself to be.
+    // With a forgotten Enter nothing reaches a wrong row further down.
     ClickCell(0, "Kat");
-    Press(window, "Ctrl+A", "H21", "Down", "Enter", "Down", "D35", "Enter");
-    EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H21 100, 2 Jung D35 200, 3 Burgstadt H50 300");
+    Press(window, "D50", "Down", "D60", "Enter", "Down", "D70", "Enter");
+    EXPECT_EQ(Focused(), 1);
+    EXPECT_EQ(window->tvWorkGridDB->FocusedValue("Kat"), "D50");
+}
 
+// He takes himself to be still in the new row.
+TEST_F(WorkRecords, WhatIsTypedBehindANewRowThatWasGivenUpIsNobodys) {
+    Open();
+    const QString before = Stored("Teiln");
+    for (const QStringList& typed : {QStringList{"4", "Tab", "Chan"}, {"4"}}) {
+        ClickCell(1, "Name");
+        Press(window, "Ins");
+        for (const QString& keys : typed) Press(window, keys);
+        Press(window, "Esc");
+        EXPECT_EQ(Focused(), 2);
+        Press(window, "Cham", "Tab", "H35", "Enter");
+        EXPECT_EQ(Stored("Teiln"), before);
+    }
     ClickCell(1, "Name");
-    Press(window, "Ctrl+A", "Neu");
-    ClickCell(0, "Name");
-    EXPECT_TRUE(isHeld());
-    ClickCell(1, "Name"); // meant for the row that he has clicked on before
-    EXPECT_TRUE(isHeld());
-    ClickCell(1, "Kat");
-    Press(window, "Ctrl+A", "D35");
-    ClickCell(0, "Name");
-    Click(window->miPost);
-    EXPECT_EQ(stored(), "2 Neu D35 200");
-    Press(window, "Ctrl+A", "Alt", "Enter");
-    EXPECT_EQ(stored(), "2 Alt D35 200");
+    Press(window, "Ins", "4", "Esc", "Up", "End", "Left", "H40", "Enter"); // he has chosen a row
+    EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Altdorf 1 H40 100");
+    Press(window, "Ins", "Esc", "End", "Left", "H50", "Enter"); // nothing was given up
+    EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Altdorf 1 H50 100");
 }
 
 // A refused Save is no permission for the click that follows it.
@@ -471,9 +487,9 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
         Press(window, keys);
         EXPECT_EQ(ShownBoxes().mid(told.size() > 1), told.mid(told.size() > 1));
         EXPECT_EQ(Focused(), 2);
-        Press(window, "By", "Enter", "F2", "z", "Enter"); // nor does "B" search for Burgstadt
+        Press(window, "By", "Enter", "z", "Enter"); // nor does "B" search for Burgstadt
         EXPECT_EQ(Stored("Teiln"), "2 Altdorf 2 D21 200, 3 Burgstadt H21 300");
-        Press(window, "Down", "Up", "neu", "Enter");
+        Press(window, "F2", "neu", "Enter");
         EXPECT_EQ(Stored("Teiln"), "2 neu D21 200, 3 Burgstadt H21 300");
 
         other.Refresh();

@@ -307,7 +307,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
                                               bool isChosen) {
     // The cursor stays where it is, and what is typed there next would make the time another
     // team's: most rows have their leg already.
-    tvFinishLog->HoldTyping(thSaved);
+    tvFinishLog->HoldTyping();
     if (!Correct([&] { return log_.Assign(seen, startNr, lNr, isChosen); })) return;
     if (HasFinish({startNr, lNr})) fld_AssignStartnr->Drop({startNr, lNr});
     CancelRecord(); // the cells show what is stored

@@ -1,0 +1,61 @@
+#include "framework/grid/GridTypingHold.h"
+
+#include "framework/controls/EnterKey.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/grid/EditRefused.h"
+#include "platform/system/System.h"
+
+bool IsTyping(const QKeyEvent& e) {
+    const bool clears = (e.key() == Qt::Key_Delete || e.key() == Qt::Key_Backspace) &&
+                        !(e.modifiers() & ~Qt::KeypadModifier);
+    return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
+}
+
+void TTypingHold::End() {
+    EndHere();
+    if (view_.Master) view_.Master->HoldTyping(false);
+}
+
+void TTypingHold::EndHere() {
+    isTypedBehind_ = false;
+    if (std::exchange(isHeld_, false)) SendMsg(view_.window(), TEditRefusedMsg(nullptr));
+}
+
+bool TTypingHold::IsHeld() const {
+    return isHeld_ || (view_.Master && view_.Master->IsTypingHeld());
+}
+
+// The master's hold goes on: people take themselves to be in another one's details.
+void TTypingHold::WentToRecord() {
+    EndHere();
+    isTypedIn_ = false;
+}
+
+// Who goes on typing would replace what he has just typed in the last row.
+void TTypingHold::StayedAtEnd() {
+    if (isTypedIn_) Begin();
+}
+
+bool TTypingHold::Refuses(const QKeyEvent& e) {
+    const bool isTyping = IsTyping(e);
+    const bool isBehind = IsEnter(e) && std::exchange(isTypedBehind_, false);
+    isTypedIn_ |= isTyping;
+    if ((!IsHeld() && !view_.IsReplaced()) || (!isTyping && !isBehind)) return false;
+    isTypedBehind_ = isTyping;
+    TellRefused();
+    return true;
+}
+
+bool TTypingHold::Refuses(const QInputMethodEvent& e) {
+    if (!IsHeld()) return false;
+    if (e.commitString().isEmpty()) return true;
+    isTypedBehind_ = true;
+    TellRefused();
+    return true;
+}
+
+void TTypingHold::TellRefused() const {
+    SystemBeep();
+    TZNGridColumn* const column = view_.FocusedColumn();
+    if (column) SendMsg(view_.window(), TEditRefusedMsg(column, true));
+}

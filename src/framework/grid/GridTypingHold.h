@@ -1,0 +1,36 @@
+// Keeps what people type out of a row that they don't mean.
+//
+// When something has kept them from getting where they wanted, they mostly type on before they see
+// it. So typing only beeps then, and so does the Enter behind it, until a click, F2 or another row
+// says which cell is meant.
+#pragma once
+
+#include "framework/grid/GridView.h"
+
+bool IsTyping(const QKeyEvent& e); // a character, or a key that clears a cell or pastes into it
+
+class TTypingHold {
+public:
+    explicit TTypingHold(TZNGridView& view) : view_(view) {}
+
+    void Begin() { isHeld_ = true; }
+    void End();
+    bool IsHeld() const;
+
+    void WentToRecord(); // the focus has, by whatever
+    void StayedAtEnd();  // Down leads to no other row
+    bool IsTypedIn() const { return isTypedIn_; }
+
+    // True: it has beeped, and nothing else comes of it.
+    bool Refuses(const QKeyEvent& e);
+    bool Refuses(const QInputMethodEvent& e); // a letter with an accent
+
+private:
+    void EndHere();
+    void TellRefused() const; // by a beep, and by a mark for who can't hear it
+
+    TZNGridView& view_;
+    bool isHeld_ = false;
+    bool isTypedBehind_ = false; // nothing has come of it, so its Enter saves nothing either
+    bool isTypedIn_ = false;     // the focused row, since people came to it; also in vain
+};
