@@ -5,7 +5,6 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
-#include "finish/cards/Decision.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Unattended.h"
 
@@ -46,21 +45,4 @@ void TakeTimeOfCard(TCardTables& db, const TStoredCard& card) {
     read->GetAbsStempelZeitsc6(read->ZielStempel.CodeZeit, punch.CodeTag, punch.CodeZeit);
     (void)RunUnattended(LockWait, [&] { TFinishLog::FollowCard(punch); });
     db.Refresh();
-}
-
-int WhoCameIn(const std::vector<int>& runners, int zeit) {
-    constexpr int lastWay = 5 * Zeit::Minute; // from the last control
-    TCardTables db(*AktWK());
-    const auto isHis = [&](int runner) {
-        const std::optional<TChipSatz> card = db.LoadCard(runner);
-        if (!card || WasOnlyTried(db, *card) || DecisionOf(db, &*card).Ziel) return false;
-        const auto isThen = [&](const TStempelRec& punch, int most) {
-            return std::abs(card->GetRealZeit(punch) - zeit) < most;
-        };
-        if (card->HasZielStempel()) return isThen(card->ZielStempel, Zeit::Minute);
-        return card->Stempel.empty() || isThen(card->Stempel.back(), lastWay);
-    };
-    const auto found = std::ranges::find_if(runners, isHis);
-    const bool isOnly = found != runners.end() && std::none_of(found + 1, runners.end(), isHis);
-    return isOnly && zeit < Zeit::Keine ? *found : -1;
 }

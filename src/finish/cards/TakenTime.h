@@ -11,8 +11,3 @@ std::optional<TLogRow> TakenTime(const TCardTables& db, int ziel);
 // just read or given to him. It is a guess, as in the timing (PunchTimes.h). Where the radio
 // control's punch counts, he gets the one that came before he was entered with that card.
 void TakeTimeOfCard(TCardTables& db, const TStoredCard& card);
-
-// Whose finish that time is, of those who run a leg together: the only one whose card shows that he
-// came in about then, and who has no time yet. They are given by their IdNr; -1 when it isn't
-// clear.
-int WhoCameIn(const std::vector<int>& runners, int zeit);

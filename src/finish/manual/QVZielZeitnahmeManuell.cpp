@@ -36,12 +36,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
-    // The result code of the entry before stands there still. Who types a time hasn't meant it.
-    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] {
-        if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
-    });
-    // Also "OK" where it stands already.
-    Connect(fld_NcKen, &QComboBox::activated, this, [this] { isNCKenChosen_ = true; });
+    Connect(fld_NcKen, &QComboBox::activated, this, [this] { isOKSaid_ = true; });
     BottomPanel->Items->addStretch(1);
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return TeilnStDB; };
     Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
@@ -56,9 +51,6 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
 // Enter in the time saves, so the numeric keypad needs a way of its own to the result code.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
-    if (IsEnter(*e) && BottomPanel->isAncestorOf(focusWidget())) {
-        isByNCKen_ = fld_NcKen->hasFocus();
-    }
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
         if (!IsEditFormatFehler(focusWidget())) fld_NcKen->setFocus();
         return true;
@@ -69,13 +61,11 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     static_assert(Wertung::Anzahl <= 10, "Each result code has a digit of its own.");
     if (key >= Qt::Key_0 && key <= Qt::Key_9) {
         fld_NcKen->setCurrentIndex(key - Qt::Key_0);
-        isNCKenChosen_ = true;
+        isOKSaid_ = true;
     } else if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        isOKSaid_ = true;
         if (!e->isAutoRepeat()) Guarded([this] { Save(); });
     } else {
-        // A letter searches on from the code that stands there, and that of the entry before is
-        // none.
-        if (!isNCKenChosen_ && TypedChar(*e)) fld_NcKen->setCurrentIndex(Wertung::OK);
         return TRunnerEntryForm::FormKeyDown(e);
     }
     return true;
@@ -86,7 +76,8 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
     TManualResult typed;
     if (IsZielTyped()) typed.Ziel = TypedZeit(alt.Start);
-    if (isNCKenChosen_ || isByNCKen_) typed.NCKen = fld_NcKen->currentIndex();
+    const int ncKen = fld_NcKen->currentIndex();
+    if (ncKen != Wertung::OK || isOKSaid_) typed.NCKen = ncKen;
     return typed;
 }
 
@@ -110,7 +101,7 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
     const int leg = LocateTeam();
     if (!Typed().NCKen) CheckZielTyped();
-    LocateRunner(leg, TypedZeit());
+    LocateRunner(leg);
     alt = GetRunnerTimes(Runner(), Style());
     altLegs_ = ReadLegs(TeilnDB, KatDB);
     altGewertet_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
@@ -130,7 +121,8 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
 
 void TQVZielZeitnahmeManuellForm::ClearEntry() {
     TRunnerEntryForm::ClearEntry();
-    isNCKenChosen_ = false;
+    fld_NcKen->setCurrentIndex(Wertung::OK);
+    isOKSaid_ = false;
 }
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {

@@ -43,7 +43,5 @@ private:
     TRaceLegs altLegs_;
     QString altGewertet_; // on a leg with extra runners
 
-    // Since the one before. What merely stands there decides nothing.
-    bool isNCKenChosen_ = false;
-    bool isByNCKen_ = false; // Enter was pressed there, and not in the time
+    bool isOKSaid_ = false; // it was chosen or confirmed; else it merely stands there
 };

@@ -169,8 +169,8 @@ void TRunnerEntryForm::CheckZielTyped() {
     if (!IsZielTyped()) Refuse(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }
 
-void TRunnerEntryForm::LocateRunner(int leg, int ziel) {
-    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg, ziel);
+void TRunnerEntryForm::LocateRunner(int leg) {
+    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 }
 
 int TRunnerEntryForm::TypedZeit(int start) const {

@@ -43,7 +43,7 @@ protected:
     void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
     int LocateTeam();                                           // and its class; returns the leg
     void CheckZielTyped();
-    void LocateRunner(int leg, int ziel = Zeit::Keine); // see TXtraChoice
+    void LocateRunner(int leg); // see TXtraChoice
     // Of a time of day that is the last one, or the first one behind that start: see TRaceDay.
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void Refuse(QWidget* control, const QString& text); // native

@@ -8,7 +8,6 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/TakenTime.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -73,11 +72,11 @@ void TXtraChoice::Hide() {
     form_.spAuswahl->hide();
 }
 
-void TXtraChoice::Show(int likely) {
+// Nobody is marked, so that Enter alone decides nothing.
+void TXtraChoice::Show() {
     form_.spAuswahl->show();
     form_.spAuswahl->SetIsOpen(true);
     tvTeilnAusw->FocusNone();
-    tvTeilnAusw->FocusRecord(tvTeilnAusw->FindRecord(TeilnSt::IdNr, likely));
     tvTeilnAusw->setFocus();
     SystemBeep(Beep::Information);
 }
@@ -104,15 +103,14 @@ void TXtraChoice::SaveLayout() {
 // --- The two passes ---
 
 void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
-                               TDataSet& clubDB, int leg, int ziel) {
+                               TDataSet& clubDB, int leg) {
     const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     bool isFound = false;
     if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
         const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
         shownFor_ = {team, leg};
-        const QVariant idNr = isSecondPass
-                                  ? ChosenRunner()
-                                  : OnlyRunner(teilnDB, teilnStDB, katDB, clubDB, leg, ziel);
+        const QVariant idNr =
+            isSecondPass ? ChosenRunner() : OnlyRunner(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
         if (isSecondPass) CheckStillRuns(isFound ? &teilnStDB : nullptr);
     } else {
@@ -148,16 +146,14 @@ void TXtraChoice::CheckStillRuns(TKarteiTable* runner) {
 
 // Null when the leg has none. Shows several, and aborts.
 QVariant TXtraChoice::OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
-                                 TDataSet& clubDB, int leg, int ziel) {
+                                 TDataSet& clubDB, int leg) {
     TOwnTable runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };
     tvTeilnAusw->ClearRecords();
     const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    std::vector<int> ofLeg;
     ForEachTeilnSt(team, runners, [&](const TTeilnStZeile& runner) {
         if (SplitLNr(runner.LNr).Leg != leg) return;
-        ofLeg.push_back(runner.IdNr);
         tvTeilnAusw->AddRecord({runner.IdNr, teilnDB.FieldByName(Teiln::StartNr).Value(),
                                 runner.LNrSort, value(TeilnSt::Name), value(TeilnSt::Vorname),
                                 value(TeilnSt::ChipNr), GetTeamBezText(teilnDB, clubDB),
@@ -167,6 +163,6 @@ QVariant TXtraChoice::OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStD
     if (tvTeilnAusw->RowCount() == 1) {
         return tvTeilnAusw->Value(tvTeilnAusw->RecordAt(0), TeilnSt::IdNr);
     }
-    Show(WhoCameIn(ofLeg, ziel));
+    Show();
     Abort();
 }

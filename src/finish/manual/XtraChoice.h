@@ -5,7 +5,7 @@
 // user has picked one, OnChosen has the window save again, and the second pass goes to him:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
-//     … XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg, ziel);
+//     … XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 //
 // It is a member of the window, which passes on the reading and saving of its grid layout, and
 // hides it when the user goes back to the entry.
@@ -27,10 +27,9 @@ public:
     void Hide();
 
     // teilnDB stands on the team and katDB on its class. Moves teilnStDB to the runner of the leg,
-    // or aborts: the user has to choose first, or was told that the runner is missing. Who may have
-    // finished at that time is marked (TakenTime.h).
+    // or aborts: the user has to choose first, or was told that the runner is missing.
     void LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB, TDataSet& clubDB,
-                      int leg, int ziel);
+                      int leg);
 
     void StoreOrgLayout();
     void ReadLayout();
@@ -40,8 +39,8 @@ private:
     QVariant ChosenRunner();
     void CheckStillRuns(TKarteiTable* runner); // goes to the chosen one as he is now, or aborts
     QVariant OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
-                        TDataSet& clubDB, int leg, int ziel);
-    void Show(int likely);
+                        TDataSet& clubDB, int leg);
+    void Show();
 
     TBaseReportForm& form_;
     std::pair<int, int> shownFor_; // IdNr of the team, and leg

@@ -171,8 +171,10 @@ TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=3");
     OpenWith(TTicketMode::Keine);
     Enter(1, 1, "30", 4);
+    EXPECT_EQ(Window->fld_NcKen->currentIndex(), Wertung::OK);
     Press(Window, "2", "Enter", "Enter", "10,31,00", "Enter");
-    Enter(3, 1, "32", 3); // but a code that is chosen behind the time counts
+    // What stands there counts, wherever Enter is pressed.
+    Press(Window, "3", "Enter", "Enter", "+", "3", "Shift+Tab", "10,32,00", "Enter");
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "30/4 31 32/3");
 }
 
@@ -200,15 +202,6 @@ TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
     OpenWith(TTicketMode::Keine);
     Enter(1, 1, "-", Wertung::NichtAngetreten);
     Press(Window, "2", "Tab", "1", "Tab", "Tab", "N", "Enter"); // others begin with it, too
-    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
-}
-
-// On most mornings some don't start.
-TEST_F(ManualEntry, SeveralWithTheSameResultCodeNeedItOnce) {
-    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
-    OpenWith(TTicketMode::Keine);
-    Enter(1, 1, "-", Wertung::NichtAngetreten);
-    Press(Window, "2", "Enter", "1", "Enter", "+", "Enter");
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
 }
 
@@ -403,6 +396,9 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     ASSERT_EQ(runners.RowCount(), 2);
     EXPECT_EQ(runners.DisplayText(runners.RecordAt(1), runners.Column("LNr")), "*1");
     Picture(Window, "ManualEntryChoice");
+    AnswerNextBox("OK");
+    Press(Window, "Enter"); // nobody is chosen yet
+    EXPECT_EQ(Legs(1, 1), "-");
     Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the first one counts
@@ -432,25 +428,6 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\na1"));
     EXPECT_FALSE(runners.isVisible());
-}
-
-TEST_F(ManualEntry, TheSecondTimeOfALegIsOfWhoHasNoneYet) {
-    AddRace(Wk, "H21 AnzL=1 Xtra1=true\nA - StartNr=1");
-    const int xaver = AddXtra(1, 101, "Xaver");
-    OpenWith(TTicketMode::Keine);
-    Enter(1, 1, "31");
-    AnswerNextBox("OK");
-    Press(Window, "Enter"); // without a card anybody may have come
-    EXPECT_EQ(Legs(1, 1), "-");
-    for (const int runner : {1, xaver}) {
-        Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
-    }
-    Press(Window, "Down", "Down", "Enter");
-    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "Ziel"), RaceTime("31"));
-    Enter(1, 1, "30");
-    Press(Window, "Enter");
-    EXPECT_EQ(Legs(1, 1), "30");
-    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "Ziel"), RaceTime("31"));
 }
 
 // A card is read while the official chooses, or is asked.

@@ -940,22 +940,6 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     EXPECT_EQ(told, (std::vector{60, 0}));
 }
 
-// He has tried his card before the start: his punch is that of now all the same.
-// The program was closed, and the laptop has got its time from somewhere.
-TEST_F(FinishLogRules, ThePunchesTellThatTheClockOfThePCWasSet) {
-    const auto punch = [&](int minutes, double lateSeconds) {
-        Log.MergeChipPunch({900 + minutes, 10, 0, 10 * Zeit::Stunde + minutes * Min, false,
-                            Moment(minutes + lateSeconds / 60)});
-        return Log.PCSetBy() / Zeit::Sekunde;
-    };
-    int minutes = 30;
-    for (const double late : {40., 0.3, 0.9, 0.2, 0.5}) EXPECT_EQ(punch(minutes++, late), 0);
-    for (const double late : {-20., -19.8}) EXPECT_EQ(punch(minutes++, late), 0);
-    EXPECT_EQ(punch(minutes++, -19.5), -20);
-    for (const double late : {0.1, 0.4, 0.2}) punch(minutes++, late);
-    EXPECT_EQ(Log.PCSetBy(), 0);
-}
-
 TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
     int minutes = 30;
     const auto take = [&](double lateSeconds) {

@@ -150,6 +150,9 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), CutZeit(second, SSMMSS));
+
+    Press(Window, "2", "Space"); // is of who comes next
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, 2");
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
@@ -265,6 +268,7 @@ TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "1", "Enter", "2", "Enter");
     EXPECT_EQ(Finishes(), "30 31 -");
+    TypeIn(Window->fld_StartNr, "Del"); // 2 has a time already
 
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "3");
@@ -289,20 +293,24 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
         EXPECT_EQ(Window->fld_StartNr->selectedText(), number);
     }
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1, , ");
+}
 
-    // The desk gives the last one to a team, but who comes next is somebody else.
-    Wk.Set("Teiln", 2, {{"StartNr", 9}});
-    Press(Window, "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , ");
-    Press(Window, "9", "Space"); // he has been here already
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , ");
+TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1", "3"});
+    Press(Window, "2", "Space", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "2, 1");
+    TypeIn(Window->fld_StartNr, "3", "Space"); // waits no longer
+    EXPECT_EQ(Queued(), "");
+}
 
-    // While a number is being typed somebody else comes in, who waits in the list.
-    Wk.Set("Teiln", 1, {{"StartNr", 99}});
-    QThread::msleep(3000); // else they are of those who have just come
-    Press(Window, "9", "Enter", "9", "Space", "9", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , 9, , , 9");
-    EXPECT_EQ(Queued(), "! 99 - 1");
+TEST_F(Zeitnahme, APressTooManyShiftsNobodyWhoIsTypedAhead) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1", "Space", "Space", "2", "Space", "3", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, , 2, 3");
 }
 
 // Else the next one who comes in gives his time to the one before.
@@ -316,43 +324,11 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
 
     Press(Window, "1", "Space");
     TypeIn(Window->fld_LNr, "2", "Enter"); // was still that of the first runners
-    Press(Window, "Space");                // the next one comes before he presses Enter
-    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2, ");
+    Press(Window, "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2");
 
-    // Who types on has left it to later.
-    for (const char* startNr : {"9", "2"}) {
-        QThread::msleep(2000); // as people do
-        Press(Window, startNr, "Space");
-    }
-    Press(Window, "3", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, , , 2");
-    EXPECT_EQ(Queued(), "3 - 2");
-}
-
-TEST_F(Zeitnahme, ANumberBehindARefusedOneMayBeThatOfWhoComesNext) {
-    Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    const auto hasTimeOf = [&](int row) {
-        return Wk.Value("Teiln", 2, "Ziel1") == Wk.Value("FinishLog", row, "Zeit");
-    };
-    Press(Window, "9", "Space", "2", "Enter");
-    EXPECT_TRUE(hasTimeOf(1));
-    QThread::msleep(1000);  // less, and the first time cut to tenths or seconds may be his, too
-    Press(Window, "Space"); // nothing is typed for him
-    EXPECT_EQ(Grid({"StartNr"}), "2, 2");
-    EXPECT_TRUE(hasTimeOf(1));
-    EXPECT_THAT(Grid({"FCode"}).toStdString(), testing::StartsWith(", *** Mehrere Zeiten"));
-    ClickCell(0, "StartNr");
-    Press(Window, "Ctrl+A", "1", "Enter"); // it was somebody else
-    EXPECT_TRUE(hasTimeOf(2));
-    EXPECT_EQ(Grid({"StartNr", "FCode"}), "1, 2");
-
-    TypeIn(Window->fld_StartNr, "9", "Space", "3", "Enter");
-    Click(Window->btn_CancelTime); // nor was it 3
-    Press(Window->fld_StartNr, "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 2, , ");
+    Press(Window, "9", "Space", "2", "Space", "3", "Enter"); // the next one came first
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 3, 2");
 }
 
 TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
@@ -361,30 +337,37 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3");
-    QThread::msleep(700);
-    Press(Window, "Space", "2");
-    QThread::msleep(700);
-    Press(Window, "Space", "Enter", "1", "Enter"); // the next one comes before Enter
-    EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1");
 
     // Of a group the first one is typed first.
+    QThread::msleep(1000);
+    Press(Window, "Space");
+    QThread::msleep(1000);
+    Press(Window, "Space");
+    const auto isFor = [this] { return Window->fld_TimeOfEnter->Caption(); };
+    for (int row = 1; row < 3; ++row) {
+        EXPECT_EQ(isFor(), "Eingabe: fuer " + Grid({"Zeit"}).split(", ")[row]);
+        Press(Window, QString::number(row), "Enter");
+    }
+    EXPECT_EQ(isFor(), "Eingabe: fuer die naechste Zeit");
     TypeIn(Window->fld_LNr, "2", "Enter");
-    QThread::msleep(700);
-    Press(Window, "Space", "Space", "3", "Enter", "2", "Enter", "1", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "3, 2, 1, 3, 2");
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "3, 1, 2");
     EXPECT_EQ(Queued(), "1 - 2");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 2: wartet auf die naechste Zeit");
 }
 
-TEST_F(Zeitnahme, WhoDoesNotSeeThatANumberWasRefusedShiftsNobody) {
+// He was nobody's runner, or his number will be found out later.
+TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "Space", "9", "Enter");
-    for (const char* startNr : {"2", "3"}) {
-        QThread::msleep(700);
-        Press(Window, "Space", startNr, "Enter");
-    }
-    EXPECT_EQ(Grid({"StartNr"}), ", 2, 3");
+    Press(Window, "Space");
+    Wk.Set("FinishLog", 1, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-16)}});
+    ASSERT_TRUE(Eventually([this] {
+        return Window->fld_TimeOfEnter->Caption() == "Eingabe: fuer die naechste Zeit";
+    }));
+    Press(Window, "1", "Enter", "Space", "2", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), ", 1, 2");
 }
 
 TEST_F(Zeitnahme, WhatIsTypedAfterARefusalIsOfTheSameRunner) {
@@ -416,19 +399,24 @@ TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
     Press(Window, "Space");
     QThread::msleep(700);
     Press(Window, "2", "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 2, ");
+    EXPECT_EQ(Grid({"StartNr"}), "1, , 2");
 }
 
-// His number was misread before, and doesn't wait for the next one's time.
-TEST_F(Zeitnahme, WhoHasATimeAlreadyGetsTheOneBeforeHisNumberToo) {
+// Mostly the leg is still that of those who came before.
+TEST_F(Zeitnahme, WhoHasATimeAlreadyKeepsItWheneverHisNumberIsTyped) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "Space", "3", "Enter");
-    QThread::msleep(700);
-    Press(Window, "Space", "3", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "3, 3");
+    Press(Window, "1", "Space");
+    const QVariant finish = Wk.Value("Teiln", 1, "Ziel1");
+    QThread::msleep(1000);
+    Press(Window, "1", "Enter"); // long before he comes
     EXPECT_EQ(Queued(), "");
+    Press(Window, "1", "Space", "Enter"); // and when he does
+    EXPECT_EQ(Grid({"StartNr"}), "1, ");
+    TypeIn(Window->fld_LNr, "2", "Enter", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 2");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), finish);
 }
 
 TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne) {
@@ -438,7 +426,9 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne)
     Press(Window, "Space");
     Station->Punch(8000021, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
-    Press(Window, "Space", "3", "Enter");
+    Press(Window, "2", "Enter"); // was slower than the punch
+    EXPECT_EQ(Queued(), "");
+    Press(Window, "2", "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 
     // He has only been slow.
@@ -460,24 +450,6 @@ TEST_F(Zeitnahme, WhoHasPunchedOnALegOfTwoDoesNotWaitForTheNextTime) {
     Station->Punch(8000029, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
     Press(Window, "2", "Enter");
-    EXPECT_EQ(Queued(), "");
-}
-
-TEST_F(Zeitnahme, AKeyThatIsHitTwiceTakesNoSecondNumber) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    Queue({"1", "2", "3"});
-    Press(Window, "Space", "Space");
-    EXPECT_EQ(Queued(), "2 - 1, 3 - 1");
-    EXPECT_EQ(Window->stf_Hint->Caption(), "Die letzte Zeit hat noch keine Startnummer.");
-    QThread::msleep(700);
-    Press(Window, "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, , 2");
-
-    // It was two runners after all.
-    ClickCell(1, "StartNr");
-    Press(Window, "3", "Tab", "1", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), "1, 3, 2");
     EXPECT_EQ(Queued(), "");
 }
 
@@ -517,24 +489,31 @@ TEST_F(Zeitnahme, ListOfStartNumbers) {
     Queue({"1"});
     TypeTime("10:30:00");
     Queue({"1", "2", "2", "3", "9"});
-    EXPECT_EQ(Queued(), "! 1 - 1, 2 - 1, * 2 - 1, 3 - 1");
+    EXPECT_EQ(Queued(), "2 - 1, * 2 - 1, 3 - 1");
     EXPECT_EQ(Window->fld_StartNr->text(), "9");
     EXPECT_FALSE(Window->btn_CloseAssignStartNr->isEnabled());
 
     QListWidget& list = *Window->fld_AssignStartnr;
     const auto place = [&](int row) { return list.visualItemRect(list.item(row)).center(); };
-    ClickAt(list.viewport(), place(2), Qt::RightButton);
+    ClickAt(list.viewport(), place(1), Qt::RightButton);
     const auto mouse = [&](QEvent::Type type, Qt::MouseButtons down, QPoint at) {
         qt_handleMouseEvent(Window->windowHandle(), list.viewport()->mapTo(Window, at),
                             list.viewport()->mapToGlobal(at), down,
                             type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, {}, 0);
         Settle();
     };
-    mouse(QEvent::MouseButtonPress, Qt::LeftButton, place(2));
+    mouse(QEvent::MouseButtonPress, Qt::LeftButton, place(1));
     mouse(QEvent::MouseMove, Qt::LeftButton, place(0));
     mouse(QEvent::MouseButtonRelease, {}, place(0));
-    EXPECT_EQ(Queued(), "3 - 1, ! 1 - 1, 2 - 1");
+    EXPECT_EQ(Queued(), "3 - 1, 2 - 1");
 
+    Click(Window->btn_InsertTime); // is 3's
+    Click(Window->btn_CancelTime);
+    ClickCell(1, "StartNr"); // and then that of 2, who no longer waits
+    Press(Window, "2", "Tab", "1", "Enter");
+    EXPECT_EQ(Queued(), "");
+
+    Queue({"3"});
     Click(Window->btn_ClearAssignStartNr);
     Click(Window->btn_CloseAssignStartNr);
     EXPECT_FALSE(list.isVisible());
@@ -610,7 +589,7 @@ TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
 
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
-    for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:32:0"}}) {
+    for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {
         Station->Punch(0, SimTime(QString(time) + '0'), Sunday);
         Station->Punch(chipNr, SimTime(QString(time) + '4'), Sunday);
     }
@@ -628,24 +607,17 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
-    Wk.Add("Chip", {{"IdNr", huber},
-                    {"TbNr", 1},
-                    {"ChipCnt", 1},
-                    {"ChipNr", 4711},
-                    {"ChipZiel", SimTime("10:30:05")}});
     ClickCell(0, "LNr");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
     Picture(Window, "zeitnahme-xtra");
-    Press(Window, "Enter"); // whose card shows that he is back is chosen already
+    Press(Window, "Down", "Enter");
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, ");
     EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Zeit::Minute);
 
     ClickCell(1, "StartNr");
     Press(Window, "1", "Tab", "1", "Enter");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Enter"); // his mate may still be out
-    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Down", "Down", "Enter");
+    Press(Window, "Enter"); // who has no time yet is marked
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
 
@@ -670,36 +642,6 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
-}
-
-// A1 has punched, and Huber forgot to.
-TEST_F(Zeitnahme, ANumberIsOfTheMateWhoLacksHisTime) {
-    Wk.Set("Kat", 1, {{"Xtra1", true}});
-    const int huber =
-        Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
-    OpenWithStation(SIMode::ZielZeitgeber);
-    for (const char* time : {"10:30:00", "10:30:40"}) Station->Punch(0, SimTime(time), Sunday);
-    Station->Punch(8000011, SimTime("10:30:42"), Sunday);
-    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == ", A1"; }));
-    Wk.Add("Chip", {{"IdNr", huber},
-                    {"TbNr", 1},
-                    {"ChipCnt", 1},
-                    {"ChipNr", 8000019},
-                    {"ChipStempelP1", 31},
-                    {"ChipStempel1", SimTime("10:20:00")}});
-    ClickCell(0, "StartNr");
-    Press(Window, "1", "Enter"); // he was back long before
-    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Esc", "Esc");
-
-    Wk.Set("Chip", huber, {{"ChipStempel1", SimTime("10:29:00")}});
-    ClickCell(0, "StartNr");
-    Press(Window, "1", "Enter");
-    EXPECT_EQ(Grid({"Name", "Zeit"}), "Huber 10:30:00, A1 10:30:40");
-
-    TypeIn(Window->fld_StartNr, "1");
-    TypeTime("10:30:05"); // it leaves both their times
-    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:30:40, ");
 }
 
 // --- No time is lost ---

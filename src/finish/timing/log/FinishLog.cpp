@@ -352,40 +352,20 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
     return hasFinish;
 }
 
-// Who has the time of somebody a minute away has sat down before he punched. He can't have come
-// after that, nor before his mate: else it is a mate's time.
-int TFinishLog::LegAt(int startNr, int zeit) const {
+int TFinishLog::LegAt(int startNr, int zeit, int shown) const {
     const TRaceTeam* const team = Teams.Find(startNr);
-    const auto hasRested = [&](TLogRow row) {
-        const int leg = SplitLNr(row.LNr).Leg;
-        const int ahead = LastTimes().ClockAhead(row).value_or(0);
-        row.Zeit = zeit;
-        return WayOf(row) > ahead && (leg == 1 || !team || team->ZielOf(leg - 1) < Zeit::Keine);
-    };
-    int lNr = 0, nearest = SameRun;
-    for (const auto& [idNr, row] : rows_) {
-        const bool isHis = row.StartNr == startNr && row.LNr > 0 && row.ChipStempel < Zeit::Keine;
-        const int apart = isHis ? std::abs(ZeitOf(row) - zeit) : nearest;
-        if (apart >= nearest || !IsOfRace(row)) continue;
-        if (apart >= Zeit::Minute && !hasRested(row)) continue;
-        nearest = apart;
-        lNr = row.LNr;
-    }
-    return lNr;
-}
-
-int TFinishLog::LegInPlaceOf(int lNr, int startNr, int zeit) const {
-    const TRaceTeam* const team = Teams.Find(startNr);
+    if (!team || !team->Kat) return shown;
+    const auto cameInThen = [&](int leg) { return std::abs(team->ZielOf(leg) - zeit) < SameRun; };
     const auto isOut = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
-    const int same = SplitLNr(lNr).Leg;
-    if (lNr <= 0 || !team || !team->Kat || isOut(same) || team->HasXtra(same)) return lNr;
-    if (std::abs(team->ZielOf(same) - zeit) < SameRun) return lNr; // that one is being corrected
-    for (int leg = 1; leg <= team->Kat->AnzL; ++leg) {
-        if (isOut(leg)) return leg;
-    }
-    return lNr;
+    const auto legs = std::views::iota(1, team->Kat->AnzL + 1);
+    if (const auto then = std::ranges::find_if(legs, cameInThen); then != legs.end()) return *then;
+    if (shown <= 0) return team->Kat->AnzL == 1 ? 1 : 0;
+    const int same = SplitLNr(shown).Leg;
+    if (isOut(same) || team->HasXtra(same)) return shown;
+    const auto first = std::ranges::find_if(legs, isOut);
+    return first == legs.end() ? shown : *first;
 }
 
 // --- What a row says ---

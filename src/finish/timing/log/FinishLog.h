@@ -104,10 +104,10 @@ public:
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const; // and no mere guess
-    int LegAt(int startNr, int zeit) const;     // of who has punched about then; 0 when nobody has
-    // Who forgot to punch gets a time that somebody else had, who may have run another leg. His is
-    // the same one if he can be out there or had come about then, else the first on which he can.
-    int LegInPlaceOf(int lNr, int startNr, int zeit) const;
+    // Which leg a number means that was typed to that time without one: that on which the team came
+    // in about then. shown is the leg of whom the time had before, if any: it is the same one if
+    // the team is out there, else the first on which it is. 0 when people have to say.
+    int LegAt(int startNr, int zeit, int shown = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
@@ -130,10 +130,6 @@ public:
     // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
     // they go alike. Who takes the times in its place goes by its clock.
     int PCAhead() const;
-    // By how much this PC's clock has been set between the punches, as their station's shows.
-    int PCSetBy() const;
-    // It takes the times, or its punches find them.
-    bool HasDeviceLately() const;
     // How many ms ago that station has taken this time of day. Its clock is known from what has
     // come from it, and else goes like the one that takes the times.
     qint64 SincePunched(int codeNr, int codeZeit) const;

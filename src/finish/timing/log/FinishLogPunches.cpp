@@ -91,42 +91,6 @@ int TFinishLog::PCAhead() const {
     return std::abs(least) > exact ? least : 0;
 }
 
-// Live punches come at once, so those that have taken alike tell how the two clocks stand. What was
-// fetched from a station comes together.
-int TFinishLog::PCSetBy() const {
-    constexpr int enough = 3, alike = 150, least = 3 * Zeit::Sekunde;
-    struct TStation {
-        int Late = 0, Count = 0;
-        std::optional<int> First = {};
-    };
-    std::map<int, TStation> stations; // by CodeNr
-    int setBy = 0;
-    for (const auto& [idNr, row] : rows_) {
-        const bool isLive = row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid() &&
-                            !(row.ChipCnt & LogFlag::OfCard);
-        if (!isLive || !IsOfRace(row)) continue;
-        TStation& station = stations[row.CodeNr];
-        const int came = row.StempelLesezeit.time().msecsSinceStartOfDay() / 10;
-        const int late = Between(row.ChipStempel, came);
-        if (std::abs(late - station.Late) > alike) station = {late, 0, station.First};
-        if (++station.Count < enough) continue;
-        const int step = station.Late - station.First.value_or(station.Late);
-        if (!station.First) station.First = station.Late;
-        setBy = std::abs(step) > least ? step : 0;
-    }
-    return setBy;
-}
-
-bool TFinishLog::HasDeviceLately() const {
-    constexpr int lately = 600; // seconds
-    const QDateTime now = Clock.At(QDateTime::currentDateTime());
-    return std::ranges::any_of(rows_, [&](const auto& entry) {
-        const TLogRow& row = entry.second;
-        const bool isDevices = row.ChipStempel < Zeit::Keine || row.ChipCnt & LogFlag::Device;
-        return isDevices && row.Lesezeit.secsTo(now) < lately;
-    });
-}
-
 qint64 TFinishLog::SincePunched(int codeNr, int codeZeit) const {
     int ahead = 0, nearest = 2 * Zeit::Tag;
     const auto compare = [&](int says, const QDateTime& came, int rank) {

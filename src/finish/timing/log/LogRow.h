@@ -81,6 +81,10 @@ struct TLogRow : TLogAssignment {
     // Else it was worked out from the punch.
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
     TSaidBy SaidBy() const; // Person also for a time that is nobody's
+    // A time of the space bar, and nobody has said yet whose it is.
+    bool LacksNumber() const {
+        return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0 && SaidBy() != TSaidBy::Person;
+    }
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {

@@ -303,11 +303,8 @@ std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
         const auto value = [this](const char* field) {
             return teilnStDB_.FieldByName(field).Value();
         };
-        TXtraCandidate candidate{runner.IdNr,
-                                 runner.LNr,
-                                 value(TeilnSt::Name).toString(),
-                                 value(TeilnSt::Vorname).toString(),
-                                 value(TeilnSt::ChipNr),
+        TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
+                                 value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
                                  team->ZielOf(runner.LNr)};
         if (runner.LNr == leg) candidate.LNr = LastingLNr();
         candidates.push_back(candidate);

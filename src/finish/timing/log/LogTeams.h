@@ -28,7 +28,7 @@ const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // One of those who may have run a leg that has extra runners.
 struct TXtraCandidate {
-    int IdNr, LNr;
+    int LNr;
     QString Name, Vorname;
     QVariant ChipNr;
     int Ziel;

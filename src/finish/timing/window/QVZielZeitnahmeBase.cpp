@@ -35,9 +35,6 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     BuildXtraPanel();
     BuildSettings();
     ConnectLogGrid();
-    for (TZNIntegerEdit* edit : {fld_LNr, fld_StartNr}) {
-        Connect(edit, &QLineEdit::textEdited, this, [this] { isTypedRefused_ = false; });
-    }
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
     watchTimer_.setSingleShot(true);
@@ -215,6 +212,7 @@ void TQVZielZeitnahmeBaseForm::CatchUp() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
+    ShowTimeOfEnter();
     WatchClock();
     watchTimer_.start(WatchInterval);
 }
@@ -257,11 +255,19 @@ void TQVZielZeitnahmeBaseForm::ShowStatus(const QString& text) {
     WriteHint(text);
 }
 
+void TQVZielZeitnahmeBaseForm::ShowStatus(TStartNrListe::TEntry runner, const QString& text) {
+    ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) + MLText(text));
+}
+
+QString TQVZielZeitnahmeBaseForm::ZeitText(int zeit) const {
+    return TWKZeit()
+        .Init(zeit, fld_ZeitFormat->WKZeitFormat(), AktWK()->NullZeit, fld_ZeitAbs->WKZeitAbs())
+        .RptText();
+}
+
 void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
-    const TWKZeit shown = TWKZeit().Init(zeit, fld_ZeitFormat->WKZeitFormat(), AktWK()->NullZeit,
-                                         fld_ZeitAbs->WKZeitAbs());
     ShowStatus({});
-    stf_Hint->SetCaption(MLText("Letzte aufgezeichnete Zeit:") + ' ' + shown.RptText());
+    stf_Hint->SetCaption(MLText("Letzte aufgezeichnete Zeit:") + ' ' + ZeitText(zeit));
     stf_Hint->updateGeometry();
 }
 
@@ -278,6 +284,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     }
     tvFinishLog->ClearRecords(); // those are other times
     records_.clear();
+    open_.clear();
     FillFinishLogGrid();
     fld_NotfallLogDateiName->setText(ForPeople(log_.FileName()));
     NotfallPanel->show();

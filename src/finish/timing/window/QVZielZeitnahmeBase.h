@@ -48,6 +48,7 @@ public:
 
     // --- Below it ---
     TZNIntegerEdit *fld_StartNr, *fld_LNr;
+    TZNTextPanel* fld_TimeOfEnter; // the time to which Enter gives the number
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
     TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
@@ -107,16 +108,15 @@ protected:
 
     // --- Times ---
 
-    // Of that runner, else of the next start number that waits. It is stored at once, also while
-    // devices are held.
-    void TakeTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
-    // Of the start number that was typed in the entry bar, unless others wait for their times.
+    // Of that runner or of nobody, else of the next start number that waits. It is stored at once,
+    // also while devices are held.
+    void TakeTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
+    // Of the start number that stands in the entry bar, if there is one.
     void TakeTimeOfTyped(int zeit, int flags);
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
     // See TFinishLog; people are told. The emergency log lacks the device's times: then it stays.
     int PCAhead();
-    int PCSetBy() const { return log_.PCSetBy(); }
     int ToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Devices are read and times shown by the settings as they were read last, by whatever window.
@@ -124,6 +124,8 @@ protected:
     // Somebody types in a row, or chooses its runner: nothing moves under his hand.
     bool IsBusy() const { return Geaendert() || xtraRow_; }
     void ShowStatus(const QString& text); // native, with the time of day; empty clears it
+    void ShowStatus(TStartNrListe::TEntry runner, const QString& text);
+    QString ZeitText(int zeit) const;
     void ShowLastTime(int zeit);
 
     // --- Devices ---
@@ -195,12 +197,15 @@ private:
     // ZeitnahmeCorrections.cpp
     TStartNrListe::TEntry TypedRunner(int zeit); // marks what is missing or unknown, and aborts
     bool IsUnknown(int startNr);
-    int LegOf(int startNr, int typed, int zeit);
+    int LegOf(int startNr, int typed, int zeit, int shown = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
-    const TLogRow* TakenAt(int zeit) const;
-    bool GiveTime(const TLogRow* row, TStartNrListe::TEntry runner);
-    bool GiveRefusedTime(TStartNrListe::TEntry runner);
-    void TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags);
+    void FocusStartNr();
+    void QueueStartNr();
+    // That gets a number with Enter: of the last ones that lack theirs the first. Null: the next.
+    const TLogRow* OpenTime();
+    void ShowTimeOfEnter();
+    const TLogRow* LastPunch(TStartNrListe::TEntry runner) const;
+    bool GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -213,18 +218,9 @@ private:
     bool Correct(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // False when there is nobody to choose from.
-    bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr, bool isAsked);
+    bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
     void HideXtraSelection();
-
-    // ZeitnahmeNumbers.cpp
-    int ExactTime(); // now
-    void QueueStartNr();
-    TStartNrListe::TEntry NextRunner(int zeit, int flags);
-    bool IsTypedBehind() const;
-    bool IsFree(const TLogRow& row) const;
-    void FollowTyped();
-    void MatchTypedNumbers(); // see TypedNumbers.h
 
     // ZeitnahmeTransfer.cpp
     QByteArray SentRecord(const TLogRow& row) const;
@@ -272,17 +268,7 @@ private:
     int takenMark_ = -1;  // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    bool isTypedRefused_ = false; // what stands in the entry bar, until something is typed there
-    TTakenTime former_;           // the last one for which a waiting number was due
-    TTakenTime refused_;          // the last time that a typed number didn't get, with that
-    TTakenTime corrected_;        // the same time, once another number has got it
-    struct TTyped {
-        TStartNrListe::TEntry Runner; // without a number: it was refused
-        int At = 0;                   // as a time
-        int IdNr = -1;                // of the row that has it; -1 while it waits
-    };
-    std::vector<TTyped> typed_;      // the last start numbers
-    QSet<int> freed_;                // rows that lost one again, though nobody has said so
+    std::vector<int> open_; // IdNrs: the last times of the space bar that lack their numbers
     QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
     QElapsedTimer mouseUsed_;        // over the log
     bool isConnecting_ = false;

@@ -103,8 +103,7 @@ void TQVZielZeitnahmePCUhrForm::WatchClock() {
     const QDateTime now = QDateTime::currentDateTime();
     // Another time zone is another time on the clock, too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
-    qint64 setBy = steps_.Sum(clock, SystemUptime());
-    if (setBy == 0) setBy = 10LL * PCSetBy(); // while the program was closed
+    const qint64 setBy = steps_.Sum(clock, SystemUptime());
     WarnOfClock(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
                           : "Die Uhr dieses PCs wurde zurueckgestellt:",
                 setBy);

@@ -2,8 +2,8 @@
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
-#include "finish/cards/TakenTime.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -13,6 +13,8 @@
 
 using namespace std::chrono_literals;
 
+static constexpr char HasTimeText[] = "Hat schon eine Zeit";
+
 // --- The start numbers ---
 
 void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
@@ -21,12 +23,9 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-// None need be typed for a class with one leg, nor for somebody who has punched about then; 0 when
-// it is missing.
-int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit) {
-    if (typed > 0 || startNr <= 0 || IsUnknown(startNr)) return typed;
-    const TRaceTeam* const team = log_.Teams.Find(startNr);
-    return team && team->Kat && team->Kat->AnzL == 1 ? 1 : log_.LegAt(startNr, zeit);
+int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit, int shown) {
+    if (typed > 0) return typed;
+    return startNr <= 0 || IsUnknown(startNr) ? shown : log_.LegAt(startNr, zeit, shown);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
@@ -50,6 +49,12 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     return isKnown == false;
 }
 
+// What is typed next is of whoever comes next.
+void TQVZielZeitnahmeBaseForm::FocusStartNr() {
+    fld_StartNr->setFocus();
+    fld_StartNr->selectAll();
+}
+
 // On a leg with extra runners it is somebody else each time.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
@@ -57,92 +62,108 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
+const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
+    std::erase_if(open_, [this](int idNr) {
+        const TLogRow* const row = log_.Row(idNr);
+        return !row || !row->LacksNumber();
+    });
+    return open_.empty() ? nullptr : log_.Row(open_.front());
+}
+
+// What stands there holds, so it doesn't change while a number is being typed. A time that stays
+// without one may be nobody's: it takes none that is typed for the next runner.
+void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
+    constexpr int soon = 15; // seconds
+    const TLogRow* open = OpenTime();
+    if (open && fld_StartNr->IsNull() &&
+        log_.Row(open_.back())->Lesezeit.secsTo(log_.Clock.Now()) >= soon) {
+        open_.clear();
+        open = nullptr;
+    }
+    const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
+                         : open                     ? ZeitText(open->Zeit)
+                                                    : QString();
+    fld_TimeOfEnter->SetCaption(zeit.isEmpty() ? MLText("Eingabe: fuer die naechste Zeit")
+                                               : MLText("Eingabe: fuer") + ' ' + zeit);
+    fld_TimeOfEnter->SetFill(zeit.isEmpty() ? QColor(Qt::white) : ZeitnahmeColor::Warning);
+}
+
+void TQVZielZeitnahmeBaseForm::QueueStartNr() {
+    ShowStartNrPanel(true);
+    ClearFehler();
+    const TStartNrListe::TEntry runner = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
+    const TLogRow* const punch = LastPunch(runner);
+    if (punch && punch->IsTaken()) {
+        ShowStatus(runner, ZeitText(punch->Zeit));
+    } else if (HasFinish(runner)) {
+        fld_StartNr->selectAll();
+        SetFehler(fld_StartNr, HasTimeText);
+        CheckFehler();
+    } else if (const TLogRow* const open = OpenTime()) {
+        const TLogRow former = *open;
+        if (!GiveTime(former, runner)) return fld_StartNr->selectAll();
+        ShowStatus(runner, ZeitText(former.Zeit));
+        if (fld_ScrollAuto->isChecked() && !IsBusy()) FocusLogRow(former.IdNr);
+    } else if (punch) {
+        ShowStatus(runner, "Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
+        SystemBeep(Beep::Warning);
+    } else {
+        const bool waits = fld_AssignStartnr->Has(runner);
+        fld_AssignStartnr->Add(runner, waits ? "* " : "");
+        ShowStatus(runner, "wartet auf die naechste Zeit");
+        if (waits) SystemBeep(Beep::Warning);
+    }
+    fld_StartNr->ClearValue();
+    fld_StartNr->setFocus();
+}
+
+// Whoever has punched lately is in: he doesn't wait for the next time.
+const TLogRow* TQVZielZeitnahmeBaseForm::LastPunch(TStartNrListe::TEntry runner) const {
+    constexpr int lately = 180; // seconds
+    const QDateTime since = log_.Clock.Now().addSecs(-lately);
+    const auto punch = std::ranges::find_if(log_.Rows(), [&](const auto& entry) {
+        const TLogRow& row = entry.second;
+        return row.StartNr == runner.StartNr && SplitLNr(row.LNr).Leg == SplitLNr(runner.LNr).Leg &&
+               row.ChipStempel < Zeit::Keine && row.StempelLesezeit > since;
+    });
+    return punch == log_.Rows().end() ? nullptr : &punch->second;
+}
+
+bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner,
+                                        bool isChosen) {
+    if (!Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isChosen); })) {
+        return false;
+    }
+    if (HasFinish(runner)) fld_AssignStartnr->Drop(runner);
+    SendZeitExt(seen.IdNr);
+    return true;
+}
+
 // --- Times ---
 
-// Who types 12, space, 14, space has seen them come in. While numbers wait in the list the next
-// time is theirs, and what stands in the edit may be half a number: he goes on typing it. One that
-// was refused stays there with its mark, and says nothing about who comes next.
+// Who types 12, space, 14, space has seen them come in: a number in the edit is that of whoever
+// crosses the line now, also while others wait in the list.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
-    const bool isTyped = !fld_StartNr->IsNull() && !isTypedRefused_;
-    const bool hasNext = fld_AssignStartnr->count() > 0;
-    const TTakenTime corrected = std::exchange(corrected_, {});
-    if (hasNext || (isTyped && IsTypedBehind())) return TakeTime(zeit, flags);
-    if (!isTyped) return TakeTimeAfter(corrected, zeit, flags);
+    if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
+    const TLogRow* const punch = LastPunch(runner);
     const bool lacksLeg = runner.LNr <= 0;
     const char* const fehler = lacksLeg                    ? "Eingabe fehlt"
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
-                               : HasFinish(runner)         ? "Hat schon eine Zeit"
-                                                           : nullptr;
+                               : HasFinish(runner) || (punch && punch->IsTaken()) ? HasTimeText
+                                                                                  : nullptr;
     if (!fehler) {
-        // Another number is of who comes in now: the one before has been left to later.
-        const bool isCorrected = startNr == refused_.StartNr && GiveRefusedTime(runner);
-        if (refused_.Zeit < Zeit::Keine) typed_.push_back({{}, refused_.Zeit});
-        refused_ = {};
-        if (!isCorrected) typed_.push_back({runner, zeit - Zeit::Sekunde});
-        TakeTime(zeit, flags, isCorrected ? TStartNrListe::TEntry() : runner);
+        TakeTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
     }
-    refused_ = {.Zeit = zeit, .StartNr = startNr};
-    TakeTime(zeit, flags);
+    TakeTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
     if (lacksLeg && fld_StartNr->hasFocus()) fld_LNr->setFocus(); // what is typed next is the leg
-    isTypedRefused_ = true;
-}
-
-const TLogRow* TQVZielZeitnahmeBaseForm::TakenAt(int zeit) const {
-    const auto found = std::ranges::find_if(log_.Rows(), [zeit](const auto& entry) {
-        return entry.second.IsTaken() && entry.second.Zeit == zeit;
-    });
-    return found == log_.Rows().end() ? nullptr : &found->second;
-}
-
-// By hand, behind it. False when there is none, or people or a punch have said by now that it is
-// somebody else's. Of two times of a runner one was misread: the earlier row is red.
-bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow* row, TStartNrListe::TEntry runner) {
-    if (!row) return false;
-    const TLogRow seen = *row;
-    if (seen.StartNr == runner.StartNr && seen.LNr == runner.LNr) return true;
-    const bool isFree =
-        seen.SaidBy() == TSaidBy::Guess || (!seen.IsAssigned() && seen.SaidBy() != TSaidBy::Person);
-    if (!isFree || HasFinish(runner)) return false;
-    if (Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr); })) {
-        ShowStatus({});
-        SendZeitExt(seen.IdNr);
-    }
-    return true;
-}
-
-// A number that was refused for a time and is then corrected belongs to that time.
-bool TQVZielZeitnahmeBaseForm::GiveRefusedTime(TStartNrListe::TEntry runner) {
-    const TLogRow* const row = TakenAt(refused_.Zeit);
-    const bool wasHis = row && row->StartNr == runner.StartNr;
-    if (!GiveTime(row, runner)) return false;
-    const TTakenTime refused = std::exchange(refused_, {});
-    const bool isOther = refused.StartNr != runner.StartNr && !wasHis;
-    if (isOther) corrected_ = {.Zeit = refused.Zeit, .StartNr = runner.StartNr};
-    return true;
-}
-
-// The number that has got a refused time may have been the next runner's, typed ahead. So whoever
-// comes in soon without one gets it too: his row is red until somebody says who it was. Meanwhile
-// the former time counts, for mostly it was a correction.
-void TQVZielZeitnahmeBaseForm::TakeTimeAfter(const TTakenTime& corrected, int zeit, int flags) {
-    constexpr int soon = 2 * Zeit::Minute;
-    const TLogRow* const row = TakenAt(corrected.Zeit);
-    const bool isHis = row && row->StartNr == corrected.StartNr && zeit - row->Zeit < soon;
-    if (!isHis || !HasFinish({row->StartNr, row->LNr})) return TakeTime(zeit, flags);
-    const TLogRow former = *row;
-    TakeTime(zeit, flags, {former.StartNr, former.LNr});
-    if (!waiting_.IsEmpty()) return;
-    if (Correct([&] { return log_.Assign(former, former.StartNr, former.LNr); })) {
-        SendZeitExt(former.IdNr);
-    }
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
@@ -152,13 +173,12 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     CheckFehler();
     const int typed = fld_Manuellzeit->Wert();
     const int zeit = fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(typed) : typed;
-    const TStartNrListe::TEntry runner =
-        fld_StartNr->IsNull() ? TStartNrListe::TEntry() : TypedRunner(zeit);
-    const bool isSecond = runner.StartNr > 0 && HasFinish(runner);
+    std::optional<TStartNrListe::TEntry> runner;
+    if (!fld_StartNr->IsNull()) runner = TypedRunner(zeit);
+    const bool isSecond = runner && HasFinish(*runner);
     TakeTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
-        ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) +
-                   MLText("Hatte schon eine Zeit"));
+        ShowStatus(*runner, "Hatte schon eine Zeit");
         SystemBeep(Beep::Warning);
     }
     if (TRaceDay(*AktWK()).IsAhead(zeit) && waiting_.IsEmpty()) {
@@ -197,7 +217,11 @@ bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) 
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     TakeSettings(); // as it has read them
-    if (isDone) return true;
+    ShowTimeOfEnter();
+    if (isDone) {
+        if (!Geaendert()) FocusStartNr();
+        return true;
+    }
     SystemBeep(outcome ? Beep::Default : Beep::Error);
     if (outcome && Geaendert()) CancelRecord(); // the log has shown the rows as they are now
     ShowStatus(outcome ? "Diese Zeit wurde inzwischen von jemand anderem geaendert."
@@ -284,8 +308,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     // In a row that had somebody else the leg may be still his.
     const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
-    const int known = LegOf(startNr, isTyped ? shown : 0, seen.Zeit);
-    const int lNr = known > 0 ? known : log_.LegInPlaceOf(shown, startNr, seen.Zeit);
+    const int lNr = LegOf(startNr, isTyped ? shown : 0, seen.Zeit, shown);
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
@@ -298,20 +321,15 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
-    if (!isChoice || !ShowXtraSelection(seen, startNr, lNr, isTyped)) {
+    if (!isChoice || !ShowXtraSelection(seen, startNr, lNr)) {
         SaveAssignment(seen, startNr, lNr, false);
     }
 }
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
                                               bool isChosen) {
-    // The cursor stays where it is, and what is typed there next would make the time another
-    // team's: most rows have their leg already.
-    tvFinishLog->HoldTyping();
-    if (!Correct([&] { return log_.Assign(seen, startNr, lNr, isChosen); })) return;
-    if (HasFinish({startNr, lNr})) fld_AssignStartnr->Drop({startNr, lNr});
-    CancelRecord(); // the cells show what is stored
-    SendZeitExt(seen.IdNr);
+    if (GiveTime(seen, {startNr, lNr}, isChosen)) CancelRecord(); // the cells show what is stored
+    if (!Geaendert()) FocusStartNr();
 }
 
 void TQVZielZeitnahmeBaseForm::CancelRecord() {
@@ -325,35 +343,26 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Without a sign who it was nobody is marked, and Enter decides nothing. A number alone means the
-// one who lacks his time, if that is clear.
-bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr,
-                                                 bool isAsked) {
+// Whose time it has been is marked, or the only one who has none yet: else Enter alone decides
+// nothing.
+bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
-    int likely = -1;
-    const TOutcome outcome = RunUnattended(LockWait, [&] {
-        candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg);
-        std::vector<int> runners;
-        for (const TXtraCandidate& runner : candidates) runners.push_back(runner.IdNr);
-        likely = WhoCameIn(runners, seen.Zeit);
-    });
+    const TOutcome outcome = RunUnattended(
+        LockWait, [&] { candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg); });
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
-    const auto found = std::ranges::find(candidates, likely, &TXtraCandidate::IdNr);
-    if (!isAsked && found != candidates.end()) {
-        SaveAssignment(seen, startNr, found->LNr, true);
-        return true;
-    }
 
     tvTeilnAusw->ClearRecords();
+    const auto lacksTime = [](const TXtraCandidate& runner) { return runner.Ziel >= Zeit::Keine; };
+    const bool isClear = std::ranges::count_if(candidates, lacksTime) == 1;
     TGridRecord chosen = TGridRecord::None;
     for (const TXtraCandidate& runner : candidates) {
         const TGridRecord record =
             tvTeilnAusw->AddRecord({startNr, runner.LNr, runner.Name, runner.Vorname, runner.Ziel,
                                     runner.ChipNr, team->Staffel, team->KatKurz()});
         const bool isHis = seen.StartNr == startNr && seen.LNr == runner.LNr;
-        if (isHis || (chosen == TGridRecord::None && runner.IdNr == likely)) chosen = record;
+        if (isHis || (chosen == TGridRecord::None && isClear && lacksTime(runner))) chosen = record;
     }
     tvTeilnAusw->FocusNone();
     tvTeilnAusw->FocusRecord(chosen);

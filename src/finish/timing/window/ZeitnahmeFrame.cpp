@@ -190,6 +190,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
     BottomPanel->show();
     fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50);
     fld_LNr->MaxLength = LNrDigits;
+    fld_TimeOfEnter = AddValue(BottomPanel, "fld_TimeOfEnter", {}, 190);
     fld_StartNr =
         AddEdit<TZNIntegerEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80,
                                 "Startnummer in Liste <Eingabe>\\\\nStartnummer mit Zeit <Tab>");
@@ -198,6 +199,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         BottomPanel, "fld_Manuellzeit", "Zeit", 110,
         "Manuelle Eingabe: <Eingabe> oder klicken Sie auf den Schalter rechts, um diese Zeit "
         "einzufuegen");
+    fld_Manuellzeit->OnChange = [this] { ShowTimeOfEnter(); };
     btn_Manuellzeit =
         AddMenuItem(BottomPanel, "btn_Manuellzeit", {}, "Zeit links manuell einfuegen",
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });
@@ -223,6 +225,14 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         fld_Manuellzeit->setFocus();
         btn_ManuellzeitClick();
     });
+    // Who types numbers down the log goes on there.
+    fld_StartNr->OnKeyDown = [this, onEnter = fld_StartNr->OnKeyDown](QKeyEvent* e, bool& handled) {
+        onEnter(e, handled);
+        if (e->key() != Qt::Key_Down) return;
+        handled = true;
+        FocusWorkGrid();
+        QCoreApplication::sendEvent(focusWidget(), e);
+    };
     OnEnterKey(fld_Manuellzeit, [this] { btn_ManuellzeitClick(); });
 }
 
@@ -295,10 +305,7 @@ void TQVZielZeitnahmeBaseForm::BuildStartNrPanel() {
     fld_AssignStartnr = Named("fld_AssignStartnr", new TStartNrListe);
     fld_AssignStartnr->setToolTip("Verschieben: Drag and Drop\\\\nLoeschen: rechte Maustaste");
     fld_AssignStartnr->OnCountChanged = [this] { EnableOwnControls(); };
-    fld_AssignStartnr->OnDragEnd = [this] {
-        typed_.clear(); // from now on the order is people's
-        PostMsg<TChipReadMsg>(this);
-    };
+    fld_AssignStartnr->OnDragEnd = [this] { PostMsg<TChipReadMsg>(this); };
     gb_AssignStartNr->Items->addWidget(fld_AssignStartnr, 1);
 
     auto* const viewOptions = static_cast<QBoxLayout*>(fld_ShowStatusbar->parentWidget()->layout());

@@ -78,7 +78,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     xtraButton_.Hint = "Xtra-Strecke auswaehlen";
     xtraButton_.OnClick = [this] {
         const TLogRow* const row = FocusedLogRow();
-        if (row) ShowXtraSelection(TLogRow(*row), row->StartNr, row->LNr, true);
+        if (row) ShowXtraSelection(TLogRow(*row), row->StartNr, row->LNr);
     };
 }
 
@@ -179,6 +179,8 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
         if (row->StartNr > 0 && isBad) {
             cell.Ground = ZeitnahmeColor::Bad;
         }
+    } else if (field == LogColumn::StartNr && row->LacksNumber()) {
+        cell.Ground = ZeitnahmeColor::Bad;
     } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
         cell.Ground = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
@@ -199,6 +201,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
+    ShowTimeOfEnter();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {

@@ -43,11 +43,13 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
 }
 
 // A number that is being typed in a row stays.
-void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEntry runner) {
+void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags,
+                                        std::optional<TStartNrListe::TEntry> runner) {
     // Those that have come before it have the start numbers before it.
     ReadDevices();
-    if (zeit < Zeit::Keine && runner.StartNr < 0) runner = NextRunner(zeit, flags);
-    AddTime(waiting_, zeit, flags, runner, QDateTime::currentDateTime());
+    if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->Take();
+    AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
+            QDateTime::currentDateTime());
     StoreWaiting();
 }
 
@@ -112,7 +114,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
 // People may have arranged the start numbers meanwhile.
 void TQVZielZeitnahmeBaseForm::ReleaseHeld() {
     waiting_.Release(held_, [this](TTakenTime& time) {
-        const TStartNrListe::TEntry runner = NextRunner(time.Zeit, time.Flags);
+        const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
         time.StartNr = runner.StartNr;
         time.LNr = runner.LNr;
     });
@@ -159,17 +161,19 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     ShowCounters();
     waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
 
-    bool areApplied = true, isLeft = false;
+    bool areApplied = true;
     for (const TFinishLog::TStored& one : stored) {
         const TLogRow* const row = log_.Row(one.IdNr);
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
-        // Who waits for his time and has punched was typed behind it: the next one isn't his.
-        if (!one.IsTime) fld_AssignStartnr->Drop({row->StartNr, row->LNr});
-        isLeft = one.IsTime && !row->IsAssigned() && fld_AssignStartnr->count() > 0;
+        // Who has his time or has punched waits for no other.
+        const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
+        if (!one.IsTime || HasFinish(runner)) fld_AssignStartnr->Drop(runner);
+        if (one.IsTime && row->LacksNumber()) open_.push_back(one.IdNr);
         areApplied &= one.IsApplied;
     }
+    ShowTimeOfEnter();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
@@ -181,11 +185,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     }
 
     if (waiting_.IsEmpty()) {
-        if (!stored.empty()) MatchTypedNumbers();
         if (!areApplied) ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
         if (!areApplied && !log_.IsNotfallModus()) SystemBeep(Beep::Warning);
-        if (isLeft) ShowStatus("Die letzte Zeit hat noch keine Startnummer.");
-        if (isLeft) SystemBeep(Beep::Warning);
         if (isRetry && areApplied) ShowStatus("Alle Zeiten sind jetzt gespeichert.");
         return;
     }
