@@ -175,7 +175,7 @@ QString TOLRptImportBaseForm::Doubts() {
         if (!event.isEmpty()) {
             doubts = MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) + '\n';
         }
-        const TLastLines::TTeams last = TLastLines(AktWK()->aktWKVerz, ListTimeCommand).All();
+        const TLastLines::TLines last = TLastLines(AktWK()->aktWKVerz, ListTimeCommand).All();
         const QString former = last.empty() ? QString() : last.begin()->second.value(0);
         const QDateTime made = ListTimeOf(ImportDateiname, XMLFolder()),
                         formerMade = XMLStrToDateTime(former);

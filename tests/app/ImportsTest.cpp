@@ -343,7 +343,8 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
             << "the second time\n"
             << Protocol.toStdString();
         Undo(before, Everything());
-        if (sample.Other.isEmpty()) continue;
+        const bool areNames = QString(GetParam().Name).endsWith("Strecken"); // taken as they stand
+        if (sample.Other.isEmpty() || areNames) continue;
         TImportSample other = sample;
         other.Content = sample.Other;
         for (const TImportSample& list : {other, sample}) {

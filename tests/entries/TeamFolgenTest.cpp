@@ -128,9 +128,9 @@ TEST_P(TeamFolgen, IsTheSameAfterEachCommand) {
 
 INSTANTIATE_TEST_SUITE_P(
     Commands, TeamFolgen,
-    testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M -, 1"},
-                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M -, 12"},
-                    TCommand{"RanImport", "import", Ran, "1 0 2, M -, 1"},
+    testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60, 1"},
+                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60, 12"},
+                    TCommand{"RanImport", "import", Ran, "1 0 2, M 60, 1"},
                     TCommand{"ReadSave", "save", Read, "1 0 2, M -, 2"},
                     TCommand{"ReadImport", "import", Read, "1 0 2, M -, 2"},
                     TCommand{"PlaceSave", "save", Place, "0 1 2, - -, "},

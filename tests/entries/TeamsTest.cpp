@@ -658,19 +658,6 @@ TEST_F(Teams, AreDeletedWithTheirRunners) {
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
 }
 
-TEST_F(Teams, WhoComesBackWithTheNextListIsToldBeforeItIsDeleted) {
-    for (const int startNr : {1, 2}) AddStaffel(startNr);
-    TLastLines lists(wk.Verz(), TQVRptMldImportForm::Command);
-    lists.Keep(2, {"the line of team 2"});
-    lists.Save();
-    Open();
-    for (const bool isInList : {false, true}) {
-        AnswerNextBox("Nein");
-        Press(window, "Ctrl+Del", "Down");
-        EXPECT_EQ(ShownBoxes().last().contains("Mit \"Vakant\" bleibt sie weg"), isInList);
-    }
-}
-
 TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
     const int team = AddStaffel(1);
     Open();

@@ -79,11 +79,12 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     }
 }
 
-// Our own lists have the mark, others the amount.
-void TQVRptMldImportForm::SetBezahlt(const TImportLine& line) {
-    const double fee = TeilnDB.FieldByName(Teiln::IstStartgeld).AsFloat();
+// Our own lists have the mark, others the amount. What was paid before may be enough for another fee.
+void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
+    const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
+    const double fee = stored.AsFloat();
     const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
-    if (paid <= 0) return;
+    if (paid <= 0 || (!isNews && stored.Value() == stored.OldValue())) return;
     if (ToCents(paid) >= ToCents(fee)) {
         TeilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
     } else {

@@ -136,9 +136,7 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    const int errors = ImportFehler;
-    WriteRunners(line, {}, target == TTeamFinder::ttNew);
-    if (ImportFehler == errors) CompareGesamtzeit(line);
+    if (WriteRunners(line, {}, target == TTeamFinder::ttNew)) CompareGesamtzeit(line);
 }
 
 void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
@@ -178,12 +176,11 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
     PostTeam(TeilnDB);
 }
 
-void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
-                                             bool isNew) {
-    CheckZeiten({runner.Fields.Start, runner.Fields.Ziel, runner.Fields.Zeit});
-    TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
+void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
+    CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
+    TQVRptMldImportForm::WriteRunner(writer, runner);
     const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
-    WriteImportedResult(runner.Fields, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
+    WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
     const TRaceLauf now = ReadLauf(TeilnStDB, TeilnDB, KatDB);
     TellReplaced("Startzeiten", {former.Start, 0}, {now.Start, 0});
     TellReplaced("Zielzeiten", former.Ziel, now.Ziel);

@@ -29,7 +29,7 @@ private:
     void AppendKat(const TImportLine& line, int katNr, const QString& katKurz);
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
-    void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew) override;
+    void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) override;
     void TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZeit& now);
     QString ResultText(const TRaceZeit& ziel) const;
     void CompareGesamtzeit(const TImportLine& line);

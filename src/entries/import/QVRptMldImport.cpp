@@ -92,21 +92,15 @@ void TQVRptMldImportForm::ForgetDeletion() {
     ImportClubNeu = false;
 }
 
-int TQVRptMldImportForm::CountDoubles() {
-    const std::vector<int> teams = TeamsOfLines();
-    return static_cast<int>(std::ranges::count_if(teams, [](int team) { return team != 0; }));
-}
-
 // Also where the action doesn't look for them.
-std::vector<int> TQVRptMldImportForm::TeamsOfLines() {
+int TQVRptMldImportForm::CountDoubles() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
     TTeamFinder finder(TeilnDB, TeilnStDB, settings);
-    const std::vector<std::optional<TTeamSigns>> lines = FileSigns();
-    finder.Begin(lines);
-    std::vector<int> teams;
-    for (int line = 0; line < std::ssize(lines); ++line) teams.push_back(finder.TeamOf(line));
-    return teams;
+    finder.Begin(FileSigns(), IsOwnList());
+    int doubles = 0;
+    for (int line = 0; line < finder.Count(); ++line) doubles += finder.Team(line) != nullptr;
+    return doubles;
 }
 
 QString TQVRptMldImportForm::WayOut(const QString& reason) const {
@@ -114,7 +108,8 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
         return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie eine "
                "Kategorienliste.";
     }
-    const QStringList missing{"Startnummer fehlt", "Melde Id fehlt"};
+    const QStringList missing{"Startnummer fehlt", "Melde Id fehlt",
+                              "Unter dieser Nummer ist eine andere Staffel"};
     const QStringList unknown{"Startnummer unbekannt", "Melde Id unbekannt"};
     if (missing.contains(reason)) return "Waehlen Sie \"Alle neu hinzufuegen\".";
     return unknown.contains(reason) ? AddMissingText : QString();
@@ -122,9 +117,6 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
-    Adressen = {};
-    unchanged_ = 0;
-    formerKats_.clear();
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldBleibtList = StartgeldNeuList = TeilzahlungList = {};
     KatWechselList = AndereBahnList = {};
@@ -189,21 +181,14 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    deletedTeams_.clear();
-    movedLines_.reset();
     former_ = ReadWettkampfStand(*AktWK());
     folgen_.emplace(TeilnDB, DeletesFirst() ? std::set<int>() : TeamsWithRun());
     if (DeletesFirst()) {
-        deletedTeams_ = TeamsOfLines();
-        if (IsOwnList()) movedLines_.emplace(Daten().aktWKVerz, Command);
         DeleteOldData();
         folgen_->ForgetVakant();
     }
     kombis_.emplace(*Staffeln);
-    ReadLastLines();
-    if (lastLines_ && DeletesFirst()) lastLines_->Clear();
-    finder_.Begin(FileSigns(), FormerSigns());
-    if (lastLines_) ClubImport->Former = lastLines_->Clubs(finder_, TeamLines(), TeilnDB, ClubDB);
+    ReadLastEntries(FileSigns());
 }
 
 // --- What is known of the teams ---
@@ -222,10 +207,27 @@ std::set<int> TQVRptMldImportForm::TeamsWithRun() {
     return teams;
 }
 
-void TQVRptMldImportForm::ReadLastLines() {
-    lastLines_.reset();
-    if (IsOwnList()) return;
-    lastLines_.emplace(Daten().aktWKVerz, Info.ReportId, IsXMLImport(), TeilnStDB);
+void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
+    last_.reset();
+    if (!IsOwnList()) {
+        last_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
+                      [this](const TImportLine& line) { return SignsOf(line); });
+        if (DeletesFirst()) last_->Clear();
+    }
+    finder_.Begin(std::move(lines), IsOwnList());
+    if (!last_) return;
+    // A club that the list calls as before is the one with its teams: the desk may have renamed it.
+    constexpr int several = -1;
+    const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
+    for (int line = 0; line < finder_.Count(); ++line) {
+        const TTeamSigns* const team = finder_.Team(line);
+        if (!team || !last_->Has(line)) continue;
+        const TImportLine club = last_->Club(line);
+        const QString key = TClubLineImport::KeyOf(club, first);
+        const bool isAlone = ClubImport->Former.value(key, {team->ClubNr.toInt(), club}).ClubNr ==
+                             team->ClubNr.toInt();
+        ClubImport->Former[key] = {isAlone ? team->ClubNr.toInt() : several, club};
+    }
 }
 
 // Also of a line whose class or club isn't here.
@@ -234,38 +236,25 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
         if (found) return *found;
         return said.join(QString()).isEmpty() ? QVariant() : TTeamSigns::NotHere;
     };
-    TTeamSigns signs{.IsVakant = IsVakantName(line.Text(TeamFeld::ClubTexts + 1)),
-                     .IsOwn = line.IsOwn(),
-                     .HasStartNrs = line.States(TeamFeld::StartNr)};
     const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
-    signs.ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
-                            club[0] == "0" ? club.mid(1) : club);
-    // A vacant place waits for any team.
-    if (signs.ClubNr == VakantClubNr || signs.IsVakant) signs.ClubNr = {};
-    signs.KatNr = numberOf(FindKatOfTeam(KatDB, line), kat);
-    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
-    signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
-    signs.StartNr = line.Int(TeamFeld::StartNr);
+    const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
+    TTeamSigns signs{
+        .ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
+                           club[0] == "0" ? club.mid(1) : club),
+        .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
+        .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
+        .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr)};
+    if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
         signs.AddRunner(::SignsOf(runner, TeilnStDB));
     }
     return signs;
 }
 
-std::vector<std::optional<TTeamSigns>> TQVRptMldImportForm::FileSigns() {
-    std::vector<std::optional<TTeamSigns>> signs;
+TFileTeams TQVRptMldImportForm::FileSigns() {
+    TFileTeams signs;
     for (const TImportLine& line : TeamLines()) {
         signs.push_back(AcceptLine(line) ? std::optional(SignsOf(line)) : std::nullopt);
-    }
-    return signs;
-}
-
-std::map<TLastTeam, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
-    std::map<TLastTeam, TTeamSigns> signs;
-    if (!lastLines_) return signs;
-    for (const auto& [team, lines] : lastLines_->All()) {
-        signs[team] = SignsOf(TImportLine(lines.front()));
-        signs[team].HasGone = lastLines_->HasGone(team);
     }
     return signs;
 }
@@ -328,10 +317,13 @@ void TQVRptMldImportForm::ImportTempLines() {
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     if (line.IsEmpty()) return; // spreadsheets leave such rows
+    const std::optional<TImportLine> former = FormerLine();
+    const TImportLine news = former ? line.NewsSince(*former) : line;
+    if (HasGone(line)) return;
+    if (news.IsEmpty()) return;
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
-    std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        if (!FindKat(line)) {
+        if (!FindKat(line, former)) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
@@ -340,76 +332,60 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             Reject("Verein unbekannt");
         }
         target = FindTeam(line);
-        if (target == TTeamFinder::ttNew || target == TTeamFinder::ttFound) {
-            former = FormerLine();
-            const TImportLine news = former ? line.NewsSince(*former) : line;
+        if (target != TTeamFinder::ttUntouched) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
             SetStartgeld(line, former && IsFeeNews(news, *former));
-            SetBezahlt(line);
+            SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    const bool isWritten = target == TTeamFinder::ttNew || target == TTeamFinder::ttFound;
-    if (isAccepted && isWritten) WriteRunners(line, former, target == TTeamFinder::ttNew);
+    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
+    // A refused runner is still news the next time.
+    if (!WriteRunners(line, former, target == TTeamFinder::ttNew) || !last_) return;
+    QStringList lines{line.Joined()};
+    if (IsXMLImport()) lines += clubLine_;
+    last_->Replace(ImportAnz - 1, lines);
 }
 
 // --- The team ---
 
-// A class that the desk has renamed since, or merged with another, is where all its teams were
-// before this list, which may take some out of it.
-int TQVRptMldImportForm::KatOfTeams(const QStringList& kat) const {
-    std::set<int> katNrs;
-    for (const auto& [idNr, last] : finder_.TeamsWithFormer()) {
-        const TRaceTeam* const team = former_.Race.Team(idNr);
-        if (team && lastLines_->Team(last).Texts(TeamFeld::KatNr, 3) == kat) {
-            katNrs.insert(team->KatNr);
-        }
-    }
-    return katNrs.size() == 1 ? *katNrs.begin() : 0;
+std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
+    const int line = ImportAnz - 1;
+    if (!last_ || ImportHandler.ImportAction != iaAddUpdate || !last_->Has(line)) return {};
+    return finder_.Team(line) ? std::optional(last_->Team(line)) : std::nullopt;
 }
 
-bool TQVRptMldImportForm::FindKat(const TImportLine& line) {
-    if (FindKatOfTeam(KatDB, line)) return true;
-    if (!lastLines_) return false;
-    const QStringList kat = line.Texts(TeamFeld::KatNr, 3);
-    const auto [known, isFirst] = formerKats_.try_emplace(kat);
-    if (isFirst) known->second = KatOfTeams(kat);
-    if (!KatDB.Locate(Kat::KatNr, known->second)) return false;
-    if (isFirst) {
-        TellChange("Kategorien", StaysHere,
-                   GetKatKurz(known->second, KatDB) + " (" + kat.mid(1).join(' ').trimmed() + ')');
-    }
+bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
+    const bool hasTeams = !finder_.Teams().empty(); // else people begin anew
+    const bool isKnown = last_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
+    if (!isKnown || !last_->Has(ImportAnz - 1) || finder_.Team(ImportAnz - 1)) return false;
+    QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
+                       line.Texts(TeamFeld::KatKurz, 2);
+    // No bill has what was paid since.
+    const TImportLine former = last_->Team(ImportAnz - 1);
+    const double paid =
+        AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
+    if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
+    TellChange("Staffeln", "hier nicht mehr da, bleibt weg", team.join(' ').simplified());
     return true;
+}
+
+// The desk may have renamed the class, or merged it with another one.
+bool TQVRptMldImportForm::FindKat(const TImportLine& line,
+                                  const std::optional<TImportLine>& former) {
+    const bool isOld =
+        former && line.Texts(TeamFeld::KatNr, 3) == former->Texts(TeamFeld::KatNr, 3);
+    if (isOld) return KatDB.Locate(Kat::KatNr, finder_.Team(ImportAnz - 1)->KatNr);
+    return FindKatOfTeam(KatDB, line).has_value();
 }
 
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
-    formerRecords_ = {};
-    if (target == TTeamFinder::ttFound) {
-        formerRecords_ = RecordsOf(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
-    }
-    if (target == TTeamFinder::ttWithdrawn) {
-        ++unchanged_;
-        QString club = GetClubText(ClubImport->TeamClubNr(), ClubDB, true);
-        // No bill has what was paid after it.
-        const TLastTeam last = finder_.LastOf(ImportAnz - 1);
-        const TImportLine former = lastLines_->Team(last);
-        const double news =
-            AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
-        if (news > 0) club += ", " + MLText("Bezahlt") + ' ' + FeeText(news);
-        TellWithdrawn(*this, TeilnDB, ClubDB, last.IdNr, club);
-    }
     return target;
-}
-
-std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
-    const bool onlyNewsCount = lastLines_ && ImportHandler.ImportAction == iaAddUpdate;
-    if (!onlyNewsCount || !finder_.FormerOf(ImportAnz - 1)) return {};
-    return lastLines_->Team(finder_.LastOf(ImportAnz - 1));
 }
 
 // A team that was found without its number keeps it.
@@ -421,61 +397,15 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
         TField& number = TeilnDB.FieldByName(ImportHandler.ImportIdentField);
         number.SetValue(number.OldValue());
     }
-    // Whoever was entered anew has none.
-    if (TeilnDB.FieldByName(Teiln::EntryIdNr).IsNull()) {
-        TStatedFields(TeilnDB, line).Int(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
-    }
-    CheckStartNr(line);
-    const QVariant fileKatNr = KatDB.FieldByName(Kat::KatNr).Value();
-    // Other numbers or names of the same club or class are none.
-    const auto isNews = [&](int first, QVariant TTeamSigns::*record) {
-        if (!former || line.Texts(first, 3) == former->Texts(first, 3)) return !former;
-        const QStringList names = line.Texts(first + 1, 2);
-        if (names == former->Texts(first + 1, 2) && !names.join(QString()).isEmpty()) return false;
-        const QVariant now = SignsOf(line).*record;
-        return now == TTeamSigns::NotHere || now != finder_.FormerOf(ImportAnz - 1)->*record;
-    };
-    TField& clubNr = TeilnDB.FieldByName(Teiln::ClubNr);
     const bool isClubStated =
         ClubImport->aktClubNr >= 0 || (line.IsOwn() && line.States(TeamFeld::ClubNr));
-    if (isNew || (isClubStated && isNews(TeamFeld::ClubNr, &TTeamSigns::ClubNr))) {
-        clubNr.SetValue(ClubImport->TeamClubNr());
-    } else if (isClubStated && clubNr.Value() != ClubImport->TeamClubNr()) {
-        TellTeam(StaysHere, GetClubText(clubNr.Value(), ClubDB, true) + " (" +
-                                GetClubText(ClubImport->TeamClubNr(), ClubDB, true) + ')');
+    const bool isClubNews =
+        !former || line.Texts(TeamFeld::ClubNr, 3) != former->Texts(TeamFeld::ClubNr, 3);
+    if (isNew || (isClubStated && isClubNews)) {
+        TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     }
-    const QString katKurz = line.Text(TeamFeld::KatKurz); // a misspelt one, or a former one
-    if (line.IsOwn() && !katKurz.isEmpty() && !IsKatCalled(KatDB, katKurz, {})) {
-        TellTeam(StaysHere, GetKatKurz(fileKatNr, KatDB) + " (" + katKurz + ')');
-    }
-    TField& katNr = TeilnDB.FieldByName(Teiln::KatNr);
-    if (isNew || isNews(TeamFeld::KatNr, &TTeamSigns::KatNr)) {
-        katNr.SetValue(fileKatNr);
-    } else if (katNr.Value() != fileKatNr) {
-        TellTeam(StaysHere,
-                 GetKatKurz(katNr.Value(), KatDB) + " (" + GetKatKurz(fileKatNr, KatDB) + ')');
-    }
-    const TField& stBez = TeilnDB.FieldByName(Teiln::StBez);
-    const QString fileBez = AsStored(stBez, line.Text(TeamFeld::StBez));
-    if (!line.IsOwn() && !fileBez.isEmpty() && fileBez != stBez.AsString()) {
-        TellTeam(StaysHere, stBez.AsString() + " (" + fileBez + ')');
-    }
+    TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
     TellTeamChanges();
-    KatDB.Locate(Kat::KatNr, katNr.Value());
-}
-
-// One that another team has isn't given twice.
-void TQVRptMldImportForm::CheckStartNr(const TImportLine& line) {
-    TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
-    const bool isNew = TeilnDB.State() == dsInsert;
-    const int wanted = startNr.AsInteger(), old = isNew ? 0 : startNr.OldValue().toInt();
-    if (wanted < 1 || wanted == old || finder_.TakeStartNr(wanted)) return;
-    startNr.SetValue(isNew ? QVariant() : startNr.OldValue());
-    if (isNew || (old > 0 && !finder_.TakeStartNr(old))) {
-        startNr.SetValue(GetNextIdNr(TeilnDB, Teiln::StartNr, 1));
-        finder_.TakeStartNr(startNr.AsInteger());
-    }
-    WriteErrorLine(line.Raw(), "Startnummer geaendert");
 }
 
 void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
@@ -483,15 +413,7 @@ void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
 }
 
 void TQVRptMldImportForm::TellTeamChanges() {
-    if (TeilnDB.State() == dsInsert) {
-        if (finder_.LastOf(ImportAnz - 1).IdNr > 0) {
-            TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
-        }
-        if (finder_.HasStartNrs() && TeilnDB.FieldByName(Teiln::StartNr).AsInteger() < 1) {
-            TellChange("Staffeln", "neu, noch ohne Startnummer", TeamText());
-        }
-        return;
-    }
+    if (TeilnDB.State() == dsInsert) return;
     const auto tell = [&](const char* name, const char* what, const auto& textOf) {
         const TField& field = TeilnDB.FieldByName(name);
         if (field.Value() == field.OldValue()) return;
@@ -510,84 +432,54 @@ void TQVRptMldImportForm::TellTeamChanges() {
          [](const QVariant& ak) { return QString(ak.toBool() ? "X" : "-"); });
     tell(Teiln::StBez, "Bezeichnung geaendert",
          [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
+    KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value());
 }
 
 // --- Its runners ---
 
 // One who is refused costs nobody else his place.
-void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
+bool TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                        const std::optional<TImportLine>& former, bool isNew) {
-    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    const int deleted = movedLines_ ? deletedTeams_.at(ImportAnz - 1) : 0;
-    if (deleted > 0) movedLines_->Renumber(deleted, team);
     const std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
-    std::vector<TPlacedRunner> placed;
-    TLastEntries::TPlaces refused; // in the line
-    std::optional<TRunnerWriter> writer;
-    const auto refuse = [&](const QString& reason) {
+    const auto isWritten = [&](const std::function<void()>& write) {
+        const QString reason = TryImport("Laeufer wurde nicht importiert", write);
+        if (reason.isEmpty()) return true;
         Tables.Cancel();
         ++TeilnStCounts.Fehler;
         WriteErrorLine(line.Raw(), reason);
+        return false;
     };
-    QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
-        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, Adressen, *this,
-                       isNew ? QString() : teamText_, runners);
-        placed =
-            writer->Place(former ? std::optional(RunnersOf(*former, FirstRunner())) : std::nullopt);
+    std::optional<TRunnerWriter> writer;
+    bool isComplete = isWritten([&] {
+        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
+                       runners);
+        if (former) writer->SetFormer(RunnersOf(*former, FirstRunner()));
+        writer->TakePlaces();
     });
-    bool areAccepted = reason.isEmpty();
-    if (!areAccepted) refuse(reason);
-    for (int i = 0; i < std::ssize(placed); ++i) {
-        reason = TryImport("Laeufer wurde nicht importiert",
-                           [&] { WriteRunner(*writer, placed[i], isNew); });
-        if (reason.isEmpty()) {
-            TeilnStCounts.Inserts += isNew;
+    for (const TRunnerFields& runner : runners) {
+        if (!writer || !isWritten([&] { WriteRunner(*writer, runner); })) {
+            isComplete = false;
         } else {
-            refused.insert(i);
-            refuse(reason);
+            ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         }
     }
-    writer.reset();
-    if (!isNew) CountChanges(team);
-    areAccepted = areAccepted && refused.empty();
-    if (!areAccepted) ++ImportFehler;
-    // Those who were refused are still news the next time.
-    if (lastLines_ && (!placed.empty() || runners.empty())) {
-        lastLines_->TellTeam(finder_, ImportAnz - 1, team, line, refused, clubLine_);
-    }
+    ImportFehler += !isComplete;
+    return isComplete;
 }
 
-TQVRptMldImportForm::TTeamRecords TQVRptMldImportForm::RecordsOf(int team) {
-    TTeamRecords records;
-    if (TeilnDB.Locate(Teiln::IdNr, team)) records[0] = TeilnDB.RecordHash();
-    TeilnStDB.SetRange({team}, {team});
-    for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
-        records[TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger()] = TeilnStDB.RecordHash();
-    }
-    TeilnStDB.CancelRange();
-    return records;
-}
-
-// Most of a list that comes again is as it was.
-void TQVRptMldImportForm::CountChanges(int team) {
-    const TTeamRecords records = RecordsOf(team);
-    if (records == formerRecords_) ++unchanged_;
-    for (const auto& [idNr, hash] : records) {
-        if (idNr > 0 && formerRecords_[idNr] != hash) ++TeilnStCounts.Updates;
-    }
-}
-
-void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner,
-                                      bool isNew) {
-    const bool isWritten = writer.Write(runner).has_value();
-    if (isWritten && !isNew) UpdateChipNr(ChipDB, TeilnStDB);
+void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
+    if (writer.Write(runner)) UpdateChipNr(ChipDB, TeilnStDB);
 }
 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::TellMissing() {
-    for (const TLastTeam team : finder_.MissingTeams()) {
-        if (finder_.HasWithdrawn(team) || !TeilnDB.Locate(Teiln::IdNr, team.IdNr)) continue;
+    if (!last_) return;
+    for (const int place : FindTeams(last_->Missing(), finder_.Teams())) {
+        if (place < 0 || finder_.Teams()[place].ClubNr == VakantClubNr ||
+            !TeilnDB.Locate(Teiln::IdNr, finder_.Teams()[place].IdNr)) {
+            continue;
+        }
         // Before there are start numbers a club may have the same team in two classes.
         const QString kat = GetKatKurz(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB);
         TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText() + " (" + kat + ')');
@@ -612,16 +504,13 @@ void TQVRptMldImportForm::ListKatWechsel() {
 
 void TQVRptMldImportForm::AfterImport() {
     TellMissing();
-    ImportUpdates -= unchanged_;
-    if (lastLines_) SaveLastLines(lastLines_->Finish(finder_));
-    if (movedLines_) SaveLastLines(*movedLines_);
+    if (last_) SaveLastLines(*last_);
     RunSteps(1, [this](int) {
         kombis_->Follow();
         folgen_->Follow(TeilnDB, KatDB);
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     ListKatWechsel();
-    RunSteps(1, [this](int) { Adressen.Follow(TeilnStDB, *Staffeln, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -2,8 +2,8 @@
 // "QV0001_V12" or an IOF XML entry list. Other imports of entries derive from it.
 //
 // The program's own lists are taken as they stand: people edit them in a spreadsheet, or bring a
-// former state back. Of all others only what is new since their last run changes a team that is
-// here (imports/LastLines.h), so that the desk's changes stay; iaUpdate writes all that they say.
+// former state back. Of a list from elsewhere the last one is kept, and what a line had said there
+// changes nothing any more, so that the desk's changes stay; iaUpdate writes all that it says.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -23,7 +23,7 @@
 
 class TQVRptMldImportForm : public TOLRptImportBaseForm {
 public:
-    static constexpr int Command = TLastEntries::XMLCommand;
+    static constexpr int Command = 2010015;
     explicit TQVRptMldImportForm(QWidget* owner);
 
     void OpenTables() override;
@@ -67,10 +67,9 @@ protected:
 
     // What the action does with it; TeilnDB stands on one that is there.
     TTeamFinder::TTarget FindTeam(const TImportLine& line);
-    // What the list has said of that team before; none where all of the line counts.
+    // What the last list had said of that team; none where all of the line counts.
     std::optional<TImportLine> FormerLine() const;
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
-    // With a former line only what is another one since; KatDB stands on its class afterwards.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
     // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
     // its own, which may have been corrected by hand, unless the file has put it into another
@@ -80,10 +79,10 @@ protected:
     bool IsFeeNews(const TImportLine& news, const TImportLine& former);
     // Marks the team when the list has its whole fee as paid. No list takes a mark away: the desk
     // may have taken the money.
-    void SetBezahlt(const TImportLine& line);
-    void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
-                      bool isNew);
-    virtual void WriteRunner(TRunnerWriter& writer, const TPlacedRunner& runner, bool isNew);
+    void SetBezahlt(const TImportLine& line, bool isNews);
+    bool WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
+                      bool isNew); // false when one of them was refused
+    virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -100,7 +99,6 @@ protected:
     // Of the present run.
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
-    TAdressWechsel Adressen;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
@@ -110,27 +108,22 @@ protected:
     QStringList AndereBahnList;      // teams that run another course in theirs
 
 private:
-    std::vector<int> TeamsOfLines();
     void DeleteClubs();
     int FirstRunner() const {
         return IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
     }
     TTeamSigns SignsOf(const TImportLine& line);
-    std::vector<std::optional<TTeamSigns>> FileSigns();
-    void ReadLastLines();
-    std::map<TLastTeam, TTeamSigns> FormerSigns();
-    int KatOfTeams(const QStringList& kat) const; // whose lines have called it so; 0 for several
-    bool FindKat(const TImportLine& line);        // KatDB stands on it
-    void CheckStartNr(const TImportLine& line);
+    TFileTeams FileSigns();
+    void ReadLastEntries(TFileTeams lines);
+    // The last list had that team, and the desk has deleted it since, or given up its place: then
+    // it stays away, and the protocol says so.
+    bool HasGone(const TImportLine& line);
+    bool FindKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
     std::set<int> TeamsWithRun();
     void ListKatWechsel();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
-    // The hashes of a team's record, at 0, and of its runners', by their numbers.
-    using TTeamRecords = std::map<int, QString>;
-    TTeamRecords RecordsOf(int team);
-    void CountChanges(int team);
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
     TKatStartgelder StartgelderOf(const QVariant& katNr);
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
@@ -140,14 +133,9 @@ private:
     TWettkampfStand former_; // as the import has found it
     std::optional<TTeamFolgen> folgen_;
     std::optional<TStartNrKombis> kombis_;
-    std::optional<TLastEntries> lastLines_; // while it takes a list from elsewhere
-    std::vector<int> deletedTeams_;         // by line: which ones they were until now
-    std::optional<TLastLines> movedLines_;  // while our own list enters them anew
-    QString clubLine_;                      // from XML, of the present record
-    QString teamText_;                      // of the present line; empty for a new one
-    TTeamRecords formerRecords_;            // of its team
-    std::map<QStringList, int> formerKats_; // by what the list calls them; 0: none here
-    int unchanged_ = 0;                     // teams that were found and are as they were
+    std::optional<TLastEntries> last_; // while it takes a list from elsewhere
+    QString clubLine_;                 // from XML, of the present record
+    QString teamText_;                 // of the present line; empty for a new one
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

@@ -8,7 +8,6 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "entries/import/TeamSigns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "imports/StatedFields.h"
@@ -40,12 +39,6 @@ std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
 
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB) {
     return GetStaffelText(teilnDB, clubDB).simplified();
-}
-
-void TellWithdrawn(IImportProtokoll& protokoll, TDataSet& teilnDB, TDataSet& clubDB, int place,
-                   const QString& club) {
-    const QString now = teilnDB.Locate(Teiln::IdNr, place) ? TeamText(teilnDB, clubDB) : "-";
-    protokoll.TellChange("Staffeln", StaysHere, now + " (" + club + ')');
 }
 
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {

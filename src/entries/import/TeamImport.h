@@ -43,9 +43,6 @@ void PostTeam(TKarteiTable& teilnDB);
 // The class that its line names; katDB stands on it.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
-// That this place isn't any more that of a team of this club.
-void TellWithdrawn(IImportProtokoll& protokoll, TDataSet& teilnDB, TDataSet& clubDB, int place,
-                   const QString& club);
 // Into the record being edited: all that an entry states, but for club, class and fee. Payments are
 // made at the desk, and no file takes one back.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);

@@ -9,7 +9,6 @@
 #include "data/rules/names/NamedRecords.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "entries/import/QVRptMldImportFin.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/rules/Rechnung.h"
 #include "entries/rules/TeamFolgen.h"
@@ -355,16 +354,6 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     verluste[TVerluste::Zahlungen] = gezahlt != 0;
     verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();
-}
-
-// Of a team that a portal or another program has sent.
-QString TQVMldTeilnehmerForm::DeletedHint() const {
-    if (View() != vwTeiln) return {};
-    const TLastLines lists(AktWK()->aktWKVerz, TQVRptMldImportForm::Command,
-                           TQVRptMldImportFinForm::Command);
-    if (!lists.All().contains(WorkDB.FieldByName(Teiln::IdNr).AsInteger())) return {};
-    return MLText("Hat die naechste Liste die Staffel noch, kommt sie wieder. Mit \"Vakant\" "
-                  "bleibt sie weg.");
 }
 
 void TQVMldTeilnehmerForm::DeleteFocusedRecord() {

@@ -7,7 +7,6 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/VerlustFrage.h"
-#include "imports/LastLines.h"
 #include "platform/system/System.h"
 
 // --- Runners ---
@@ -109,5 +108,4 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
         if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
     });
-    TLastLines::LeavePlace(AktWK()->aktWKVerz, team.toInt());
 }

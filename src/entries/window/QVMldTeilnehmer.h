@@ -181,7 +181,6 @@ protected:
     QString DeletedRecord() const override;
     QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
-    QString DeletedHint() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecords();

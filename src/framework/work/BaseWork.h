@@ -173,8 +173,7 @@ protected:
     // what people lose with it ("3 Laeufer"; see VerlustFrage.h).
     virtual QString DeletedRecord() const;
     virtual QString DeletedVerluste() const { return {}; }
-    virtual QString DeletedHint() const { return {}; } // stands below, translated
-    virtual void FocusAfterCheck();                    // after ValidateRecord and BeforeDelete
+    virtual void FocusAfterCheck(); // after ValidateRecord and BeforeDelete
     virtual void FocusWorkGrid();
 
     // --- The changed state and what it allows ---

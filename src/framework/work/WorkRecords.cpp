@@ -418,11 +418,9 @@ void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
     const TBookmark asked = table.GetBookmark();
     const QString question = txDeleteConfirm + '\n' + DeletedRecord(), verluste = DeletedVerluste();
-    QString hint = DeletedHint();
-    if (!hint.isEmpty()) hint.prepend('\n');
     const bool isAgreed = verluste.isEmpty()
-                              ? FrageJaNein(this, windowTitle(), question + hint)
-                              : FrageVerlust(this, windowTitle(), question, verluste + hint);
+                              ? FrageJaNein(this, windowTitle(), question)
+                              : FrageVerlust(this, windowTitle(), question, verluste);
     if (!isAgreed) Abort();
     // While the question was open, another record may have become the active one.
     if (!table.Active() || table.GetBookmark() != asked) Abort();

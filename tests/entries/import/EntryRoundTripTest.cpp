@@ -27,21 +27,6 @@ TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
         testing::IsSupersetOf({"1|Meier|501", "1|Huber|", "1|Kunz|503", "2|Roth|502", "3|Frei|"}));
 }
 
-// The list has no addresses. Somebody else has his own.
-TEST_F(EntryRoundTrip, WhoseFirstNameIsCorrectedGoesOnLivingThere) {
-    WK.Set("TeilnSt", 1,
-           {{"Name", "Winkler"},
-            {"Vorname", "Wim"},
-            {"ChipNr", {}},
-            {"AdressIdNr", WK.Add("Adress", {{"Name", "Winkler"}, {"Vorname", "Wim"}})}});
-    for (const char* const name : {"Wim", "Winkler"}) {
-        QByteArray list = ReadWholeFile(ExportTeams());
-        Run<TQVRptMldImportForm>(
-            Settings(2010015, CSV(list.replace(name, "Willi")), "QV0001_V12"));
-        EXPECT_EQ(Records("Adress", {"Vorname"}).contains("Willi"), QString("Wim") == name);
-    }
-}
-
 // People exchange names alone, or all columns. The second team has nobody else.
 TEST_F(EntryRoundTrip, ExchangedRunnersHaveTheCardsOfTheList) {
     enum { fName = 3, fVorname, fIOFId = 14 };
@@ -147,7 +132,7 @@ TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     const QStringList before = Records("Teiln");
     Run<TQVRptMldImportForm>(settings);
     EXPECT_EQ(Records("Teiln"), before);
-    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|2|0"));
+    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|5|0"));
 
     // The list of a service has ids for all of them.
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", 500 + team}});

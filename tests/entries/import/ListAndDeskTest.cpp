@@ -1,7 +1,6 @@
 // What the desk has changed meets what a list from elsewhere has changed since its last import.
 #include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/TeamSigns.h"
 #include "entries/import/runners/QVRptMldImportStrecken.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "support/imports/ImportRun.h"
@@ -110,7 +109,6 @@ protected:
         kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         SetVakant(staffeln, kats);
         transaction.Commit();
-        TLastLines::LeavePlace(WK.Verz(), team);
     }
 
     // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
@@ -240,10 +238,8 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
             EXPECT_EQ(has.value(runner.Vorname, "missing"), isNews ? "555" : had[runner.Vorname]);
         }
         if (news.startsWith("replacement")) {
-            const bool isOwn = !news.endsWith("his card");
-            EXPECT_EQ(has.value("Dora"), isOwn                         ? "601"
-                                         : change.startsWith("rented") ? "900*"
-                                                                       : "501");
+            const QString card = news.endsWith("his card") ? "501" : "601";
+            EXPECT_EQ(has.value("Dora"), change.startsWith("rented") ? "900*" : card);
         }
     }
 }
@@ -251,108 +247,19 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
 // --- Runners ---
 
 TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
-    const std::vector<TPerson> exchanged{Runners[1], Runners[0], Runners[2]};
-    const auto withoutCards = [](std::vector<TPerson> runners) {
-        for (TPerson& runner : runners) runner.Chip = 0;
-        return runners;
-    };
     for (const bool hasCards : {true, false}) {
-        for (const bool areNames : {false, true}) {
-            const auto list = [&](const std::vector<TPerson>& runners) {
-                return std::vector<TEntry>{{.Runners = hasCards ? runners : withoutCards(runners)}};
-            };
-            for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-            Import(list(Runners), iaNeu);
-            if (areNames) ImportNames(list(Runners));
-            SetRunner("Willi", {{"ChipNr", 900}, {"MietChip", true}});
-            SetRunner("Petra", {{"ChipNr", 777}});
-            areNames ? ImportNames(list(exchanged)) : Import(list(exchanged));
-            EXPECT_EQ(Team().section(", ", 0, 1), "Petra 777, Willi 900*");
-            EXPECT_THAT(Protokoll(),
-                        IsSupersetOf({"Laeufers: Geaendert|2||",
-                                      "     Altdorf / 1: Winkler Willi -> Pohl Petra"}));
-        }
+        std::vector<TPerson> runners = Runners;
+        for (TPerson& runner : runners) runner.Chip = hasCards ? runner.Chip : 0;
+        Import({{.Runners = runners}}, iaNeu);
+        const int team = Teams().begin()->first;
+        SetRunner("Willi", {{"ChipNr", 900}, {"MietChip", true}}, team);
+        SetRunner("Petra", {{"ChipNr", 777}}, team);
+        std::swap(runners[0], runners[1]);
+        Import({{.Runners = runners}});
+        EXPECT_EQ(Team(team).section(", ", 0, 1), "Petra 777, Willi 900*");
+        EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: Geaendert|2||",
+                                               "     Altdorf / 1: Winkler Willi -> Pohl Petra"}));
     }
-}
-
-TEST_F(ListAndDesk, WhoIsInAnotherTeamNowHasHisCardOfTheDesk) {
-    const std::vector<TPerson> others{{"Graf", "Gil", 504}, {"Hof", "Han", 505}, {"Iten", "Ida"}};
-    const auto listed = [&](int chipNr, bool areExchanged) {
-        std::vector<TEntry> teams{{.Runners = Runners}, {.Id = 46, .Bez = "2", .Runners = others}};
-        teams[0].Runners[0].Chip = chipNr;
-        for (TEntry& team : teams) { // 0: it has no cards at all
-            for (TPerson& runner : team.Runners) runner.Chip = chipNr > 0 ? runner.Chip : 0;
-        }
-        for (const int leg : {0, 1}) {
-            if (areExchanged) std::swap(teams[0].Runners[leg], teams[1].Runners[leg]);
-        }
-        return teams;
-    };
-    for (const auto& [chipNr, isRented] :
-         {std::pair{501, false}, {0, false}, {555, false}, {501, true}, {0, true}, {555, true}}) {
-        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-        Import(listed(501, false), iaNeu);
-        SetRunner("Willi", {{"ChipNr", 777}, {"MietChip", isRented}});
-        // Two exchange their names, and their cards stay in their places.
-        const int petra = RunnerOf("Petra"), zoe = RunnerOf("Zoe");
-        WK.Set("TeilnSt", petra, {{"Name", "Zoeller"}, {"Vorname", "Zoe"}});
-        WK.Set("TeilnSt", zoe, {{"Name", "Pohl"}, {"Vorname", "Petra"}});
-        Import(listed(chipNr, true));
-        EXPECT_EQ(Team(1), "Gil 504, Zoe 502, Han 505");
-        const QString card = isRented ? "777*" : chipNr == 555 ? "555" : "777";
-        EXPECT_EQ(Team(2), "Willi " + card + ", Petra 503, Ida");
-    }
-}
-
-// Who reads the same list with the other command.
-TEST_F(ListAndDesk, BothCommandsKnowWhatTheListHasSaid) {
-    std::vector<TEntry> list{{.Runners = Runners}};
-    Import(list);
-    SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}});
-    Swap("Willi", 3);
-    ImportNames(list);
-    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Willi 501");
-
-    list[0].Runners[0] = {"Dorn", "Dora", 601};
-    ImportNames(list);
-    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Dora 601");
-    SetRunner("Dora", {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 701}});
-    Import(list);
-    EXPECT_EQ(Team(), "Zoe 503, Nina 888, Gil 701");
-}
-
-// Lists of different kinds take turns.
-TEST_F(ListAndDesk, WhatAListLeavesOutStaysSaid) {
-    const TEntry all{.Bez = "Dachse", .Runners = Runners, .ClubId = "4"};
-    std::vector<TPerson> withoutCards = Runners;
-    for (TPerson& runner : withoutCards) runner.Chip = 0;
-    const std::pair<const char*, TEntry> kinds[]{
-        {"no cards", {.Bez = "Dachse", .Runners = withoutCards, .ClubId = "4"}},
-        {"no designation and no club id", {.Runners = Runners}},
-        {"one runner", {.Bez = "Dachse", .Runners = {Runners[0]}, .ClubId = "4"}},
-        {"no runners", {.Bez = "Dachse", .ClubId = "4"}},
-    };
-    for (const auto& [kind, list] : kinds) {
-        for (const bool areNames : {false, true}) {
-            for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-            Import({all}, iaNeu);
-            WK.Set("Teiln", 1, {{"StBez", "Luchse"}});
-            SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
-            SetRunner("Zoe", {{"ChipNr", 888}});
-            WK.Set("Club", 4, {{"Ort", "Uri"}});
-            const QStringList before = Everything();
-            areNames ? ImportNames({list}) : Import({list});
-            EXPECT_EQ(Everything(), before) << kind;
-            Import({all});
-            EXPECT_EQ(Everything(), before) << kind;
-            EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Uri", "Bern")) << kind;
-            WK.Set("Club", 4, {{"Ort", "Altdorf"}});
-        }
-    }
-    // Who had no leg in a shorter class is new on it.
-    Import({{.Kat = "H14", .Runners = {Runners[0], Runners[1]}}});
-    Import({all});
-    EXPECT_EQ(Team(), "Willi 501, Nina 777, Zoe 503");
 }
 
 TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
@@ -389,30 +296,9 @@ TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
     };
     import(EntryWithExtras(45, {{"Abt", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Cott", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Abt, N.N., N.N., Baer, Cott");
-    WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"), {{"ChipNr", 900}, {"Ziel", 4711}});
+    WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"), {{"ChipNr", 900}});
     import(EntryWithExtras(45, {{"Cott", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Abt", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Cott 900, N.N., N.N., Baer, Abt");
-    EXPECT_EQ(WK.Value("TeilnSt", WK.Find("TeilnSt", "Name", "Abt"), "Ziel"), 4711);
-}
-
-TEST_F(ListAndDesk, AddressesFollowToPlacesThatAreMadeForThem) {
-    WK.Set("Kat", 1, {{"Xtra2", true}});
-    std::map<QByteArray, std::array<int, 2>> first{{"Abt", {2, 1}}, {"Baer", {2, 2}}},
-        second{{"Cott", {1, 1}}, {"Dorn", {2, 1}}};
-    const auto import = [&] {
-        ImportList("<EntryList iofVersion='3.0'>" + EntryWithExtras(45, first) +
-                       EntryWithExtras(46, second) + "</EntryList>",
-                   iaAddUpdate);
-    };
-    import();
-    WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"),
-           {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
-    second = {{"Egli", {1, 1}}, {"Dorn", {2, 1}}};
-    first["Cott"] = {2, 3};
-    import();
-    EXPECT_THAT(Records("TeilnSt", {"Name", "LNr", "AdressIdNr"}),
-                IsSupersetOf({"Egli|1|", "Cott|203|1"}));
-    EXPECT_EQ(WK.Count("Adress"), 1);
 }
 
 // The list of another day was taken by mistake.
@@ -446,11 +332,6 @@ TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
     Import({{.Runners = {{"Winkel", "Willi", 501}, {"Pohle", "Petra", 502}, Runners[2]}}});
     EXPECT_THAT(Records("Adress", {"Name", "Ort"}),
                 ElementsAre("Winkel|Zug", "Pohle|Zug", "Zoeller|Zug"));
-
-    // Also one that comes after the desk has corrected him.
-    SetRunner("Zoe", {{"Name", "Zeller"}, {"AdressIdNr", {}}});
-    ImportNames({{.Runners = Runners}}, "Zug");
-    EXPECT_THAT(Records("Adress", {"Name", "Ort"}), Contains("Zeller|Zug"));
 }
 
 TEST_F(ListAndDesk, ACardThatWasRentedForNobodyYetIsForWhoeverComes) {
@@ -471,15 +352,6 @@ TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     EXPECT_EQ(WK.Count("Adress"), 0);
 }
 
-TEST_F(ListAndDesk, ACorrectedFirstNameCostsNoAddress) {
-    Import({{.Runners = Runners}});
-    SetRunner("Willi",
-              {{"AdressIdNr", WK.Add("Adress", {{"Name", "Winkler"}, {"Vorname", "Willi"}})}});
-    Import({{.Runners = {{"Winkler", "Wim", 501}, Runners[1], Runners[2]}}});
-    EXPECT_EQ(WK.Value("TeilnSt", RunnerOf("Wim"), "AdressIdNr"), 1);
-    EXPECT_THAT(Records("Adress", {"Vorname"}), ElementsAre("Wim"));
-}
-
 // People exchange names, and leave the cards where they are.
 TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
     const TPerson petra{"Gut", "Petra", 501}, dora{"Baer", "Dora", 502}, ida{"Gut", "Ida", 503};
@@ -488,14 +360,6 @@ TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
     SetRunner("Ida", {{"Vorname", "Petra"}, {"DBIdNr", "Petra"}});
     ImportWithIds({{"Koehler", "Kim", 505}, dora, ida}); // instead of Petra
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
-}
-
-TEST_F(ListAndDesk, WhoStandsWhereANamesakeWasIsReplacedByTheList) {
-    Import({{.Runners = {{"Frei", "Petra", 501}, Runners[1], Runners[2]}}});
-    WK.Set("TeilnSt", 1, {{"Name", Runners[1].Name}});
-    WK.Set("TeilnSt", 2, {{"Name", "Baer"}, {"Vorname", "Dora"}});
-    Import({{.Runners = {{"Frei", "Petra", 501}, {"Koehler", "Kim", 505}, Runners[2]}}});
-    EXPECT_EQ(Team(), "Kim 505, Dora 502, Zoe 503");
 }
 
 TEST_F(ListAndDesk, WhoMarriesIsNoRelativeWithTheSameCard) {
@@ -511,20 +375,6 @@ TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
-// Unless an id or a card tells that it is he who runs there too.
-TEST_F(ListAndDesk, ANamesakeElsewhereDoesNotGetHisAddress) {
-    for (const int card : {601, 501}) {
-        TEntry first{.Runners = Runners};
-        const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Winkler", "Willi", card}}};
-        Import({first, other}, iaNeu);
-        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", Records("Teiln", {"IdNr"})[0].toInt()),
-               {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
-        first.Runners[0] = {"Dorn", "Dora"};
-        Import({first, other});
-        EXPECT_EQ(WK.Count("Adress"), card == 501);
-    }
-}
-
 TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
@@ -533,68 +383,78 @@ TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
 
 // --- Teams ---
 
+// Lists of different kinds take turns.
+TEST_F(ListAndDesk, WhatAListLeavesOutStays) {
+    const TEntry all{.Bez = "Dachse", .Runners = Runners, .ClubId = "4"};
+    TEntry withoutCards = all, withoutBez = all;
+    for (TPerson& runner : withoutCards.Runners) runner.Chip = 0;
+    withoutBez.Bez.clear();
+    Import({all});
+    WK.Set("Teiln", 1, {{"StBez", "Luchse"}});
+    SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
+    SetRunner("Zoe", {{"ChipNr", 888}});
+    WK.Set("Club", 4, {{"Ort", "Uri"}});
+    const QStringList before = Everything() + Records("Club");
+    for (const TEntry& entry : {withoutCards, all, withoutBez, all}) {
+        Import({entry});
+        EXPECT_EQ(Everything() + Records("Club"), before);
+    }
+}
+
 TEST_F(ListAndDesk, RegroupedTeamsStay) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
-    const TEntry other{.Id = 7, .Club = "Cham", .Runners = {{"Moos", "Mia"}}};
-    Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}, other});
-    const auto withAddress = [this](const char* vorname) {
-        const int runner = WK.Find("TeilnSt", "Vorname", vorname);
-        WK.Set("TeilnSt", runner, {{"AdressIdNr", WK.Add("Adress", {{"Ort", vorname}})}});
-    };
-    for (const char* vorname : {"Willi", "Gil", "Han"}) withAddress(vorname);
+    Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}});
     Import({{.Runners = {gil, kai, Runners[2]}},
-            {.Id = 46, .Kat = "D21", .Runners = {Runners[0], Runners[1], ida}},
-            other});
-    EXPECT_EQ(WK.Count("Teiln"), 3);
+            {.Id = 46, .Kat = "D21", .Runners = {Runners[0], Runners[1], ida}}});
     EXPECT_EQ(Team(1), "Gil, Kai, Zoe 503");
     EXPECT_EQ(Team(2), "Willi 501, Petra 502, Ida");
-    EXPECT_THAT(Records("TeilnSt", {"Vorname", "AdressIdNr"}),
-                IsSupersetOf({"Willi|1", "Gil|2", "Kai|", "Petra|"}));
-    EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Willi", "Gil")); // Han has gone
-
-    // Each has most runners and the class of the other one now, and its own id.
-    Import({{.Kat = "D21", .Runners = {gil, Runners[1], ida}},
-            {.Id = 46, .Runners = {Runners[0], kai, Runners[2]}},
-            other});
-    EXPECT_EQ(Team(1), "Gil, Petra 502, Ida");
-    EXPECT_EQ(Team(2), "Willi 501, Kai, Zoe 503");
-}
-
-TEST_F(ListAndDesk, ClubsThatWereOneGetTheirOwnNames) {
-    const auto import = [this](const char* one, const char* other) {
-        QByteArray list;
-        for (const auto& [id, name] : {std::pair("5", one), {"6", other}}) {
-            list += QString("<TeamEntry><Id>%1</Id><Organisation><Id>%1</Id><Name>%2</Name>"
-                            "<ShortName>TV</ShortName></Organisation><TeamEntryPerson><Person>"
-                            "<Name><Family>Runner %1</Family></Name></Person><Leg>1</Leg>"
-                            "</TeamEntryPerson><Class><Name>H21</Name></Class></TeamEntry>")
-                        .arg(id, name)
-                        .toUtf8();
-        }
-        ImportList("<EntryList iofVersion='3.0'>" + list + "</EntryList>", iaAddUpdate);
-        QStringList clubs;
-        for (const QString& club : Records("Teiln", {"ClubNr"})) {
-            clubs += WK.Value("Club", club.toInt(), "Ort").toString();
-        }
-        return clubs.join(", ");
-    };
-    EXPECT_EQ(import("", ""), "TV, TV");
-    EXPECT_EQ(import("TV Kirchberg", "TV Oberau"), "TV Kirchberg, TV Oberau");
-}
-
-TEST_F(ListAndDesk, ConfirmedIdsTellATeamWithOtherRunners) {
-    const TEntry known{.Id = 7, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
-    TEntry other{.Runners = {{"Kern", "Kai"}, {"Lang", "Lea"}, {"Moos", "Mia"}}};
-    Import({{.Runners = Runners}, known});
-    Import({other, known});
-    EXPECT_EQ(Team(), "Kai, Lea, Mia");
     EXPECT_EQ(WK.Count("Teiln"), 2);
-    other.Runners = Runners;
-    ImportNames({other, known});
+}
+
+// Whether its place is vacant, another club's or deleted by a draw.
+TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
+    TEntry first{.Runners = Runners};
+    const TEntry cham{.Id = 3, .Club = "Cham"};
+    Import({first, cham});
+    const auto check = [&](const char* what) {
+        first.Runners[0].Chip += 100;
+        const QStringList before = Everything();
+        Import({first, cham});
+        EXPECT_EQ(Everything(), before) << what;
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf<QString>(
+                        {"Staffeln: hier nicht mehr da, bleibt weg|1||", "     Altdorf H21"}))
+            << what;
+    };
+    Withdraw(1);
+    check("vacant");
+    WK.Set("Teiln", 1, {{"ClubNr", 9}, {"EntryIdNr", {}}});
+    WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Graf"}, {"Vorname", "Gil"}});
+    check("another club's");
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    check("deleted");
+    Import({first, cham}, iaAdd);
+    EXPECT_EQ(Teams().rbegin()->second, "Willi 801, Petra 502, Zoe 503");
+}
+
+TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedKeepsItsTeams) {
+    TEntry altdorf{.Runners = Runners};
+    const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
+    Import({altdorf, elm});
+    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
+    altdorf.Runners[0] = {"Nef", "Nik"};
+    Import({altdorf, elm});
+    EXPECT_EQ(Team(), "Nik, Petra 502, Zoe 503");
+    WK.Set("Teiln", 1, {{"KatNr", 2}});
+    altdorf.Runners[0] = Runners[0];
+    Import({altdorf, elm, {.Id = 48, .Club = "Cham"}});
     EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
-    // Late entries that count from 45.
-    Import({{.Runners = {{"Nef", "Nik"}}}});
-    EXPECT_EQ(WK.Count("Teiln"), 3);
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "2"));
+    EXPECT_THAT(Reasons(), Contains("Kategorie unbekannt"));
 }
 
 TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
@@ -619,39 +479,6 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({late});
     Withdraw(2);
     expectNone({altdorf, cham, elm, late});
-    // In a copy for next year no list is known.
-    QFile::remove(WK.Verz() + "/Importe.txt");
-    Import({altdorf});
-    EXPECT_THAT(Protokoll(), Contains(gone + "|3||"));
-}
-
-TEST_F(ListAndDesk, ALateTeamThatNeedsANumberIsNamed) {
-    const TEntry bern{.Id = 2, .Club = "Bern"}, cham{.Id = 3, .Club = "Cham"};
-    const QString needs = "Staffeln: neu, noch ohne Startnummer|1||";
-    Import({bern});
-    EXPECT_THAT(Protokoll(), testing::Not(Contains(needs)));
-    WK.Set("Teiln", 1, {{"StartNr", 12}});
-    Import({bern, cham});
-    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({needs, "     Cham"}));
-}
-
-TEST_F(ListAndDesk, RunnersWhoHaveGoneWithoutAnotherOneAreNamed) {
-    const QString gone = "Laeufers: nicht mehr in der Liste, bleibt";
-    const TPerson willi = Runners[0], petra = Runners[1];
-    Import({{.Runners = Runners}});
-    for (int day = 0; day < 2; ++day) {
-        Import({{.Runners = {willi, petra}}});
-        EXPECT_THAT(Protokoll(),
-                    IsSupersetOf<QString>({gone + "|1||", "     Altdorf / 3: Zoeller Zoe"}));
-    }
-    const std::vector<std::vector<TPerson>> complete{
-        {}, Runners, {willi, petra, {"Nef", "Nik"}}, {petra, willi, {"Nef", "Nik"}}};
-    for (const std::vector<TPerson>& list : complete) {
-        Import({{.Runners = list}});
-        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty()) << list.size();
-    }
-    Import({{.Runners = {{"Pohl", "Petra"}, willi}}}); // without her card
-    EXPECT_THAT(Protokoll(), Contains("     Altdorf / 1: Pohl Petra: 502"));
 }
 
 // The list still has the former one, and has exchanged a runner there.
@@ -679,147 +506,6 @@ TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
     EXPECT_EQ(Records("TeilnSt", {"IdNr", "Name"}).first(late.size()), late);
 }
 
-TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
-    TEntry first{.Runners = Runners};
-    const TEntry late{.Id = 99, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
-    Import({first});
-    Withdraw(1);
-    first.Runners[0] = {"Dorn", "Dora", 601};
-    for (const bool isLateThere : {false, true}) {
-        if (isLateThere) {
-            WK.Set("Teiln", 1, {{"ClubNr", 9}});
-            int runner = 0;
-            for (const char* name : {"Graf Gil", "Hof Han", "Iten Ida"}) {
-                const QString text = name;
-                WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[runner++].toInt(),
-                       {{"Name", text.section(' ', 0, 0)}, {"Vorname", text.section(' ', 1)}});
-            }
-        }
-        const QStringList before = Everything();
-        for (const int action : {iaAddUpdate, iaUpdate}) {
-            Import({first}, action);
-            EXPECT_EQ(Everything(), before);
-            EXPECT_THAT(Protokoll(), Contains("Staffeln: hier geaendert, bleibt|1||"));
-        }
-        ImportNames({first});
-        EXPECT_EQ(Everything(), before);
-    }
-    // The list has both by now.
-    for (int i = 0; i < 2; ++i) {
-        ImportNames({first, late});
-        Import({first, late});
-        EXPECT_EQ(Team(), "Gil, Han, Ida");
-        EXPECT_EQ(WK.Count("Teiln"), 1);
-    }
-}
-
-TEST_F(ListAndDesk, WhoHasWithdrawnFromTheListTooIsNewWhenItHasHimAgain) {
-    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}},
-        cham{.Id = 3, .Club = "Cham", .Runners = {{"Hof", "Han"}}};
-    const auto check = [&](const TEntry& altdorf, bool isDeskFirst) {
-        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-        Import({altdorf, bern, cham}, iaNeu);
-        int team = WK.Find("Teiln", "EntryIdNr", 45);
-        for (const int count : {4, 5}) { // and once more
-            if (isDeskFirst) Withdraw(team);
-            Import({bern, cham});
-            if (!isDeskFirst) Withdraw(team);
-            for (int day = 0; day < 2; ++day) {
-                Import({altdorf, bern, cham});
-                EXPECT_EQ(WK.Count("Teiln"), count);
-                EXPECT_EQ(Team(team), "N.N., N.N., N.N.");
-                EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
-            }
-            team = Teams().rbegin()->first;
-        }
-    };
-    for (const char* kat : {"H21", "D21"}) { // with the others, and the only one of its class
-        for (const bool isDeskFirst : {false, true}) {
-            check({.Kat = kat, .Runners = Runners}, isDeskFirst);
-        }
-    }
-}
-
-TEST_F(ListAndDesk, WhoIsEnteredAnewKeepsHisChangesAndGetsHisIds) {
-    ImportWithIds(Runners);
-    {
-        TStaffelTables staffeln(WK.Daten());
-        staffeln.Teiln.Locate("IdNr", 1);
-        staffeln.DeleteStaffel();
-    }
-    const int team = WK.AddTeam("D21", "", {"Winkler", "Pohl", "Zoeller"});
-    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
-    for (int i = 0; i < 3; ++i) {
-        WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", Runners[i].Name),
-               {{"Vorname", Runners[i].Vorname}, {"ChipNr", 701 + i}});
-    }
-    ImportNames({{.Runners = Runners}});
-    ImportWithIds(Runners);
-    EXPECT_EQ(Team(team), "Willi 701, Petra 702, Zoe 703");
-    EXPECT_EQ(WK.Value("Teiln", team, "KatNr"), 2);
-    EXPECT_EQ(WK.Value("Teiln", team, "EntryIdNr"), 45);
-    EXPECT_THAT(Records("TeilnSt", {"DBIdNr"}, "StLNr"), ElementsAre("Willi", "Petra", "Zoe"));
-}
-
-TEST_F(ListAndDesk, WhoHasWithdrawnComesBackInAPlaceOfHisOwn) {
-    TEntry entry{.Runners = Runners};
-    Import({entry});
-    Withdraw(1);
-    const int team = WK.AddTeam("H21", "", {"Winkler Willi", "Pohl Petra", "Graf Gil"});
-    WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
-    for (const bool areNames : {false, true}) {
-        entry.Runners[0].Chip += 100;
-        areNames ? ImportNames({entry}) : Import({entry});
-        EXPECT_EQ(Team(), "N.N., N.N., N.N.");
-        EXPECT_EQ(CardsOf(Team(team))["Willi"], QString::number(entry.Runners[0].Chip));
-    }
-    EXPECT_EQ(WK.Count("Teiln"), 2);
-}
-
-// Whichever of the two comes first in the list.
-TEST_F(ListAndDesk, WhoTakesThePlaceOfOneThatIsBackKeepsHisChanges) {
-    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil", 701}}};
-    std::vector<TEntry> list{{.Runners = Runners}, bern};
-    for (int i = 0; i < 2; ++i) {
-        for (const char* table : {"Teiln", "TeilnSt"}) WK.Table(table).EmptyTable();
-        Import({{.Runners = Runners}}, iaNeu);
-        Withdraw(1);
-        WK.Set("Teiln", 1, {{"ClubNr", 9}});
-        WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Graf"}, {"Vorname", "Gil"}});
-        const int team = WK.AddTeam("H21", "", {"Winkler Willi", "Pohl Petra", "Zoeller Zoe"});
-        WK.Set("Teiln", team, {{"ClubNr", WK.Find("Club", "Ort", "Altdorf")}});
-        Import(list);
-        SetRunner("Gil", {{"ChipNr", 888}});
-        Import(list);
-        EXPECT_EQ(Team(), "Gil 888, N.N., N.N.");
-        std::ranges::reverse(list);
-    }
-}
-
-// By a draw, which makes as many vacant places as the class plans.
-TEST_F(ListAndDesk, WhoHasWithdrawnStaysAwayWhenHisPlaceIsDeleted) {
-    const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}},
-        cham{.Id = 3, .Club = "Cham"};
-    const std::vector<TEntry> list{{.Runners = Runners}, bern, cham};
-    Import(list);
-    for (const int team : {1, 3}) {
-        Withdraw(team);
-        TStaffelTables staffeln(WK.Daten());
-        staffeln.Teiln.Locate("IdNr", team);
-        staffeln.DeleteStaffel();
-    }
-    for (int day = 0; day < 2; ++day) {
-        ImportNames(list);
-        Import(list);
-        EXPECT_THAT(Records("Teiln", {"IdNr"}), ElementsAre("2"));
-        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({"Staffeln: hier geaendert, bleibt|2||",
-                                                        "     - (Altdorf)", "     - (Cham)"}));
-    }
-    Import({list[0], bern}); // who has withdrawn there too is new when the list has him again
-    Import(list);
-    EXPECT_EQ(WK.Count("Teiln"), 2);
-}
-
 // The id tells it, since it is right for the others.
 TEST_F(ListAndDesk, ATeamWithoutRunnersMayChangeClassAndDesignation) {
     const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}};
@@ -842,73 +528,6 @@ TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
     }
 }
 
-TEST_F(ListAndDesk, ATeamWithoutNamesGetsThemInTheClubOfTheDesk) {
-    Import({TEntry{}});
-    WK.Set("Teiln", 1, {{"ClubNr", 9}});
-    Import({{.Runners = Runners}});
-    EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("9"));
-
-    // The desk knows some of them before the list does.
-    Import({TEntry{.Id = 46, .Club = "Cham"}});
-    WK.Set("Teiln", 2, {{"ClubNr", 9}});
-    const int runner = WK.Find("TeilnSt", "StIdNr", 2);
-    WK.Set("TeilnSt", runner, {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 777}});
-    Import({{.Id = 46, .Club = "Cham", .Runners = {{"Hof", "Han", 701}, {"Graf", "Gil"}}}});
-    EXPECT_EQ(Team(2), "Gil 777, Han 701, N.N.");
-    EXPECT_THAT(Protokoll(), Contains("     Bern / 1: Graf Gil (2)"));
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("9", "9"));
-}
-
-TEST_F(ListAndDesk, ASecondSourceTakesBackNeitherClubNorClass) {
-    Import({{.Runners = Runners, .ClubId = "4"}});
-    WK.Set("Teiln", 1, {{"ClubNr", 9}, {"KatNr", 2}});
-    Import({{.Runners = Runners, .ClubId = "77"}});
-    EXPECT_THAT(Records("Teiln", {"ClubNr", "KatNr"}), ElementsAre("9|2"));
-}
-
-TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedIsWhereItsTeamsAre) {
-    const TEntry altdorf{.Runners = Runners};
-    const TEntry cham{.Id = 46, .Club = "Cham", .Runners = {{"Graf", "Gil"}}};
-    const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
-    Import({altdorf, elm});
-    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
-    Import({altdorf, elm, cham});
-    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "2", "1"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>(
-                                 {"Kategorien: hier geaendert, bleibt|1||", "     Elite (H21)"}));
-    Import({altdorf, elm, cham}, iaUpdate);
-    EXPECT_FALSE(ShownBoxes().last().contains("1 Kategorie"));
-    for (const int team : {1, 3}) WK.Set("Teiln", team, {{"KatNr", 2}});
-    WK.Table("Kat").EmptyTable();
-    WK.Add("Kat", {{"KatNr", 2}, {"KatKurz", "D21"}, {"AnzL", 3}});
-    Import({{.Runners = {{"Nef", "Nik"}, Runners[1], Runners[2]}}, elm, cham});
-    EXPECT_EQ(Team(), "Nik, Petra 502, Zoe 503");
-    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "2", "2"));
-    Import({altdorf, {.Id = 48, .Club = "Davos", .Kat = "H99", .Runners = {{"Abt", "Al"}}}});
-    EXPECT_TRUE(Reasons().join("").contains("Kategorie unbekannt"));
-}
-
-// Whoever leaves it comes first in the list.
-TEST_F(ListAndDesk, ARenamedClassStaysKnownWhenTheListTakesTeamsOutOfIt) {
-    TEntry altdorf{.Runners = Runners};
-    const TEntry cham{.Id = 46, .Club = "Cham", .Runners = {{"Graf", "Gil"}}};
-    const TEntry elm{.Id = 47, .Club = "Elm", .Runners = {{"Frei", "Finn"}}};
-    Import({altdorf, cham});
-    WK.Set("Kat", 1, {{"KatKurz", "Elite"}});
-    altdorf.Kat = "D21";
-    Import({altdorf, cham, elm});
-    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "1", "1"));
-    // Nobody is left of those who had it.
-    WK.Set("Kat", 2, {{"KatKurz", "Damen"}});
-    altdorf.Kat = "Elite";
-    Import({altdorf,
-            cham,
-            elm,
-            {.Id = 48, .Club = "Davos", .Kat = "D21", .Runners = {{"Abt", "Al"}}}});
-    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("1", "1", "1", "2"));
-}
-
 // --- Clubs ---
 
 TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
@@ -917,18 +536,4 @@ TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
         WK.Set("Club", WK.Value("Teiln", 1, "ClubNr").toInt(), {{"Ort", "OL Lahn"}});
     }
     EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Vakant", "Bern", "OL Lahn"));
-}
-
-TEST_F(ListAndDesk, AClubWithAnotherNameKeepsItsMoney) {
-    const auto list = [](const char* first, const char* second) {
-        return std::vector<TEntry>{
-            {.Club = first, .Runners = Runners, .ClubId = "4"},
-            {.Id = 46, .Club = second, .Runners = {{"Graf", "Gil"}}, .ClubId = "4"}};
-    };
-    Import(list("Altdorf", "Altdorf"));
-    WK.Set("Club", 4, {{"SG1", 92}});
-    Import(list("OLG Uri", "OLG Uri"));
-    EXPECT_THAT(Records("Club", {"ClubNr", "Ort", "SG1"}),
-                ElementsAre("0|Vakant|0", "4|OLG Uri|92", "9|Bern|0"));
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("4", "4"));
 }

@@ -107,6 +107,30 @@ TEST_F(ListPayments, AListMarksWhoHasPaidTheWholeFeeAndTakesNoMarkAway) {
     EXPECT_EQ(Account(1), "36 36 X");
 }
 
+TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {
+    Import(Entry(1, "D21", 30));
+    WK.Set("Teiln", 1, {{"Bezahlt", false}});
+    const auto withMia = [](QString entry) {
+        return entry.replace("<Class>",
+                             "<TeamEntryPerson><Person><Name><Family>Huber</Family><Given>Mia"
+                             "</Given></Name></Person><Leg>2</Leg></TeamEntryPerson><Class>");
+    };
+    Import(withMia(Entry(1, "D21", 30)));
+    EXPECT_EQ(WK.Count("TeilnSt"), 2);
+    EXPECT_THAT(Records("TeilnSt", {"Name"}), testing::Contains("Huber"));
+    EXPECT_EQ(Account(1), "30 0");
+    Import(withMia(Entry(1, "D21", 40)));
+    EXPECT_EQ(Account(1), "30 30 X");
+}
+
+// No bill has it.
+TEST_F(ListPayments, WhatAWithdrawnTeamHasPaidSinceIsNamed) {
+    Import(Entry(1, "H21", 10));
+    WK.Set("Teiln", 1, {{"ClubNr", 0}});
+    Import(Entry(1, "H21", 36));
+    EXPECT_THAT(Protokoll(), testing::Contains("     Club 1 H21 (Bezahlt 26,00)"));
+}
+
 // The list knows neither late fees nor when somebody has entered.
 TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
     WK.Daten().StgAdd = 50;

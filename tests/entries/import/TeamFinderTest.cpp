@@ -1,7 +1,5 @@
 // Which team a line means. There are four, with ids from 1 on; the last one has no runners yet.
 #include "entries/import/QVRptMldImport.h"
-#include "entries/import/runners/QVRptMldImportStrecken.h"
-#include "entries/import/runners/RunnerPlaces.h"
 #include "support/imports/ImportRun.h"
 
 using testing::Contains;
@@ -77,11 +75,13 @@ protected:
 
 } // namespace
 
-TEST_F(TeamFinding, WeighsWhatBothSidesKnow) {
+TEST_F(TeamFinding, ANumberNeedsASecondSign) {
+    const QString other = "Unter dieser Nummer ist eine andere Staffel";
     const struct {
         const char* What;
         std::vector<TEntry> Lines;
         const char* Teams;
+        QStringList Reasons = {};
     } cases[]{
         {"the same list", Start, "1 2 3 4"},
         {"after a withdrawal, with ids that count the lines",
@@ -89,43 +89,50 @@ TEST_F(TeamFinding, WeighsWhatBothSidesKnow) {
          "- 1 2 3"},
         {"late entries that also count from 1",
          {"1;Altdorf;H21;;Gut Gil, Hof Han", "3;Bern;H21;;Iten Ida"},
-         "- - - - 1 2"},
+         "- - - -",
+         {other}}, // told once for both
         {"all runners replaced", {"1;Altdorf;H21;1;Gut Gil, Hof Han"}, "1 - - -"},
         {"without the names, which are here", {"1;Altdorf;H21;1;", "3;Bern;H21;;"}, "1 - 2 -"},
-        {"a corrected name", {"3;Bern;H21;;Egly Eva"}, "- - 1 -"},
-        {"names that somebody writes otherwise", {"9;Altdorf;H21;;Apt Ann, Bär"}, "1 - - -"},
-        {"another class", {"9;Altdorf;D21;1;Abt Ann, Baer Bea"}, "1 - - -"},
+        {"another class and designation", {"1;Altdorf;D21;5;Abt Ann, Baer Bea"}, "1 - - -"},
         {"another club", {"3;Cham;H21;;Egli Eva, Frei Fay"}, "- - 1 -"},
         {"a name that two clubs have", {"7;Bern;H21;;Abt Ann, Gut Gil"}, "- - - - 1"},
         {"runners exchanged between two teams",
          {"1;Altdorf;H21;1;Abt Ann, Dorn Dan", "2;Altdorf;H21;2;Cott Cis, Baer Bea"},
          "1 2 - -"},
-        {"the same with ids that count anew: both have the other's by chance",
-         {"2;Altdorf;H21;1;Abt Ann, Dorn Dan", "1;Altdorf;H21;2;Cott Cis, Baer Bea",
-          "4;Bern;H21;;Egli Eva, Frei Fay"},
-         "1 2 3 -"},
         {"a runner who has changed teams",
          {"1;Altdorf;H21;1;Gut Gil", "9;Altdorf;H21;5;Abt Ann"},
          "1 - - - 2"},
         {"a team that is in the list twice",
          {"1;Altdorf;H21;1;Abt Ann, Baer Bea", "9;Altdorf;H21;1;Abt Ann, Baer Bea"},
          "1 - - - 2"},
-        {"two teams that fit equally well", {"9;Altdorf;H21;;Abt Ann, Cott Cis"}, "- - - -"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.What);
         Import(Start, iaNeu);
-        const int first = WK.Count("Teiln");
         for (const QString& idNr : Records("Teiln", {"IdNr"})) {
             WK.Set("Teiln", idNr.toInt(), {{"Text1", ""}});
         }
-        const QString file = WK.Verz() + "/Importe.txt";
-        QFile::remove(file); // all counts
+        QFile::remove(WK.Verz() + "/Importe.txt"); // all counts
         Import(c.Lines);
         EXPECT_EQ(Marks(), c.Teams) << Protokoll().join('\n').toStdString();
-        EXPECT_EQ(first, 4);
+        EXPECT_EQ(Reasons(), c.Reasons);
     }
-    EXPECT_THAT(Reasons(), ElementsAre("Mehrere Staffeln passen zu dieser Zeile"));
+}
+
+// Whatever stands first in the list: a new team, or one that doesn't name its runners yet.
+TEST_F(TeamFinding, WithoutNumberAndDesignationTheRunnersTellTheTeam) {
+    const struct {
+        TEntry First, Ann, Cis;
+    } lists[]{
+        {";;H21;;Gut Gil, Hof Han", ";;H21;;Abt Ann, Baer Bea", ";;H21;;Cott Cis, Dorn Dan"},
+        {";Altdorf;H21;;", ";Altdorf;H21;;Abt Ann, Baer Bea", ";Altdorf;H21;;Cott Cis, Dorn Dan"},
+    };
+    for (const auto& [first, ann, cis] : lists) {
+        Import({ann, cis}, iaNeu);
+        QFile::remove(WK.Verz() + "/Importe.txt"); // all counts
+        Import({first, cis, ann});
+        EXPECT_EQ(Marks(), "3 2 1") << first.Fields.join(';').toStdString();
+    }
 }
 
 // --- Only the news ---
@@ -149,16 +156,6 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
         EXPECT_EQ(Teams(), teams);
         EXPECT_EQ(Runners(), runners);
         EXPECT_EQ(Records("Club"), clubs);
-        EXPECT_THAT(
-            Protokoll(),
-            IsSupersetOf({"Staffeln: hier geaendert, bleibt|3||", "     Altdorf Füchse: D21 (H21)",
-                          "     Altdorf Füchse: Füchse (1)", "     Bern 2: Bern (Altdorf)",
-                          "Vereine: hier geaendert, bleibt|1||", "     Cham-Hagendorn (Cham)",
-                          "Laeufers: hier geaendert, bleibt|3||",
-                          "     Altdorf Füchse / 2: Neu Nina (Baer Bea)",
-                          "     Bern 2 / 2: Cott Cis (1)", "     Bern 2 / 1: Dorn Dan (2)",
-                          "Chips: hier geaendert, bleibt|1||",
-                          "     Bern / 1: Egli Eva: 888 (503)"}));
     }
 
     // What is new counts, and the protocol names it.
@@ -183,27 +180,17 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
     Cards = {};
 }
 
-TEST_F(TeamFinding, ADeletedTeamComesBackByName) {
-    {
-        TKarteiTable teams = WK.Table("Teiln");
-        teams.Open();
-        teams.Delete();
+// The new team stands before those that the list had the last time.
+TEST_F(TeamFinding, TheDeskKeepsItsChangesAfterAListThatDeletesFirst) {
+    std::vector<TEntry> list = Start;
+    list.insert(list.begin(), "9;Davos;H21;3;Gut Gil");
+    Import(list, iaNeu);
+    for (const QString& idNr : Records("Teiln", {"IdNr"})) {
+        WK.Set("Teiln", idNr.toInt(), {{"StBez", "Desk " + idNr}});
     }
-    Import(Start);
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Staffeln: hier geloescht, wieder da|1||", "     Altdorf 1"}));
-    Import(Start);
-    EXPECT_FALSE(Protokoll().join('\n').contains("wieder da"));
-}
-
-// Which number a team has in a restored backup isn't the one that the file means.
-TEST_F(TeamFinding, LinesOfAnotherTeamDontCount) {
-    const QString file = WK.Verz() + "/Importe.txt";
-    const QByteArray lines = ReadWholeFile(file);
-    ReplaceFile(file, QByteArray(lines).replace(";1;", ";3;").replace("2010015;3;", "2010015;1;"));
-    WK.Set("Teiln", 3, {{"StBez", "Desk"}});
-    Import({"3;Bern;H21;Bären;Egli Eva, Frei Fay"});
-    EXPECT_EQ(Teams()[2], "1|2|Bären");
+    const QStringList teams = Teams();
+    Import(list);
+    EXPECT_EQ(Teams(), teams);
 }
 
 // --- The program's own lists ---
@@ -227,15 +214,12 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_THAT(Protokoll(), Contains("     13 Bern: 13 -> 50"));
     EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 / 1: Abt Ann: 501 -> -"));
 
-    // Other people for the whole team, and a number that somebody else keeps.
+    // Other people for the whole team, and a number that somebody else has.
     import(line("12", "Altdorf", "1", "Gut;Gil") + line("14", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername"));
-    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "14", "14"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Gut");
-    EXPECT_THAT(Reasons(), ElementsAre("Startnummer geaendert"));
-    EXPECT_THAT(Protokoll(),
-                testing::IsSupersetOf<QString>(
-                    {"Staffeln: nicht mehr in der Liste, bleibt|2||", "     11 Altdorf 2 (H21)"}));
+    EXPECT_THAT(Protokoll(), Contains("Staffeln: doppelte Startnummern|1||"));
 
     // Nobody has no first name either.
     import(line("12", "Altdorf", "1", "N.N.;"));
@@ -327,52 +311,4 @@ TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {
         EXPECT_THAT(Runners(), Contains("Zhukov|"));
         EXPECT_THAT(Protokoll(), Contains("     漢字"));
     }
-}
-
-// Who stands on leg 2 (its own runner first), whom a list has there, and where these go.
-TEST(RunnerPlaces, AListFindsThePersonAndNotTheRecord) {
-    const struct {
-        const char *Here, *List, *Expected;
-    } cases[] = {
-        {"Abt Ann, Baer Bea", "Baer Bea, Abt Ann", "201 2"},
-        {"Abt Ann, Baer Bea, Abt Ann", "Baer Bea, Abt Ann", "201 2"}, // Ann counts
-        {"Abt Ann, Baer Bea", "Abt Ann, Cron Cora", "2 201"},
-        // Two names were corrected, and the two have changed places since.
-        {"Baehr Bea, Apt Ann, Baehr Bea", "Abt Ann, Baer Bea", "201 2"},
-        {"Abt Ann, Abt Eva", "Abt Anna, Abt Evi", "2 201"}, // sisters
-    };
-    for (const auto& each : cases) {
-        const auto runnersOf = [](const char* names) {
-            std::vector<TRunnerSigns> runners;
-            for (const QString& name : QString(names).split(", ")) {
-                const int n = static_cast<int>(runners.size());
-                runners.emplace_back(TLaeufer(name.section(' ', 0, 0), name.section(' ', 1), 0),
-                                     n > 0 ? XtraLNr(2, n) : 2);
-            }
-            return runners;
-        };
-        QStringList places;
-        for (const auto& place :
-             FindPlaces(runnersOf(each.List), {}, runnersOf(each.Here)).Runners) {
-            places += QString::number(place.LNr);
-        }
-        EXPECT_EQ(places.join(' '), each.Expected) << each.Here;
-    }
-}
-
-// Anna was typed over Georg, whose card stays in its place. The list has Kunz for her since.
-TEST(RunnerPlaces, ARelativeWithTheCardOfAnotherIsNotTheOther) {
-    const auto runner = [](const char* name, const char* vorname, int chipNr, int lNr) {
-        return TRunnerSigns({name, vorname, chipNr}, lNr);
-    };
-    const std::vector<TRunnerSigns> last{runner("Frei", "Xenia", 0, 1),
-                                         runner("Huber", "Anna", 2, 2),
-                                         runner("Huber", "Georg", 3, 3)},
-        here{runner("Frei", "Xenia", 0, 1), runner("Huber", "René", 0, 2),
-             runner("Huber", "Anna", 3, 3)},
-        list{runner("Huber", "Georg", 3, 1), runner("Kunz", "Georg", 41, 2),
-             runner("Frei", "Xenia", 0, 3)};
-    std::vector<int> places;
-    for (const auto& place : FindPlaces(list, last, here).Runners) places.push_back(place.LNr);
-    EXPECT_EQ(places, (std::vector{2, 3, 1}));
 }

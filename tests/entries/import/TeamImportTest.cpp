@@ -197,15 +197,10 @@ TEST_F(TeamImport, AnOldFileTakesNothingBackThatTheDeskHasDone) {
 
 TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {
     const QStringList before = Records("Teiln") + Records("TeilnSt");
-    for (int i = 0; i < 2; ++i) {
-        // Start number 12 is one of ours, and the times are those of the file.
-        Import(Lines(Line("12", "1;;Davos", "1;D35;;2", Runner("1", "A", "30:00"))), iaAddUpdate,
-               true);
-        const QStringList teams = Records("Teiln"), runners = Records("TeilnSt");
-        EXPECT_EQ(teams.mid(0, 3) + runners.mid(0, runners.size() - 2), before);
-        EXPECT_EQ(teams.size(), 4);
-        EXPECT_EQ(Records("Teiln", {"StartNr"}).last(), "22");
-    }
+    // Start number 12 is one of ours.
+    Import(Lines(Line("12", "1;;Davos", "1;D35;;2", Runner("1", "A", "30:00"))), iaAddUpdate, true);
+    EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
+    EXPECT_THAT(Reasons(), testing::Contains("Unter dieser Nummer ist eine andere Staffel"));
 }
 
 TEST_F(TeamImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {

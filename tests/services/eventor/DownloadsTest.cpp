@@ -152,8 +152,6 @@ TEST_F(EventorDownload, WhatTheDeskHasChangedStays) {
     settings.ImportIdentField = "EntryIdNr";
     Run<TQVRptMldImportForm>(settings);
     EXPECT_EQ(Records("TeilnSt"), before);
-    ASSERT_TRUE(Names());
-    EXPECT_EQ(Records("TeilnSt"), before);
     ASSERT_TRUE(Entries());
     EXPECT_EQ(Records("TeilnSt"), before);
 }

@@ -75,7 +75,6 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
     const auto found = Former.constFind(KeyOf(line, first));
     const TFormer* const former = found == Former.constEnd() ? nullptr : &*found;
-    hasNewName_ = former && KeyOf(former->Line, first) != KeyOf(line, first);
     const QString failure = TryImport(refusal, [&] {
         match_ = Match(lineClubNr, former);
         if (match_ == mtExisting && former) {
@@ -117,7 +116,7 @@ TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* fo
     }
     if (former && clubDB_.Locate(Club::ClubNr, former->ClubNr)) {
         aktClubNr = former->ClubNr;
-        if (!hasNewName_) TellRenamed();
+        TellRenamed();
         return mtExisting;
     }
     const bool isInArchiv =
@@ -160,19 +159,13 @@ void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
     const bool isSameName = !isOwn && IsSpeltOtherwise(FormatClubAbkOrt(Ort(), Abk()),
                                                        FormatClubAbkOrt(stored[1], stored[0]));
     const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
-    if (!HasName() || isSameName || (hasWholeName && !hasNewName_)) {
+    if (!HasName() || isSameName || hasWholeName) {
         Abk() = stored[0];
         Ort() = stored[1];
     }
     for (int i = 0; i < texts_.size(); ++i) {
         const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
         if (!isStated) texts_[i] = stored[i];
-    }
-    if (!hasWholeName || !hasNewName_ || isSameName) return;
-    if (Ort().startsWith(Abk() + ' ')) {
-        Ort().remove(0, Abk().size() + 1);
-    } else {
-        Abk().clear();
     }
 }
 

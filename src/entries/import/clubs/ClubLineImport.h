@@ -25,7 +25,7 @@ public:
     bool UsearchivClubNr = false;
 
     // What a list from elsewhere has said of a club before, and which it is here by now: the desk
-    // may have called it otherwise. Under a new key it gets the new name of the list.
+    // may have called it otherwise.
     struct TFormer {
         int ClubNr = -1;
         TImportLine Line{QString()};
@@ -73,7 +73,6 @@ private:
     IImportProtokoll& protokoll_;
     QStringList texts_ = QStringList(5); // of the club, as its table would hold them
     TMatch match_ = mtNew;               // of the last line
-    bool hasNewName_ = false;            // in the list
     QSet<int> reserved_;
     QSet<int> renamed_; // clubs that the desk calls otherwise, as the protocol has told
 };

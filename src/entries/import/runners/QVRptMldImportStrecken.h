@@ -1,12 +1,11 @@
 // The run that puts runners, with their chips and addresses, into the teams that are entered: from
 // a file of the layout "QV0018_V12" or an IOF XML entry list. It makes extra runners, but no team.
 //
-// A line has one runner, and his team is told by all of its lines together. The program's own list
-// goes to the clubs and comes back days later, maybe after a draw.
+// A line has one runner, and his team is told by all of its lines together. They are taken as they
+// stand, whoever has written them; the question says what that replaces.
 #pragma once
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/LastEntries.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/runners/RunnerWriter.h"
@@ -37,20 +36,15 @@ protected:
 
 private:
     // The teams of the file, and to which of them each line belongs.
-    struct TFileTeams {
-        std::vector<std::optional<TTeamSigns>> Signs;
+    struct TTeams {
+        TFileTeams Signs;
         std::vector<std::vector<TRunnerFields>> Runners;
-        std::vector<std::vector<TPlacedRunner>> Placed; // once the first of them is written
         std::vector<int> OfLine;
     };
-    TFileTeams ReadTeams();
+    TTeams ReadTeams();
     void AddSigns(const TImportLine& line, TTeamSigns& signs);
-    std::map<TLastTeam, TTeamSigns> FormerSigns();
-    std::vector<TImportLine> FormerLines(TLastTeam team) const; // whichever command has read them
-    std::vector<TImportLine> OwnLines(TLastTeam team) const;    // with addresses
-    TImportLine NewsOfAddress(const TImportLine& line, TLastTeam team) const;
-    void KeepLines();
-    void WriteRunner(const TImportLine& line, TLastTeam last);
+    void FindTeam(int fileTeam);
+    void WriteRunner(const TImportLine& line);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -65,13 +59,8 @@ private:
 
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
-    TAdressWechsel adressen_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TFileTeams fileTeams_;                // without their signs
-    std::optional<TLastLines> lastLines_; // of a list from elsewhere
-    std::optional<TLastEntries> entries_;
-    // Of this list: by what it has told before, and the team's IdNr.
-    std::map<std::pair<TLastTeam, int>, std::vector<TImportLine>> lines_;
+    TTeams fileTeams_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

@@ -1,21 +1,23 @@
-// Writes the runners of a team's line into the team that is here. Each one is told with the place
-// that is his by now: see RunnerPlaces.h.
+// Writes the runners of a team's line into the team that is here.
 //
-//     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, adressen, protokoll, team,
-//                          runners);
-//     for (const TPlacedRunner& runner : writer.Place(former)) writer.Write(runner);
+//     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
+//     writer.SetFormer(former); // only what is new since then
+//     writer.TakePlaces();
+//     for (const TRunnerFields& runner : runners) writer.Write(runner);
+//
+// Whoever has another leg in the list than before changes places with the one there, and takes his
+// card along. Somebody new runs for whom the list doesn't have any more. All others keep the order
+// of the desk.
 #pragma once
 
-#include "entries/import/clubs/AdressWechsel.h"
-#include "entries/import/runners/RunnerPlaces.h"
+#include "data/rules/StaffelTables.h"
+#include "entries/import/TeamImport.h"
+#include "entries/rules/Runners.h"
 
-#include <map>
+#include <span>
 
-struct TPlacedRunner {
-    TRunnerFields Fields;                // with his place in the team
-    int ListLNr;                         // the one that he has in the list
-    std::optional<TRunnerFields> Former; // what the list had said of him before: only news count
-};
+// With his name as the table would store it.
+TRunnerSigns SignsOf(const TRunnerFields& runner, const TDataSet& teilnStDB);
 
 class TRunnerWriter {
 public:
@@ -24,54 +26,47 @@ public:
     // the team's line; they outlive the writer. The protocol names the changes in a team that was
     // there: team is what people call it. Empty: a new one.
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
-                  TStaffelTables& staffeln, TAdressWechsel& adressen, IImportProtokoll& protokoll,
-                  const QString& team, std::span<const TRunnerFields> runners);
+                  TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team,
+                  std::span<const TRunnerFields> runners);
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
-    // Comes before the first of them is written. former is the team's last line; without it all
-    // counts. The team gets the order of the list if that is new, else it keeps its own. It gets
-    // the runner records that the class asks for; those who are one too many, as when the file has
-    // put the team into another class, go with all that hangs on them.
-    std::vector<TPlacedRunner> Place(std::optional<std::vector<TRunnerFields>> former);
-
-    // The table stands on him afterwards. True when his record had to be made, and none when there
-    // was nothing to write: then the protocol has what is otherwise here.
-    std::optional<bool> Write(const TPlacedRunner& runner);
-    // The table stands on him afterwards. False when the team doesn't have him any more.
-    bool FindHim(const TPlacedRunner& runner);
+    void SetFormer(std::vector<TRunnerFields> former);
+    // Comes before the first of them is written. The team gets the runner records that its class
+    // asks for; those who are one too many go with all that hangs on them.
+    void TakePlaces();
+    // The table stands on him afterwards. False when nothing is new, or somebody else runs for him
+    // by now; then the protocol says so.
+    bool Write(const TRunnerFields& runner);
 
 private:
-    TTeamPlaces PutInOrder(const std::optional<std::vector<TRunnerSigns>>& former);
-    void Reorder(TTeamPlaces& places, const std::vector<TRunnerSigns>& here);
-    void Swap(int lNr, int other);
+    using TPeople = std::vector<TRunnerSigns>;
+
+    TPeople Here();
+    int Find(const TRunnerSigns& he, const TPeople& others) const;
+    int FindFormer(const TRunnerSigns& he) const;
+    int FindPlace(const TRunnerSigns& he, const TPeople& here) const;
+    bool HasNewOrder(const TPeople& here) const;
+    void TakeOrder();
     void AdjustLaeufer();
     int LastLeg() const;
     bool HasXtras(int leg) const;
 
-    bool WriteFields(const TRunnerFields& runner);
-    void SetFields(const TRunnerFields& runner);
+    void WriteFields(const TRunnerFields& runner);
+    void SetFields(const TRunnerFields& runner, bool isHe);
+    void SetChip(const TRunnerFields& runner, bool isHe);
     bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
-    void SetChip(const TRunnerFields& runner, bool isSame, bool replaces);
-
-    void NoteLeaving(const std::vector<TRunnerSigns>& former);
-    void TellMissing(const std::vector<TRunnerSigns>& former,
-                     const std::vector<TPlacedRunner>& placed);
-    void TellLeg(const TPlacedRunner& runner);
-    void TellKept(const TPlacedRunner& runner);
-    void TellGoneChip(const TPlacedRunner& runner);
-    void Tell(const char* kind, const char* what, const QString& item); // of the one it stands on
     void Tell(int lNr, const char* kind, const char* what, const QString& item);
 
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
     TStaffelTables& staffeln_;
-    TAdressWechsel& adressen_;
     IImportProtokoll& protokoll_;
     const int team_;
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
-    const std::vector<TRunnerSigns> signs_; // theirs
-    std::map<int, int> stoodOn_;            // by LNr: where he was before the team got its order
-    std::set<int> saidChips_;               // that the last line had
+    TPeople list_; // theirs
+    std::vector<TRunnerFields> formerRunners_;
+    TPeople former_; // theirs
+    bool hasFormer_ = false;
 };

@@ -82,19 +82,6 @@ TEST_F(NameImport, NamesFindTheirTeamsAfterADraw) {
     EXPECT_THAT(Protokoll(), Contains("     12 Bern / 1: Bern -> Graf"));
 }
 
-// Such a list may have some names already, and they say that its numbers are old.
-TEST_F(NameImport, AloneANumberThatWasDrawnAnewTellsNoTeam) {
-    const QByteArrayList list{Line("11", "1;", "Graf"), Line("11", "2;", "Frei"),
-                              Line("12", "1;", "Neu")};
-    const QStringList before = Records("TeilnSt", {"Name"});
-    for (const int team : {1, 2, 3}) {
-        WK.Set("Teiln", team, {{"StartNr", std::array{21, 11, 12}[team - 1]}});
-    }
-    Import(Lines(list));
-    EXPECT_THAT(Reasons(), ElementsAre("Unter dieser Nummer ist eine andere Staffel"));
-    EXPECT_EQ(Records("TeilnSt", {"Name"}), before);
-}
-
 TEST_F(NameImport, RefusesWhatHasNoPlace) {
     WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
     WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});
