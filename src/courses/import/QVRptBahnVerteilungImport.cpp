@@ -24,7 +24,7 @@ TKombiForm TQVRptBahnVerteilungImportForm::KombiForm() const {
 
 void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
-    import_.emplace(dbs_, KombiForm(), *before_);
+    import_.emplace(dbs_, KombiForm());
     if (!IsXMLImport()) return;
     for (const QString& line : Zeilen) import_->Note(Split(line));
 }

@@ -38,14 +38,13 @@ int OrderOf(const TImportLine& line) {
 
 } // namespace
 
-TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form,
-                                     const TBahnStand& before)
+TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
     : form_(form),
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
-      before_(before),
       staffeln_(dbs),
-      varianten_(dbs.BahnTeilDB) {}
+      varianten_(dbs.BahnTeilDB),
+      sollPosten_(dbs.BahnTeilDB) {}
 
 // --- The lines ---
 
@@ -74,7 +73,12 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     const int leg = line.Int(VerteilungFeld::Leg), order = OrderOf(line);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
-    ImportKombi(staffel, FindLNr(staffel, leg, order), text, FamilyOf(line));
+    QList<int> posten;
+    for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
+        const int codeNr = line.Text(field).toInt(); // start and finish are none
+        if (codeNr > 0) posten += codeNr;
+    }
+    ImportKombi(staffel, FindLNr(staffel, leg, order), text, FamilyOf(line), posten);
 }
 
 int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
@@ -119,10 +123,16 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
+// The courses may have been deleted since the list was exported, and number their variants anew.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
-                                    const QString& family) {
+                                    const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
-    staffeln_.SetKombi(staffel, lNr, FindKombi(staffel, leg, text, family));
+    const TKombi kombi = FindKombi(staffel, leg, text, family);
+    if (!posten.isEmpty() && kombi.TbNr != TKombi::KeinTbNr &&
+        posten != sollPosten_.Of(staffeln_.KatOf(staffel).BahnNr(leg), kombi)) {
+        Reject("Diese Nummer hat andere Posten als die Zeile");
+    }
+    staffeln_.SetKombi(staffel, lNr, kombi);
 }
 
 TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QString& text,
@@ -178,7 +188,7 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     if (numbers.isEmpty() && IsFormerNameUnique(name, bahnNr)) {
         numbers = varianten_.FormerlyNamed(bahnNr, name);
     }
-    const auto postenOf = [&](int tbNr) { return before_.PostenOf(bahnNr, {VarName(1), tbNr}); };
+    const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
     const bool isInDoubt = std::ranges::any_of(
         numbers, [&](int tbNr) { return postenOf(tbNr) != postenOf(numbers.first()); });
     return isInDoubt ? 0 : numbers.value(0);

@@ -3,7 +3,6 @@
 
 #include "courses/import/ImportStaffeln.h"
 #include "courses/import/Varianten.h"
-#include "courses/rules/BahnStand.h"
 #include "imports/ImportLine.h"
 
 // The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
@@ -14,6 +13,7 @@ constexpr int Leg = 9;
 constexpr int LegOrder = 10; // 2 is the first extra runner
 constexpr int Kombi = 17;
 constexpr int Family = 18; // only from IOF XML 3.0
+constexpr int Posten = 20; // only in the program's own list: "S;31;32;Z"
 } // namespace VerteilungFeld
 
 // What a file writes for a variant in simple mode. On normal courses it is always letters.
@@ -26,8 +26,7 @@ enum TKombiForm {
 
 class TVerteilungImport {
 public:
-    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form,
-                      const TBahnStand& before); // which has to outlive it
+    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
 
     // Of each line of XML, before the first one is imported.
     void Note(const TImportLine& line);
@@ -43,7 +42,8 @@ private:
     int FindLNr(TStaffel& staffel, int leg, int order);
     // Who has which number there, from 1 on; rejects when that can't be told.
     QList<int> FindLNrs(TStaffel& staffel, int leg);
-    void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {});
+    void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
+                     const QList<int>& posten = {});
     TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
@@ -57,9 +57,9 @@ private:
     const TKombiForm form_;
     const TDataSet& bahnenDB_;
     const TBahnDefs bahnen_;
-    const TBahnStand& before_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
+    TSollPosten sollPosten_;
     std::map<int, std::set<QString>> namen_; // of the file, by course, in upper case
     std::set<TStrecke> hasFirst_;            // the file has a number 1 there
     std::map<TStrecke, QList<int>> lNrs_;    // see FindLNrs

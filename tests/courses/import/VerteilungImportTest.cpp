@@ -109,6 +109,18 @@ TEST_F(VerteilungImport, StandardLines) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
 }
 
+// The course setter's next file may have another variant in front.
+TEST_F(VerteilungImport, AListOfFormerCoursesGivesNobodyAnotherFork) {
+    AddTeam();
+    SetTeil(2, "1A", {31, 31}); // twice in a row is punched once
+    const QByteArray other = "Diese Nummer hat andere Posten als die Zeile";
+    Check({{"2;1;;;;;;;#1;1,500;;S;31;Z;", "", "- #1 - #1 #1"},
+           {"2;1;;;;;;;#2;1,500;;S;31;Z;", other},
+           {"2;1;;;;;;;#2;1,500;;;;;", "", "- #2 - #2 #2"},
+           {"1;1;;;;;;;ABA;1,500;;S;31;Z;", "", "ABA - - - -"}},
+          [&](const QByteArray& line) { ImportVerteilung(CSV("QV0020;\n;1;;;;;;X;" + line)); });
+}
+
 // Who isn't named gets what his leg gets, until he has a combination of his own.
 TEST_F(VerteilungImport, ExtraRunnersHaveTheirOwn) {
     const struct {
@@ -147,9 +159,7 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
             "ABA - - - -"},
            {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
             "ABA - - - -"}},
-          [&](const QByteArray& line) {
-              ImportVerteilung(CSV("QV0022;\n" + line), {true, true});
-          });
+          [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
 }
 
 TEST_F(VerteilungImport, TheTeamOfASecondChipIsNotMeant) {
