@@ -420,12 +420,15 @@ TEST_F(PostenDialog, AnotherControlNamesWhosePrintedMapIsWrong) {
     AddStaffel(kat, {"", "A"});
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
-        AnswerNextBox("Enter");
+        AnswerNextBox("Enter"); // is No
         TypePosten(dialog, {35});
     });
     EXPECT_EQ(ShownBoxes().last(),
               "Laeufer, deren gedruckte Karte dann nicht mehr gilt: 4\nLang: 2/1\nLang A: 1/1, "
-              "2/2\nLang B: 1/2");
+              "2/2\nLang B: 1/2\nTrotzdem speichern?");
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34");
+    AnswerNextBox("Ja");
+    Click(window->miPost);
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
 }
 

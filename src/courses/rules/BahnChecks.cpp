@@ -208,14 +208,15 @@ void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& 
     check.AbortAt(Kat::BahnNr(*changed));
 }
 
-QString KartenHinweis(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
+QString KartenFrage(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
     const TBahnStand before = ReadStand(wk);
     TBahnStand now = before;
     now.Teile[{bahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger(),
                bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
                bahnTeilDB.FieldByName(BahnTeil::Var).AsString()}]
         .Posten = ReadQVBahnPostenFromDB(bahnTeilDB);
-    return FalscheKartenText(before, now);
+    const QString text = FalscheKartenText(before, now);
+    return text.isEmpty() ? text : text + '\n' + MLText("Trotzdem speichern?");
 }
 
 // --- Replacement controls ---

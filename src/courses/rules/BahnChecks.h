@@ -39,8 +39,8 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 // When a leg gets another course, and printed maps are wrong because of it; the question names
 // them.
 void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
-// Names them before the controls of a part are stored; empty without any.
-QString KartenHinweis(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
+// The same question before the controls of a part are stored; empty without any.
+QString KartenFrage(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 

@@ -1,5 +1,6 @@
 #include "courses/windows/QVBahnBahnen.h"
 
+#include "base/Abort.h"
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnChecks.h"
 #include "data/competition/QVWKDaten.h"
@@ -323,8 +324,8 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (ChangesKontrolle(BahnTeilDB)) {
-        const QString karten = KartenHinweis(BahnTeilDB, *AktWK());
-        if (!karten.isEmpty()) ShowMeldung(BoxOwner(), "Hinweis", karten);
+        const QString karten = KartenFrage(BahnTeilDB, *AktWK());
+        if (!karten.isEmpty() && !FrageNein(BoxOwner(), windowTitle(), karten)) Abort();
         if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
     }
 }
