@@ -382,7 +382,7 @@ void TOLRptImportBaseForm::TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>
     for (const TUnstimmigkeit& each : before) known.insert(each.Key);
     QStringList news;
     for (const TUnstimmigkeit& each : ReadUnstimmigkeiten()) {
-        if (!each.IsOffen && !known.contains(each.Key)) news += each.Text();
+        if (!known.contains(each.Key)) news += each.Text();
     }
     if (news.isEmpty()) return;
     changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});

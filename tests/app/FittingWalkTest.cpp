@@ -185,7 +185,7 @@ protected:
         Import(&TQVBahnVerteilungImportForm::rb_CSV, lines, "miBahnVerteilungImport");
     }
     template <class Form>
-    void Import(TZNRadioButton* Form::*format, const QByteArray& content,
+    void Import(TZNRadioButton* Form::* format, const QByteArray& content,
                 const char* command = "miBahnImport") {
         const QString file = folder_.filePath("Bahnen.xml");
         ReplaceFile(file, content);
@@ -286,9 +286,7 @@ protected:
             const QString told = ShownBoxes().join('\n') + CloseWindows();
             if (step.Command < 3 || step.Command > 5) continue; // no import
             for (const TUnstimmigkeit& each : Now()) {
-                const bool isKnown = each.IsOffen || before.contains(each.Key);
-                // Long lists end with their number.
-                if (isKnown || told.contains(each.Text()) || told.contains("... und")) continue;
+                if (before.contains(each.Key) || told.contains(each.Text())) continue;
                 return step.Text() + each.Text() + "\ntold: " + told;
             }
             const QString falsch = FalscheKarte(karten, told);

@@ -7,7 +7,6 @@
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -22,10 +21,12 @@ QString TUnstimmigkeit::Text() const {
 bool TWettkampfStand::TBahn::HasKombi(const TRaceRunner& runner) const {
     if (SimpleModus) return runner.TbNr >= 1 && runner.TbNr <= AnzVar;
     return runner.TbNr < 0 && runner.Var.size() == AnzTb &&
-           std::ranges::all_of(runner.Var, [this](QChar var) {
-               const int number = var.toUpper().unicode() - 'A';
-               return number >= 0 && number < AnzVar;
-           });
+           std::ranges::all_of(
+               runner.Var,
+               [this](QChar var) {
+                   const int number = var.toUpper().unicode() - 'A';
+                   return number >= 0 && number < AnzVar;
+               });
 }
 
 bool TWettkampfStand::TBahn::HasSingleKombi() const {
@@ -84,10 +85,9 @@ public:
     void OfKat(const TRaceKat& kat, int leg, const QString& text, int detail = 0) {
         Add({regel_, kat.KatNr, detail, leg}, kat.KatKurz, leg, text);
     }
-    void OfTeam(const TRaceTeam& team, int lNr, const QString& text, bool isOffen = false) {
+    void OfTeam(const TRaceTeam& team, int lNr, const QString& text) {
         const QString startNr = team.StartNr.toInt() > 0 ? team.StartNr.toString() + "  " : "";
         Add({regel_, 0, team.IdNr, lNr}, startNr + team.Staffel, SplitLNr(lNr).Leg, text);
-        Alle.back().IsOffen = isOffen;
     }
     // text has a place for the other team.
     void OfPair(const TRaceTeam& team, const TRaceTeam& other, const char* text) {
@@ -123,7 +123,6 @@ void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
     }
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         std::vector<int> open;
-        bool hasMates = false; // with maps: somebody came to them in the last minute
         for (const TRaceRunner* const runner : ListedRunners(team.Runners)) {
             const int leg = runner->Leg();
             if (leg < 1 || leg > team.Kat->AnzL) continue;
@@ -135,14 +134,10 @@ void KombisGibtEs(const TWettkampfStand& stand, TFunde& funde) {
                                  .arg(bahn->Bez, runner->KombiText()));
             } else if (distributed.contains(team.KatNr) && (open.empty() || open.back() != leg)) {
                 open.push_back(leg);
-                hasMates |= std::ranges::any_of(team.Runners, [&](const TRaceRunner& mate) {
-                    return mate.Leg() == leg && hasKombi(mate);
-                });
             }
         }
         if (open.empty()) continue;
-        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)),
-                     !hasMates);
+        funde.OfTeam(team, 0, MLText("Keine Kombination, Strecken: %1").arg(LegsText(open)));
     }
 }
 

@@ -16,10 +16,9 @@ struct TUnstimmigkeit {
     using TKey = std::tuple<int, int, int, int>;
 
     TKey Key;
-    QString Wer;          // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
-    QString Was;          // "Die Bahn Lang hat keine Kombination ABC"
-    QString Ausweg;       // the windows that help: "Bahnen, Bahnverteilung"
-    bool IsOffen = false; // only not there yet, such as the combinations of a late team
+    QString Wer;    // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
+    QString Was;    // "Die Bahn Lang hat keine Kombination ABC"
+    QString Ausweg; // the windows that help: "Bahnen, Bahnverteilung"
 
     QString Text() const; // all of it in one line
 };

@@ -45,7 +45,7 @@ protected:
     QStringList Found() const {
         QStringList texts;
         for (const TUnstimmigkeit& each : FindUnstimmigkeiten(ReadWettkampfStand(wk.Daten()))) {
-            texts += (each.IsOffen ? "? " : "") + each.Wer + ": " + each.Was;
+            texts += each.Wer + ": " + each.Was;
         }
         return texts;
     }
@@ -71,7 +71,7 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
          1,
          {{"SimpleModus", true}},
          "1  Altdorf, Strecke 1: Die Bahn Lang hat keine Kombination AB"},
-        {"TeilnSt", 1, {{"Var", ""}}, "? 1  Altdorf: Keine Kombination, Strecken: 1"},
+        {"TeilnSt", 1, {{"Var", ""}}, "1  Altdorf: Keine Kombination, Strecken: 1"},
         {"Kat", H21, {{"BahnNr2", {}}}, "H21, Strecke 2: Keine Bahn"},
         {"Kat", H21, {{"BahnNr2", 7}}, "H21, Strecke 2: Keine Bahn"},
         {"Kat",
