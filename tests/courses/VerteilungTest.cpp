@@ -137,22 +137,6 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     EXPECT_THAT(Marks(), ElementsAre("Erlaubtes Format: #<Zahl>"));
 }
 
-TEST_F(Verteilung, ACommonPartThatIsFilledInOneVariantOnlyIsNamedOnce) {
-    SetTeil(1, "1B", {});
-    for (int i = 0; i < 2; ++i) AddTeam({"", ""}, {{"KatNr", i ? 2 : AddKat("D21", {1, 1})}});
-    Open<TQVBahnVerteilungForm>();
-    const auto notice = [this] { return FindPart(work, "ZNMessageDlgForm"); };
-    Press(work, "ba", "Tab", "ab", "Enter");
-    ASSERT_TRUE(notice());
-    EXPECT_TRUE(FindPart<QLabel>(notice(), "lblText")->text().contains(": 1 Lang 1B\n"));
-    Click(FindPart(notice(), "btn_OK"));
-    Settle();
-    View().FocusRow(1);
-    Type("Var1", "ba", "Tab", "ab", "Enter");
-    EXPECT_EQ(Kombis(), "BA, AB, BA, AB");
-    EXPECT_FALSE(work->findChild<QWidget*>("ZNMessageDlgForm"));
-}
-
 // The check itself is that of the cards.
 TEST_F(Verteilung, AMispunchThatComesOfWhatWasTypedIsNamed) {
     const int team = AddTeam({"AB", "#2", "BA"}, {{"NCKen1", Wertung::Fehlstempel}});

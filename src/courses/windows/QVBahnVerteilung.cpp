@@ -3,7 +3,6 @@
 #include "base/Abort.h"
 #include "courses/import/Varianten.h"
 #include "courses/rules/Kombis.h"
-#include "courses/rules/LeereTeile.h"
 #include "courses/rules/Verteilung.h"
 #include "courses/windows/QVKombiAuto.h"
 #include "data/rules/TableChanges.h"
@@ -279,25 +278,9 @@ void TQVBahnVerteilungForm::TellFehlstempel() {
                   ' ' + legs.join(", "));
 }
 
-// Nobody else notices it before the race: whoever has such a variant is "OK" without the controls
-// that all have in common.
-void TQVBahnVerteilungForm::TellLeereTeile() {
-    TLeereTeile leer(bahnen_, BahnTeilDB);
-    leer.Add(KatOf(tvWorkGridDB->FocusedRecord()),
-             ReadLaeuferKombis(TeilnStDB, WorkDB.FieldByName(Teiln::IdNr).AsInteger()));
-    QStringList namen = leer.Namen();
-    namen.removeIf([this](const QString& name) { return leereTeile_.contains(name); });
-    if (namen.isEmpty()) return;
-    leereTeile_ += namen;
-    ShowNotiz(this, FormCaption,
-              MLText(TLeereTeile::Warnung) + ": " + namen.join(", ") + '\n' +
-                  MLText("Posten, die alle haben, gehoeren dort in jede Variante."));
-}
-
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    TellLeereTeile();
     TellFehlstempel();
     if (!eigene_.isEmpty()) {
         ShowNotiz(this, FormCaption,
