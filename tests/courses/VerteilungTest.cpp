@@ -75,19 +75,18 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
     ASSERT_TRUE(notice);
     EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": *2 #2"));
-    Type("Var2", "#2", "Enter"); // a slip of the hand
     Type("Var2", "#1", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
 
     // The map of somebody who has gone waits for the next one, whatever is typed for other legs.
     wk.Set("TeilnSt", 2, {{"Var", "A"}, {"TbNr", 7}});
     Type("Var1", "ba", "Tab", "Tab", "ab", "Enter");
-    for (const char* typed : {"#4", "#2", "#1"}) Type("Var2", typed, "Enter");
+    for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2");
 
     // And who came when there was no map any more isn't given a mate's.
     AddLaeufer(team, 203, "", "Dora");
-    for (const char* typed : {"#2", "#1"}) Type("Var2", typed, "Enter");
+    for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2, ");
 }
 

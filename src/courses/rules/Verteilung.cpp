@@ -15,7 +15,7 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
 }
 
 QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                        const QList<TBahnDef>& legs, QSet<int>& eigene) {
+                        const QList<TBahnDef>& legs) {
     const TLaeuferKombis before =
         ReadLaeuferKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
     TLaeuferKombis staffel = before;
@@ -27,13 +27,9 @@ QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStr
         // the leg's own place has whoever counts, and with his map that may be another one.
         const bool doDiffer = HasEigene(before, ErsterOf(before, leg));
         const bool hasNone = runner.Kombi == TKombi();
-        if ((doDiffer && (hasNone || HasResult(teilnDB, leg))) ||
-            !FollowsLeg(runner, before, legs.value(leg - 1))) {
-            eigene += runner.IdNr;
-        } else if (runner.Karte == 1 || (!hasNone && runner.Kombi != first)) {
-            eigene -= runner.IdNr;
-        }
-        if (!eigene.contains(runner.IdNr)) {
+        const bool keepsHis = (doDiffer && (hasNone || HasResult(teilnDB, leg))) ||
+                              !FollowsLeg(runner, before, legs.value(leg - 1));
+        if (!keepsHis) {
             WriteKombi(teilnStDB, runner, kombi);
         } else if (!runner.IsLeer && !hasNone && first != kombi) {
             kept += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);

@@ -14,10 +14,9 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
 // legs get none. The table shows only the team's runners afterwards. It raises half way: call it
 // inside a transaction. Returns who has kept his own though another one was meant for the leg:
 // "*2 #3". Where the maps of a leg differ, who has none stays without, and once it is run nobody's
-// changes. The caller remembers them in eigene: they also keep it when the leg had the same one for
-// a moment, as somebody had mistyped.
+// changes.
 QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                        const QList<TBahnDef>& legs, QSet<int>& eigene);
+                        const QList<TBahnDef>& legs);
 
 // The teams of a class, in the order of their start numbers.
 struct TKatStaffeln {

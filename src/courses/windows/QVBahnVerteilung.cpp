@@ -258,7 +258,7 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
     eigene_ = WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
-                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_), eigeneLaeufer_);
+                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
     cards.Tell();

@@ -59,5 +59,4 @@ private:
     TTeilNamen teilNamen_;
     QStringList formerFehlstempel_; // legs of the team that is being stored
     QStringList eigene_;            // its runners whom the typed combinations don't reach
-    QSet<int> eigeneLaeufer_;       // of all teams: their IdNr
 };
