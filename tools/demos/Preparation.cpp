@@ -107,9 +107,8 @@ public:
                     const int bahnNr = kat.BahnNr(leg);
                     kombis += KombiOf(bahnen[bahnNr], place, kat.LegsOn(bahnNr).indexOf(leg));
                 }
-                QSet<int> eigene;
                 teiln_.Locate(Teiln::IdNr, team);
-                WriteKombis(teilnSt_, teiln_, kombis, kat.Bahnen(bahnen), eigene);
+                WriteKombis(teilnSt_, teiln_, kombis, kat.Bahnen(bahnen));
                 ++place;
             }
         }

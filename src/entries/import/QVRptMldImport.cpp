@@ -15,7 +15,6 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "framework/tabledb/DBKeys.h"
 #include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
