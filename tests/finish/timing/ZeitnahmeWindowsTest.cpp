@@ -389,6 +389,13 @@ TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
     EXPECT_EQ(Grid({"StartNr"}), ", 2, ");
 }
 
+TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhileOthersCome) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "Space", "1", "Enter", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, ");
+}
+
 // A press too many has given each one the time before his own.
 TEST_F(Zeitnahme, WhoseTimeIsTypedForAnotherIsTheNextAgain) {
     BeginAnHourAgo();

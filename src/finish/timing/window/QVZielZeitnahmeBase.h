@@ -201,7 +201,7 @@ private:
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void FocusStartNr();
     void QueueStartNr();
-    // For the next time, or for the one behind it. With a warning people have to look at it.
+    // In the list, for the next times. With a warning people have to look at it.
     void Wait(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
     // That gets a number with Enter: of the last ones that lack theirs the first. Null: the next.
     const TLogRow* OpenTime();

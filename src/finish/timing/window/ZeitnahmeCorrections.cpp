@@ -133,7 +133,7 @@ bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEnt
 // crosses the line now, also while others wait in the list.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
-    const bool wasRefused = fld_StartNr->hasSelectedText(); // for the time before
+    const bool wasRefused = fld_StartNr->hasSelectedText(); // and has its time
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
@@ -146,7 +146,8 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
         TakeTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
     }
-    if (!wasRefused) open_.clear(); // with Enter the corrected number gets its own time
+    // With Enter the corrected number gets its own time.
+    if (!wasRefused && !lacksLeg) open_.clear();
     TakeTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
