@@ -366,8 +366,70 @@ TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
     ASSERT_TRUE(Eventually([this] {
         return Window->fld_TimeOfEnter->Caption() == "Eingabe: fuer die naechste Zeit";
     }));
-    Press(Window, "1", "Enter", "Space", "2", "Space");
+    const int beeps = BeepCount();
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Queued(), "! 1 - 1"); // it may be his time all the same
+    EXPECT_EQ(BeepCount(), beeps + 1);
+    Press(Window, "Space", "2", "Space");
     EXPECT_EQ(Grid({"StartNr"}), ", 1, 2");
+}
+
+TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "9", "Space", "Space"); // somebody before him, and the next one
+    for (const int row : {1, 2, 3}) {
+        Wk.Set("FinishLog", row, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-60)}});
+    }
+    QElapsedTimer later;
+    later.start();
+    ASSERT_TRUE(Eventually([&] { return later.hasExpired(1200); }));
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), ", 2, ");
+}
+
+TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhileOthersCome) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "Space", "1", "Enter", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, ");
+}
+
+// A press too many has given each one the time before his own.
+TEST_F(Zeitnahme, WhoseTimeIsTypedForAnotherIsTheNextAgain) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1", "2", "3"});
+    Press(Window, "Space", "Space");
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "1", "Enter");
+    EXPECT_EQ(Queued(), "! 2 - 1, 3 - 1");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "2 - 1: wartet auf die naechste Zeit");
+    Press(Window, "Space", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 1, 2, 3");
+}
+
+// He is in already, or was mistyped.
+TEST_F(Zeitnahme, WhoWasTypedBehindHisTimeWaitsForNoOther) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "1", "Enter");
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "2", "Enter");
+    EXPECT_EQ(Queued(), "");
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+}
+
+TEST_F(Zeitnahme, ANumberTypedToItsTimeIsOfTheLegBelow) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    TypeTime("10:30:00");
+    ClickCell(0, "StartNr");
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1");
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
 TEST_F(Zeitnahme, WhatIsTypedAfterARefusalIsOfTheSameRunner) {
@@ -438,19 +500,6 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne)
     QThread::msleep(700);
     Press(Window, "Space", "1", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "2, 3, 1");
-}
-
-TEST_F(Zeitnahme, WhoHasPunchedOnALegOfTwoDoesNotWaitForTheNextTime) {
-    BeginAnHourAgo();
-    Wk.Set("Kat", 1, {{"Xtra1", true}});
-    Wk.Add("TeilnSt", {{"StIdNr", 2}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 8000029}});
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "Space");
-    Station->Punch(8000029, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
-    ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
-    Press(Window, "2", "Enter");
-    EXPECT_EQ(Queued(), "");
 }
 
 TEST_F(Zeitnahme, WhoGetsALaterTimeOfAboutThenStaysOnHisLeg) {

@@ -343,13 +343,11 @@ std::optional<bool> TFinishLog::HasTeam(int startNr) {
 
 bool TFinishLog::HasFinish(int startNr, int lNr) const {
     const TRaceTeam* const team = Teams.Find(startNr);
-    bool hasFinish = team && team->ZielOf(lNr) < Zeit::Keine;
-    for (const auto& [idNr, row] : rows_) {
-        if (row.StartNr != startNr || row.LNr != lNr || !row.HasZeit() || !IsOfRace(row)) continue;
-        if (row.SaidBy() == TSaidBy::Guess) return false;
-        hasFinish = true;
-    }
-    return hasFinish;
+    const bool hasFinish = team && team->ZielOf(lNr) < Zeit::Keine;
+    return hasFinish || std::ranges::any_of(rows_, [&](const auto& entry) {
+               const TLogRow& row = entry.second;
+               return row.StartNr == startNr && row.LNr == lNr && row.HasZeit() && IsOfRace(row);
+           });
 }
 
 int TFinishLog::LegAt(int startNr, int zeit, int shown) const {

@@ -103,7 +103,7 @@ public:
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
-    bool HasFinish(int startNr, int lNr) const; // and no mere guess
+    bool HasFinish(int startNr, int lNr) const;
     // Which leg a number means that was typed to that time without one: that on which the team came
     // in about then. shown is the leg of whom the time had before, if any: it is the same one if
     // the team is out there, else the first on which it is. 0 when people have to say.

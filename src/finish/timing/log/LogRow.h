@@ -81,9 +81,9 @@ struct TLogRow : TLogAssignment {
     // Else it was worked out from the punch.
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
     TSaidBy SaidBy() const; // Person also for a time that is nobody's
-    // A time of the space bar, and nobody has said yet whose it is.
-    bool LacksNumber() const {
-        return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0 && SaidBy() != TSaidBy::Person;
+    bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
+    bool WasTypedAhead() const { // and no punch says that he is in
+        return StartNr > 0 && ChipCnt & LogFlag::Numbered && ChipStempel >= Zeit::Keine;
     }
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;

@@ -201,10 +201,11 @@ private:
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void FocusStartNr();
     void QueueStartNr();
+    // In the list, for the next times. With a warning people have to look at it.
+    void Wait(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
     // That gets a number with Enter: of the last ones that lack theirs the first. Null: the next.
     const TLogRow* OpenTime();
     void ShowTimeOfEnter();
-    const TLogRow* LastPunch(TStartNrListe::TEntry runner) const;
     bool GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();

@@ -29,9 +29,10 @@ int TStartNrListe::Find(TEntry entry) const {
     return row;
 }
 
-void TStartNrListe::Add(TEntry entry, const QString& warning) {
+void TStartNrListe::Add(TEntry entry, const QString& warning, bool isFirst) {
     auto* const added =
-        new QListWidgetItem(warning + QString("%1 - %2").arg(entry.StartNr).arg(entry.LNr), this);
+        new QListWidgetItem(warning + QString("%1 - %2").arg(entry.StartNr).arg(entry.LNr));
+    insertItem(isFirst ? 0 : count(), added);
     added->setData(StartNrRole, entry.StartNr);
     added->setData(LNrRole, entry.LNr);
     if (!warning.isEmpty()) added->setBackground(ZeitnahmeColor::Bad);

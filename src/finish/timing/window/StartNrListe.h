@@ -20,9 +20,9 @@ public:
     TEvent<> OnDragEnd;
 
     bool Has(TEntry entry) const { return Find(entry) >= 0; }
-    void Add(TEntry entry, const QString& warning = {}); // shown in front, on red
-    TEntry Take();                                       // the first; none when it is empty
-    void Drop(TEntry entry);                             // if it waits
+    void Add(TEntry entry, const QString& warning, bool isFirst); // on red, if there is a warning
+    TEntry Take();           // the first; none when it is empty
+    void Drop(TEntry entry); // if it waits
     void Clear();
     bool IsDragging() const { return isDragging_; }
 

@@ -25,7 +25,7 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
 
 int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit, int shown) {
     if (typed > 0) return typed;
-    return startNr <= 0 || IsUnknown(startNr) ? shown : log_.LegAt(startNr, zeit, shown);
+    return IsUnknown(startNr) ? shown : log_.LegAt(startNr, zeit, shown);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
@@ -74,12 +74,10 @@ const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
 // without one may be nobody's: it takes none that is typed for the next runner.
 void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
     constexpr int soon = 15; // seconds
-    const TLogRow* open = OpenTime();
-    if (open && fld_StartNr->IsNull() &&
-        log_.Row(open_.back())->Lesezeit.secsTo(log_.Clock.Now()) >= soon) {
-        open_.clear();
-        open = nullptr;
-    }
+    const bool isLate =
+        OpenTime() && log_.Row(open_.back())->Lesezeit.secsTo(log_.Clock.Now()) >= soon;
+    if (isLate && fld_StartNr->IsNull()) open_.clear();
+    const TLogRow* const open = OpenTime();
     const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
                          : open                     ? ZeitText(open->Zeit)
                                                     : QString();
@@ -89,44 +87,34 @@ void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
-    ShowStartNrPanel(true);
     ClearFehler();
     const TStartNrListe::TEntry runner = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
-    const TLogRow* const punch = LastPunch(runner);
-    if (punch && punch->IsTaken()) {
-        ShowStatus(runner, ZeitText(punch->Zeit));
-    } else if (HasFinish(runner)) {
+    if (HasFinish(runner)) {
         fld_StartNr->selectAll();
         SetFehler(fld_StartNr, HasTimeText);
         CheckFehler();
-    } else if (const TLogRow* const open = OpenTime()) {
+    }
+    if (const TLogRow* const open = OpenTime()) {
         const TLogRow former = *open;
         if (!GiveTime(former, runner)) return fld_StartNr->selectAll();
         ShowStatus(runner, ZeitText(former.Zeit));
         if (fld_ScrollAuto->isChecked() && !IsBusy()) FocusLogRow(former.IdNr);
-    } else if (punch) {
-        ShowStatus(runner, "Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
-        SystemBeep(Beep::Warning);
     } else {
-        const bool waits = fld_AssignStartnr->Has(runner);
-        fld_AssignStartnr->Add(runner, waits ? "* " : "");
-        ShowStatus(runner, "wartet auf die naechste Zeit");
-        if (waits) SystemBeep(Beep::Warning);
+        const bool isLeft = std::ranges::any_of(log_.Rows(), [this](const auto& entry) {
+            return entry.second.LacksNumber() && log_.IsOfRace(entry.second);
+        });
+        Wait(runner, fld_AssignStartnr->Has(runner) ? "* " : isLeft ? "! " : "");
     }
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
 }
 
-// Whoever has punched lately is in: he doesn't wait for the next time.
-const TLogRow* TQVZielZeitnahmeBaseForm::LastPunch(TStartNrListe::TEntry runner) const {
-    constexpr int lately = 180; // seconds
-    const QDateTime since = log_.Clock.Now().addSecs(-lately);
-    const auto punch = std::ranges::find_if(log_.Rows(), [&](const auto& entry) {
-        const TLogRow& row = entry.second;
-        return row.StartNr == runner.StartNr && SplitLNr(row.LNr).Leg == SplitLNr(runner.LNr).Leg &&
-               row.ChipStempel < Zeit::Keine && row.StempelLesezeit > since;
-    });
-    return punch == log_.Rows().end() ? nullptr : &punch->second;
+void TQVZielZeitnahmeBaseForm::Wait(TStartNrListe::TEntry runner, const QString& warning,
+                                    bool isFirst) {
+    ShowStartNrPanel(true);
+    fld_AssignStartnr->Add(runner, warning, isFirst);
+    ShowStatus(runner, "wartet auf die naechste Zeit");
+    if (!warning.isEmpty()) SystemBeep(Beep::Warning);
 }
 
 bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner,
@@ -145,19 +133,21 @@ bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEnt
 // crosses the line now, also while others wait in the list.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
+    const bool wasRefused = fld_StartNr->hasSelectedText(); // and has its time
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
-    const TLogRow* const punch = LastPunch(runner);
     const bool lacksLeg = runner.LNr <= 0;
     const char* const fehler = lacksLeg                    ? "Eingabe fehlt"
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
-                               : HasFinish(runner) || (punch && punch->IsTaken()) ? HasTimeText
-                                                                                  : nullptr;
+                               : HasFinish(runner)         ? HasTimeText
+                                                           : nullptr;
     if (!fehler) {
         TakeTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
     }
+    // With Enter the corrected number gets its own time.
+    if (!wasRefused && !lacksLeg) open_.clear();
     TakeTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
     SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
@@ -305,10 +295,11 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // In a row that had somebody else the leg may be still his.
-    const int shown = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
-    const bool isTyped = startNr == seen.StartNr || shown != std::max(seen.LNr, 0);
-    const int lNr = LegOf(startNr, isTyped ? shown : 0, seen.Zeit, shown);
+    // In a row that had somebody else the leg may be still his, and in a new one it is missing.
+    int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
+    const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
+    const int shown = lNr > 0 ? lNr : fld_LNr->Value().toInt();
+    if (startNr > 0) lNr = LegOf(startNr, isTyped ? lNr : 0, seen.Zeit, shown);
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
@@ -328,7 +319,13 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
                                               bool isChosen) {
-    if (GiveTime(seen, {startNr, lNr}, isChosen)) CancelRecord(); // the cells show what is stored
+    if (GiveTime(seen, {startNr, lNr}, isChosen)) {
+        CancelRecord(); // the cells show what is stored
+        // Whoever was typed ahead of his time is still to come.
+        const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
+        const bool isReplaced = startNr > 0 && startNr != seen.StartNr;
+        if (isReplaced && seen.WasTypedAhead() && !HasFinish(former)) Wait(former, "! ", true);
+    }
     if (!Geaendert()) FocusStartNr();
 }
 

@@ -216,10 +216,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
     lbl_ClockWarning->setAutoFillBackground(true);
     lbl_ClockWarning->hide();
 
-    OnEnterKey(fld_LNr, [this] {
-        fld_StartNr->setFocus();
-        fld_StartNr->selectAll();
-    });
+    OnEnterKey(fld_LNr, [this] { FocusStartNr(); });
     OnEnterKey(fld_StartNr, [this] {
         if (fld_Manuellzeit->text().isEmpty()) return QueueStartNr();
         fld_Manuellzeit->setFocus();
