@@ -183,7 +183,7 @@ void TZNGridView::FocusNone() {
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // Who has typed in vain and goes on means the rows as they stood there before.
-    const bool isUnseen = isReplaced_ && IsTypedIn();
+    const bool isUnseen = isReplaced_ && table_->Hold.IsTypedIn();
     Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
@@ -379,8 +379,8 @@ bool TZNGridView::IsTypingHeld() const {
     return table_->Hold.IsHeld();
 }
 
-bool TZNGridView::IsTypedIn() const {
-    return table_->Hold.IsTypedIn();
+bool TZNGridView::IsTyped() const {
+    return editing_->IsTyped();
 }
 
 void TZNGridView::CancelEditor() {

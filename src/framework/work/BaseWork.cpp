@@ -167,10 +167,7 @@ void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
     if (const auto* refused = message.As<TEditRefusedMsg>()) {
-        // Behind a changed record the request to save or cancel stands there already.
-        const bool isMarked = refused->IsHeld && Geaendert();
-        if (!refused->Column) ForgetRefused(*this);
-        if (refused->Column && !isMarked) MarkRefused(*this, *refused->Column);
+        refused->Column ? MarkRefused(*this, *refused->Column) : ForgetRefused(*this);
     }
     if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

@@ -147,8 +147,8 @@ bool TBaseWorkForm::CheckGeaendert() {
         const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
-        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
         HoldTyping(true);
+        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
@@ -157,8 +157,8 @@ bool TBaseWorkForm::CheckGeaendert() {
 }
 
 void TBaseWorkForm::HoldTyping(bool hold) {
+    if (detailView_) detailView_->HoldTyping(false);
     if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
-    if (detailView_ && !hold) detailView_->HoldTyping(false);
 }
 
 // What was typed since the last question is worth another one.
@@ -285,7 +285,7 @@ void TBaseWorkForm::miPostClick() {
 void TBaseWorkForm::miCancelClick() {
     const TZNGridView* const view = WorkGrid->ActiveView();
     const bool isNew = view && view->DataSet() && view->DataSet()->State() == dsInsert;
-    const bool isNewTyped = isNew && (view->IsTypedIn() || !IsNextLeer());
+    const bool isNewTyped = isNew && (view->IsTyped() || !IsNextLeer());
     ClearFehler();
     CancelRecord();
     EnableControls();
