@@ -507,6 +507,16 @@ TEST_F(LaeuferFenster, ALetterInTheNextRowHoldsNobodyUp) {
     }
 }
 
+TEST_F(LaeuferFenster, WhoClicksOnASettingTypesOnWhereHeWas) {
+    AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Hu");
+    Click(window->fld_SetArchivGemietet);
+    Press(window, "ber", "Enter");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+    EXPECT_TRUE(window->fld_SetArchivGemietet->isChecked());
+}
+
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});

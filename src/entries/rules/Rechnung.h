@@ -5,6 +5,7 @@
 #include "entries/rules/Meldungen.h"
 
 class TOLWKDaten;
+class TOwnTable;
 
 // Rented chips, or one of the special fees.
 struct TRechnungsPosten {
@@ -30,3 +31,5 @@ TCents CalcStartgeldXtra(const TMldStaffel& staffel);
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
 // That of its teams, with its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);
+// Adds to what the club itself has paid.
+void BookAtClub(TOwnTable& clubDB, const QVariant& clubNr, TCents paid);

@@ -216,7 +216,6 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     if (nextTeam != 0) {
         who += "    " + MLText("Naechster Chip:") + ' ' + FirstRunner(TeilnStDB, nextTeam);
     }
-    if (const QString sum = BezahltText(); !sum.isEmpty()) who += "    " + sum;
     WriteHint(who); // the list shows the next one by now
     nextTeam_ = nextTeam;
 }

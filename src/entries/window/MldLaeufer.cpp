@@ -177,16 +177,16 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
-    TeilnStDB.OnStore = [this](const std::function<void()>& store) {
-        StoreBezahlt([&] { StoreTeilnSt(store); });
-    };
+    TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
 }
 
 void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
-    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
+    const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
+    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung,
+                                formerRunners_.Find(TeilnStDB, clubNr));
     FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
@@ -208,6 +208,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB);
+        FrageUnterschied(check);
     }
     refused.dismiss();
 }
@@ -317,12 +318,4 @@ void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
     handled = true;
     if (e.isAutoRepeat()) return;
     tvTeilnSt->FocusCell(tvTeilnSt->FocusedRow() - 1, columns.back());
-}
-
-void TQVMldTeilnehmerForm::FocusAfterCheck() {
-    const QWidget* focused = focusWidget();
-    for (const QWidget* area : std::initializer_list<QWidget*>{spClubDetails, spKatTyp}) {
-        if (area->isVisible() && area->isAncestorOf(focused)) return;
-    }
-    TBaseWorkForm::FocusAfterCheck();
 }
