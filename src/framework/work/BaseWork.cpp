@@ -8,7 +8,6 @@
 #include "framework/grid/RowsOutdated.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "framework/work/RefusedInput.h"
 
 TBaseWorkForm::~TBaseWorkForm() = default;
 
@@ -167,7 +166,12 @@ void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
     if (const auto* refused = message.As<TEditRefusedMsg>()) {
-        refused->Column ? MarkRefused(*this, *refused->Column) : ForgetRefused(*this);
+        ClearFehler();
+        if (refused->Column) {
+            SetSpalteFehler(*refused->Column,
+                            "Nicht uebernommen. Klicken Sie in die Zelle, die Sie "
+                            "meinen, oder druecken Sie F2.");
+        }
     }
     if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

@@ -18,7 +18,6 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
 namespace {
@@ -61,7 +60,6 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
     source->OnUpdateData = [this] { WorkSrcUpdateData(); };
-    source->OnDataChange = [this](TDataChange, TField*) { ForgetRefused(*this); };
     table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
@@ -123,13 +121,12 @@ bool TBaseWorkForm::IsRecordEdited() const {
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
-    ForgetRefused(*this);
     editNote_.reset();
     auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
     if (edited) editNote_.emplace(*edited);
     if (Creating) return;
     SetGeaendert(IsRecordEdited());
-    if (!Geaendert()) ClearFehler();
+    ClearFehler();
     if (IsEdited(&table)) EnableControls();
 }
 
