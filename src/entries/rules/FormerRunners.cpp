@@ -7,13 +7,11 @@
 #include "tables/dataset/FilterText.h"
 
 static TOwnOfRunner OwnOf(const TKarteiTable& runner) {
-    const auto value = [&](const char* name) { return runner.FieldByName(name).Value(); };
-    TOwnOfRunner own{value(TeilnSt::DBIdNr),
-                     value(TeilnSt::IOFIdNr),
-                     value(TeilnSt::ChipNr),
-                     value(TeilnSt::MietChip),
-                     {}};
-    const QVariant link = value(TeilnSt::AdressIdNr);
+    const QVariantList its =
+        ValuesOf(runner.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr,
+                                       TeilnSt::MietChip, TeilnSt::AdressIdNr)));
+    TOwnOfRunner own{its[0], its[1], its[2], its[3], {}};
+    const QVariant& link = its[4];
     if (link.isNull()) return own;
     TOwnTable addresses(TKarteiTable(runner.DatabaseName(), Adress::Table));
     if (!addresses.Locate(Adress::IdNr, link)) return own;

@@ -40,6 +40,12 @@ TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     return rechnung;
 }
 
+TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk) {
+    const TMeldungen meldungen = ReadMeldungen(wk, idNr);
+    const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
+    return staffel ? StaffelRechnung(*staffel, wk) : TRechnung();
+}
+
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Bezahlt = club.SG1;

@@ -29,6 +29,7 @@ struct TRechnung {
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
 // A team that is marked as paid has paid all that it owes now, also for its rented chips.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
+TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk); // as it is stored; nothing without it
 // That of its teams, with its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);
 // Adds to what the club itself has paid.

@@ -1,4 +1,6 @@
 // What the mark "Bezahlt" means: all that the team costs now is paid.
+#include "data/rules/Strecken.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Rechnung.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -9,26 +11,22 @@ static QString Betrag(TCents cents) {
     return BetragFeldToRptStr(FromCents(cents));
 }
 
-// Of the runner who is being edited: he gets a rented card, or is a further one on his leg.
-static TCents Mehr(const TDataSet& runner, const TMldStaffel& staffel) {
-    const TField& rented = runner.FieldByName(TeilnSt::MietChip);
-    const bool isFurther = runner.FieldByName(TeilnSt::Xtra).AsBoolean() &&
-                           TLaeufer::Edited(runner).IsLeer() && !TLaeufer(runner).IsLeer();
-    return (rented.AsBoolean() - rented.OldValue().toBool()) * ToCents(AktWK()->MietChipPreis) +
-           (isFurther ? staffel.Kat->StartgeldXtra : 0);
-}
-
 void TQVMldTeilnehmerForm::FrageUnterschied(IEingabeCheck& check) {
+    const TField &fee = WorkDB.FieldByName(Teiln::IstStartgeld),
+                 &rented = TeilnStDB.FieldByName(TeilnSt::MietChip);
     TField& mark = WorkDB.FieldByName(Teiln::Bezahlt);
     if (!mark.AsBoolean() || !mark.OldValue().toBool()) return;
     AktWK()->FetchWKCfg(); // another PC may have changed the prices
+    TCents more = ToCents(fee.AsFloat()) - ToCents(fee.OldValue().toDouble());
+    if (IsDetailEdited()) {
+        more += (rented.AsBoolean() - rented.OldValue().toBool()) * ToCents(AktWK()->MietChipPreis);
+        const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
+                            TLaeufer::Edited(TeilnStDB).IsLeer() && !TLaeufer(TeilnStDB).IsLeer();
+        const QVariant kat = WorkDB.FieldByName(Teiln::KatNr).Value();
+        if (isXtra) more += ToCents(KatDB.Lookup(Kat::KatNr, kat, Kat::StartgeldXtra).toDouble());
+    }
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const TMeldungen meldungen = ReadMeldungen(*AktWK(), team);
-    const TMldStaffel* const staffel = meldungen.FindStaffel(team);
-    if (!staffel) return;
-    const TCents more = ToCents(WorkDB.FieldByName(Teiln::IstStartgeld).AsFloat()) -
-                        staffel->IstStartgeld + (IsDetailEdited() ? Mehr(TeilnStDB, *staffel) : 0);
-    const TCents before = StaffelRechnung(*staffel, *AktWK()).Bezahlt;
+    const TCents before = StaffelRechnung(team, *AktWK()).Bezahlt;
     const QString question =
         MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) + '\n' +
         MLText("\"Nein\" nimmt das Kreuz weg. Die bisherigen %1 stehen dann beim Verein unter "
@@ -42,27 +40,21 @@ void TQVMldTeilnehmerForm::FrageUnterschied(IEingabeCheck& check) {
 }
 
 QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
+    if (&table == &KlKatDB) return {};
+    const QVariant clubNr = table.FieldByName(Club::ClubNr).Value();
+    const TCents club =
+        ToCents(TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
     if (&table == &ClClubDB) {
-        const TCents paid = ToCents(table.FieldByName(Club::SG(1)).AsFloat());
-        if (edited_.Gezahlt == 0 || edited_.Gezahlt == paid) return {};
-        return MLText("Bezahlt: %1, vorher %2").arg(Betrag(paid), Betrag(edited_.Gezahlt));
+        if (edited_.Gezahlt == 0 || edited_.Gezahlt == club) return {};
+        return MLText("Bezahlt: %1, vorher %2").arg(Betrag(club), Betrag(edited_.Gezahlt));
     }
-    if (&table != &WorkDB || !table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
+    if (!table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
     const int team = table.FieldByName(Teiln::IdNr).AsInteger();
-    const TMeldungen meldungen = ReadMeldungen(*AktWK(), team);
-    const TMldStaffel* const staffel = meldungen.FindStaffel(team);
-    if (!staffel) return {};
-    const TCents paid = StaffelRechnung(*staffel, *AktWK()).Bezahlt,
-                 more = paid - staffel->IstStartgeld; // the fee stands beside the mark
-    QString text;
-    if (more != 0 || staffel->Club->SG1 != 0) {
-        text = MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3)")
-                   .arg(Betrag(paid), Betrag(staffel->IstStartgeld), Betrag(more));
-    }
-    if (staffel->Club->SG1 != 0) {
-        text += ", " + MLText("beim Verein dazu %1").arg(Betrag(staffel->Club->SG1));
-    }
-    return text;
+    const TCents fee = ToCents(table.FieldByName(Teiln::IstStartgeld).AsFloat()),
+                 paid = StaffelRechnung(team, *AktWK()).Bezahlt;
+    if (paid == fee && club == 0) return {}; // the fee stands beside the mark
+    return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
+        .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));
 } catch (const EDatabaseError& error) { // it is saved, whatever fails here
     qWarning().noquote() << error.what();
     return {};

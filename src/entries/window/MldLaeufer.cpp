@@ -114,11 +114,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
     ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), AdressDB, false);
 
-    view.OnFocusedRecordChanged = [this] {
-        ForgetNextTeam();
-        ShowAdresse();
-    };
-    view.OnCellClick = [this](const TGridHit&) { ForgetNextTeam(); };
+    view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
@@ -160,9 +156,8 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
         // All are of an editing that was cancelled.
-        ForgetNextTeam();
         ChipLesung.OrgChipNr = {};
-        fromArchiv_ = {};
+        isFromArchiv_ = false;
         spAdresse->ForgetReplaced();
     };
     // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
@@ -230,7 +225,7 @@ void TQVMldTeilnehmerForm::LeaveUnchanged() {
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
     const auto own =
         formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
-    if (!own || IsFromArchiv()) return; // the archive has brought his
+    if (!own || isFromArchiv_) return;
     for (const auto& [name, id] :
          {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);

@@ -352,9 +352,7 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
-    const TMeldungen meldungen = ReadMeldungen(*AktWK(), idNr);
-    const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
-    const TCents gezahlt = staffel ? StaffelRechnung(*staffel, *AktWK()).Bezahlt : 0;
+    const TCents gezahlt = StaffelRechnung(idNr, *AktWK()).Bezahlt;
     verluste[TVerluste::Zahlungen] = gezahlt != 0;
     verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();

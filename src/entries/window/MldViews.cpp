@@ -47,7 +47,6 @@ void TQVMldTeilnehmerForm::ViewChanged() {
 }
 
 void TQVMldTeilnehmerForm::ShowHint() {
-    nextTeam_ = 0;
     WriteHint(ViewTexts[View()].Hint);
 }
 

@@ -290,7 +290,7 @@ protected:
     QString BezahltText(const TDataSet& table) const;
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid
-    std::optional<QHash<int, TCents>> bezahlt_; // by club; none: to be read again
+    std::optional<QHash<int, TCents>> bezahlt_; // by club, until the view or its data are new
 
     // ================= Panels: MldPanels.cpp =================
     std::array<TDetailPanel*, 3> DetailPanels() const {
@@ -322,11 +322,10 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
-    bool IsFromArchiv() const;
     QString LegOfArchivTeiln();
     void InsertArchivClub();
-    std::pair<QVariant, QString> fromArchiv_; // whom it has filled in: his record and name
-    bool usesArchivClubNrs_ = false;          // as the window opened: new clubs keep clear of them
+    bool isFromArchiv_ = false;      // it has brought the ids of the runner who is being edited
+    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
 
     // ================= Chips: MldChips.cpp =================
     void BuildChipSystem();
@@ -342,14 +341,7 @@ protected:
     bool IsAtChipNr() const;
     bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
-    int GoToNextLaeufer();
-    void GoToNextTeam();
-    void ForgetNextTeam() { // somebody has chosen a runner
-        if (nextTeam_ != 0) ShowHint();
-    }
-    // Whose first runner gets the next card. Only as long as the hint says so: then it is for the
-    // focused runner.
-    int nextTeam_ = 0;
+    void GoToNextLaeufer();
 
     void SearchChip();
     void miNextChipClick();
@@ -369,9 +361,5 @@ protected:
     void miMoveKatClick();
 
 private:
-    // What sums show follows the records.
-    TDataSource TeilnSrc{&WorkDB};
-    TDataSource ClubSrc{&ClClubDB};
-    TDataSource KatSrc{&KlKatDB};
     TDataSource TeilnStSrc{&TeilnStDB};
 };

@@ -51,9 +51,8 @@ bool TTypingHold::Refuses(const QKeyEvent& e) {
 
 bool TTypingHold::Refuses(const QInputMethodEvent& e) {
     if (!IsHeld()) return false;
-    if (e.commitString().isEmpty()) return true;
-    isTypedBehind_ = true;
-    TellRefused();
+    isTypedBehind_ |= !e.commitString().isEmpty();
+    if (!e.commitString().isEmpty()) TellRefused();
     return true;
 }
 

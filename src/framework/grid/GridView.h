@@ -325,7 +325,6 @@ private:
 
     // The focus
     void GoTo(int record, const TTarget& target);
-    void ShowAnew();
     bool IsLost(const QByteArray& mark, TUpdate update);
     std::vector<int> MeantColumns(const TZNGridColumn* cell) const;
     QVariantList MeantValues() const;

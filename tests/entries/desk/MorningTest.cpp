@@ -133,7 +133,7 @@ TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
     AddTeam(54, false);
     Open();
     for (const char* hint : {"Bezahlt: 56,00 € (Startgeld 54,00 €, Leihchips und Xtra-Laeufer "
-                             "2,00 €)",
+                             "2,00 €), beim Verein dazu 0,00 €",
                              "<F8>: Staffeln<->Laeufer"}) {
         const TGridRecord next = View().RecordAt(View().FocusedRow() + 1);
         ClickAt(&View(), View().CellRect(next, View().Column("Bezahlt")).center());
