@@ -62,4 +62,18 @@ TEST(FormerPayments, StayInTheBillsOfTheClubs) {
     EXPECT_TRUE(boxes[0].endsWith("\nhas no club  H21  20,00 €")) << boxes[0].toStdString();
 }
 
+TEST(FormerPayments, ADamagedTableIsToldOnce) {
+    const Competition wk = Competition::With("H21 2 legs");
+    QFile file(wk.Verz() + "/Zahlung.dat");
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("nothing of a table");
+    file.close();
+    InstallFormerPayments();
+    AnswerNextBox("Enter");
+    for (int opening = 0; opening < 2; ++opening) TQVWKDaten().Create(wk.Verz());
+    BookFormerPayments = nullptr;
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_TRUE(QFile::exists(wk.Verz() + "/Zahlung.dat.defekt"));
+}
+
 } // namespace

@@ -453,6 +453,70 @@ TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
     EXPECT_EQ(View().FocusedRow(), 1);
 }
 
+// Huber runs for Roth, and Roth for Huber, whose card is a rented one.
+TEST_F(LaeuferFenster, RunnersTypedOverEachOtherAreAskedAboutTheirCards) {
+    for (const auto& [name, chipNr, isRented] :
+         {std::tuple("Huber", 701, true), {"Roth", 702, false}}) {
+        const int runner = wk.Count("TeilnSt") + 1;
+        AddStaffel();
+        wk.Set("TeilnSt", runner, {{"Name", name}, {"ChipNr", chipNr}, {"MietChip", isRented}});
+    }
+    Open();
+    const auto exchange = [this](const char* first, const char* second, const char* answer) {
+        for (const int row : {0, 1}) {
+            View().FocusRow(row);
+            AnswerNextBox(answer);
+            Type(*window->tvTeilnSt, "Name", row == 0 ? first : second, "Enter");
+        }
+        return Stored("TeilnSt", "Name;ChipNr;MietChip").remove(", Meier  False");
+    };
+    EXPECT_EQ(exchange("Roth", "Huber", "Ja"), "Roth 702 False, Huber 701 True");
+    EXPECT_EQ(exchange("Huber", "Roth", "Nein"), "Huber 702 False, Roth 701 True");
+    EXPECT_EQ(ShownBoxes().last(), "Roth hatte bisher den Chip 702. Kommt der Chip mit?");
+}
+
+// He has missed that his last runner isn't saved, and takes himself to be in the next team.
+TEST_F(LaeuferFenster, WhatIsTypedBehindARefusedLastRunnerReachesNoTeam) {
+    AddStaffel();
+    const QString before = Stored("Teiln", "StartNr;KatNr;StBez;IstStartgeld");
+    Open();
+    window->tvTeilnSt->FocusRow(2);
+    Type(*window->tvTeilnSt, "Jgg", "90", "Tab", "Tab", "701", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Jahrgang unzulaessig, bitte im Format JJJJ eingeben"));
+    Press(window, "Ins", "Tab", "Tab", "H21", "Tab", "2", "Tab", "Altdorf", "Enter", "F8");
+    for (const char* name : {"Huber", "Roth", "Vogel"}) {
+        Press(window, name, "Tab", "Eva", "Tab", "1991", "Tab", "Tab", "801", "Enter");
+    }
+    EXPECT_EQ(Stored("Teiln", "StartNr;KatNr;StBez;IstStartgeld"), before);
+    EXPECT_EQ(wk.Count("TeilnSt"), 3);
+    Type(*window->tvTeilnSt, "Jgg", "F2", "1990", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 2), "Meier 1990 701");
+}
+
+// People try a letter in the new row, and see that the runners are below.
+TEST_F(LaeuferFenster, ALetterInTheNextRowHoldsNobodyUp) {
+    AddStaffel();
+    Open();
+    for (const QStringList& keys : {QStringList{"F8"}, {"Esc", "F8"}}) {
+        Press(window, "Ins", "M");
+        for (const QString& key : keys) Press(window, key);
+        Press(window, "Huber", "Enter");
+        EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+        wk.Set("TeilnSt", 1, {{"Name", "Meier"}});
+        Press(window, "F8", "F5");
+    }
+}
+
+TEST_F(LaeuferFenster, WhoClicksOnASettingTypesOnWhereHeWas) {
+    AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Hu");
+    Click(window->fld_SetArchivGemietet);
+    Press(window, "ber", "Enter");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+    EXPECT_TRUE(window->fld_SetArchivGemietet->isChecked());
+}
+
 TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});

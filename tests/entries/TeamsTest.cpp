@@ -123,14 +123,14 @@ TEST_F(Teams, BehindAForgottenEnterNothingReachesAnotherRow) {
     View().FocusRow(0);
     View().FocusColumn(&View().Column("StBez"));
     Press(window, "A", "Down", "B", "Enter", "Down", "C", "Enter", "Down", "D", "Enter");
-    Press(window, "Enter"); // now he has looked
+    Press(window, "F2", "Enter"); // now he has looked
     EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 , 4 ");
 
     // From a runner's card Enter leads on to the next runner, whom nobody means who began a new
     // team.
     Press(window, "F8");
     window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
-    Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter", "Enter");
+    Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter", "F2", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
 }
 

@@ -11,6 +11,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBErrors.h"
+#include "platform/files/Files.h"
 
 static constexpr char FormerTable[] = "Zahlung";
 
@@ -43,11 +44,7 @@ static QStringList TakeRecords(const TKarteiTable& former, const TOLWKDaten& wk)
                               .trimmed();
         }
     }
-    TField& sg1 = clubDB.FieldByName(Club::SG(1));
-    for (const auto& [clubNr, more] : clubs) {
-        if (!clubDB.Locate(Club::ClubNr, clubNr)) continue;
-        clubDB.SetValues({&sg1}, {FromCents(ToCents(sg1.AsFloat()) + more)});
-    }
+    for (const auto& [clubNr, more] : clubs) BookAtClub(clubDB, clubNr, more);
     transaction.Commit();
     return ohneVerein;
 }
@@ -61,6 +58,11 @@ static void Book(const TOLWKDaten& wk) {
         former.DeleteTable();
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(nullptr, error, FormerTable); // the next opening tries again
+        const auto* const damage = dynamic_cast<const EKarteiEngineError*>(&error);
+        const bool isDamaged = damage && NeedsRepair(*damage) &&
+                               damage->Names.TableName.find(FormerTable) != std::string::npos;
+        const QString file = FindPath(WithSlash(wk.aktWKVerz) + FormerTable + ".dat");
+        if (isDamaged) QFile::rename(file, file + ".defekt"); // it is told once
     }
     if (ohneVerein.isEmpty()) return;
     ShowMeldung(nullptr, "Bezahlt",

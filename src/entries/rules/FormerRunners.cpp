@@ -7,10 +7,11 @@
 #include "tables/dataset/FilterText.h"
 
 static TOwnOfRunner OwnOf(const TKarteiTable& runner) {
-    TOwnOfRunner own{runner.FieldByName(TeilnSt::DBIdNr).Value(),
-                     runner.FieldByName(TeilnSt::IOFIdNr).Value(),
-                     {}};
-    const QVariant link = runner.FieldByName(TeilnSt::AdressIdNr).Value();
+    const QVariantList its =
+        ValuesOf(runner.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr,
+                                       TeilnSt::MietChip, TeilnSt::AdressIdNr)));
+    TOwnOfRunner own{its[0], its[1], its[2], its[3], {}};
+    const QVariant& link = its[4];
     if (link.isNull()) return own;
     TOwnTable addresses(TKarteiTable(runner.DatabaseName(), Adress::Table));
     if (!addresses.Locate(Adress::IdNr, link)) return own;
@@ -52,11 +53,17 @@ bool IsSomebodyElse(const TDataSet& runner, bool isKnown) {
     return now.IsNobody() || isKnown || !isMarried;
 }
 
+std::optional<TOwnOfRunner> TFormerRunners::Find(const TKarteiTable& teilnStDB, int clubNr) const {
+    const QString key = TRunnerSigns(teilnStDB).Key;
+    if (key == TRunnerSigns(TLaeufer::Edited(teilnStDB)).Key) return {};
+    const auto own = FindInClub(teilnStDB, clubNr);
+    const auto his = typedOver_.find({clubNr, key});
+    return own || his == typedOver_.end() ? own : his->second;
+}
+
 std::optional<TOwnOfRunner> TFormerRunners::Exchange(const TKarteiTable& teilnStDB, int clubNr) {
-    const TRunnerSigns former(TLaeufer::Edited(teilnStDB)), now(teilnStDB);
-    std::optional<TOwnOfRunner> own = FindInClub(teilnStDB, clubNr);
-    const auto his = typedOver_.find({clubNr, now.Key});
-    if (!own && his != typedOver_.end()) own = his->second;
+    const TRunnerSigns former(TLaeufer::Edited(teilnStDB));
+    const std::optional<TOwnOfRunner> own = Find(teilnStDB, clubNr);
     TOwnTable runners(teilnStDB);
     const QVariant place = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     if (!former.IsNobody() && runners.Locate(TeilnSt::IdNr, place)) {

@@ -1,6 +1,7 @@
 // Whom people have typed over in the entry window, with what no name tells: ids and address. These
-// go with the person, so that people can correct a wrong name and exchange two runners; all that
-// they see beside the name stays in the row. It lasts as long as the window.
+// go with the person, so that people can correct a wrong name and exchange two runners; what they
+// see beside the name stays in the row, but for a card that they say he has with him. It lasts as
+// long as the window.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -10,7 +11,7 @@
 
 // What only he has.
 struct TOwnOfRunner {
-    QVariant DBIdNr, IOFIdNr;
+    QVariant DBIdNr, IOFIdNr, ChipNr, MietChip;
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
 
@@ -20,6 +21,8 @@ bool IsSomebodyElse(const TDataSet& runner, bool isKnown = false);
 
 class TFormerRunners {
 public:
+    // Who has been typed there, as he stands in another place of his club or was typed over.
+    std::optional<TOwnOfRunner> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // A runner of that club is about to be stored under another name; teilnStDB is editing him.
     // Returns what the new one gets: his own, or nothing. None for the same person, who keeps all.
     std::optional<TOwnOfRunner> Exchange(const TKarteiTable& teilnStDB, int clubNr);

@@ -6,7 +6,6 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
-#include "entries/rules/FormerRunners.h"
 #include "entries/rules/Runners.h"
 #include "finish/cards/Decision.h"
 #include "framework/basics/AllgemeinText.h"
@@ -31,7 +30,8 @@ int LegOf(const TDataSet& runner) {
 // Who has the chip already. In one team several may share it, but not two who run together. And of
 // two who run one after the other the second has mostly got it because his mate has put it in
 // twice.
-std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr) {
+std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr,
+                                   bool comesAlong) {
     TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -46,7 +46,7 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, in
         const bool isHimself = !holder.IsNobody() && holder.Key == TRunnerSigns(teilnStDB).Key;
         const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
         const bool isShared = isHimself || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
-        if (!isMate || !isShared) return WhoIs(runners);
+        if (!(isHimself && comesAlong) && (!isMate || !isShared)) return WhoIs(runners);
     }
     return {};
 }
@@ -102,8 +102,27 @@ bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
+// Unless a card has come with his name, or was read here. He has it in both places then, until
+// somebody is typed over him there.
+bool FrageEigenerChip(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                      const TKarteiTable& chipDB, const std::optional<TOwnOfRunner>& own) {
+    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    const bool isOther = own && own->ChipNr.toInt() > 0 && own->ChipNr != chipNr.Value() &&
+                         chipNr.Value() == chipNr.OldValue();
+    TOwnTable cards(chipDB);
+    if (!isOther || LocateKarte(cards, teilnStDB)) return false;
+    const TLaeufer his(teilnStDB);
+    const QString text = MLText("%1 hatte bisher den Chip %2. Kommt der Chip mit?")
+                             .arg((his.Vorname + ' ' + his.Name).trimmed(), own->ChipNr.toString());
+    if (!check.Frage({}, text, false)) return false;
+    chipNr.SetValue(own->ChipNr);
+    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own->MietChip);
+    return true;
+}
+
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                 const TChipLesung& lesung) {
+                 const TChipLesung& lesung, const std::optional<TOwnOfRunner>& own) {
+    const bool comesAlong = FrageEigenerChip(check, teilnStDB, chipDB, own);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -114,7 +133,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     std::optional<QString> holder;
     // Who corrects a name says nothing of the card beside it.
     const bool isMeant = field.Value() != field.OldValue() || IsSomebodyElse(teilnStDB);
-    if (isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr);
+    if (isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr, comesAlong);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -210,7 +229,8 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
 }
 
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                          const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
+                          const TLaeuferSpalten& spalten, const TChipLesung& lesung,
+                          const std::optional<TOwnOfRunner>& own) {
     CheckPerson(check, teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
@@ -219,7 +239,7 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
     check.CheckFehler();
     TKartenFolge folge = kfBleibt;
     if (spalten.ChipNr) {
-        CheckChipNr(check, teilnStDB, chipDB, lesung);
+        CheckChipNr(check, teilnStDB, chipDB, lesung, own);
         folge = CheckKarte(check, teilnStDB, chipDB);
     }
     return folge;

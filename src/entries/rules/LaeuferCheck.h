@@ -5,6 +5,7 @@
 #pragma once
 
 #include "data/rules/TableChanges.h"
+#include "entries/rules/FormerRunners.h"
 #include "framework/work/EingabeCheck.h"
 
 // Only what people see is checked.
@@ -30,9 +31,11 @@ enum TKartenFolge : quint8 {
 QString WhoIs(const TKarteiTable& runners);
 // Name, sex and year of birth; also of a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
-// Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
+// Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers. own:
+// of whoever is typed over another one.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                          const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});
+                          const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {},
+                          const std::optional<TOwnOfRunner>& own = {});
 // Asks whether a chip that the archive knows as a rented one is so in the competition too.
 void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                    const std::function<bool(int chipNr)>& isLeihchip);

@@ -1,6 +1,8 @@
 #include "entries/rules/Rechnung.h"
 
 #include "data/competition/OLWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 
 static void Add(TRechnungsPosten& to, const TRechnungsPosten& more) {
     to.Anzahl += more.Anzahl;
@@ -38,6 +40,12 @@ TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     return rechnung;
 }
 
+TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk) {
+    const TMeldungen meldungen = ReadMeldungen(wk, idNr);
+    const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
+    return staffel ? StaffelRechnung(*staffel, wk) : TRechnung();
+}
+
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Bezahlt = club.SG1;
@@ -46,4 +54,10 @@ TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
     }
     for (const TMldStaffel* staffel : club.Staffeln) rechnung += StaffelRechnung(*staffel, wk);
     return rechnung;
+}
+
+void BookAtClub(TOwnTable& clubDB, const QVariant& clubNr, TCents paid) {
+    if (paid == 0 || !clubDB.Locate(Club::ClubNr, clubNr)) return;
+    TField& sg1 = clubDB.FieldByName(Club::SG(1));
+    clubDB.SetValues({&sg1}, {FromCents(ToCents(sg1.AsFloat()) + paid)});
 }

@@ -5,6 +5,7 @@
 #include "entries/rules/Meldungen.h"
 
 class TOLWKDaten;
+class TOwnTable;
 
 // Rented chips, or one of the special fees.
 struct TRechnungsPosten {
@@ -28,5 +29,8 @@ struct TRechnung {
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
 // A team that is marked as paid has paid all that it owes now, also for its rented chips.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
+TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk); // as it is stored; nothing without it
 // That of its teams, with its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);
+// Adds to what the club itself has paid.
+void BookAtClub(TOwnTable& clubDB, const QVariant& clubNr, TCents paid);

@@ -4,8 +4,8 @@
 //     … in a transaction: they get another class, and the runners that it asks for
 //     folgen.Follow(teilnDB, katDB);        // at its end
 //
-// - Their cards are checked with the courses there. Their starts stay: a restart is calculated in its
-//   own window, and the class may have been mistyped.
+// - Their cards are checked with the courses there. Their starts stay: a restart is calculated in
+//   its own window, and the class may have been mistyped.
 // - A class that planned as many vacant places as it had plans as many as it has now: its start
 //   numbers still fit. One that has lost its last team plans none: the next draw would make them.
 //

@@ -135,7 +135,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     const TRunnerSigns former = signs();
     CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, ChipDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
-    fromArchiv_ = {TeilnStDB.FieldByName(TeilnSt::IdNr).Value(), signs().Key};
+    isFromArchiv_ = true;
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
     if (hasAdresse || !Compare(former, signs())) {
@@ -147,13 +147,6 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     const int next = tvTeilnSt->FocusedRow() + 1;
     if (next < tvTeilnSt->RowCount()) tvTeilnSt->FocusRow(next);
     Archiv->tvArchiv->setFocus();
-}
-
-// The present runner was filled in from the archive, which has brought his ids. They aren't those
-// of the former runner, though the name is another one now.
-bool TQVMldTeilnehmerForm::IsFromArchiv() const {
-    return fromArchiv_ ==
-           std::pair(TeilnStDB.FieldByName(TeilnSt::IdNr).Value(), TRunnerSigns(TeilnStDB).Key);
 }
 
 // Where the archive's runner runs in the focused team already; empty if he doesn't. The focused

@@ -1,55 +1,63 @@
-// The sums that the mark "Bezahlt" means, for the focused team and in the view of clubs.
+// What the mark "Bezahlt" means: all that the team costs now is paid.
+#include "data/rules/Strecken.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Rechnung.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
 
-// The team as it is stored. It is asked for beside a save, which must not fail by it.
-static void
-ReadStaffel(int team,
-            const std::function<void(const TMldStaffel& staffel, const TRechnung& bill)>& use) try {
+static QString Betrag(TCents cents) {
+    return BetragFeldToRptStr(FromCents(cents));
+}
+
+void TQVMldTeilnehmerForm::FrageUnterschied(IEingabeCheck& check) {
+    const TField &fee = WorkDB.FieldByName(Teiln::IstStartgeld),
+                 &rented = TeilnStDB.FieldByName(TeilnSt::MietChip);
+    TField& mark = WorkDB.FieldByName(Teiln::Bezahlt);
+    if (!mark.AsBoolean() || !mark.OldValue().toBool()) return;
     AktWK()->FetchWKCfg(); // another PC may have changed the prices
-    const TMeldungen meldungen = ReadMeldungen(*AktWK(), team);
-    const TMldStaffel* const staffel = meldungen.FindStaffel(team);
-    if (staffel) use(*staffel, StaffelRechnung(*staffel, *AktWK()));
-} catch (const EDatabaseError& error) {
-    qWarning().noquote() << error.what();
-}
-
-void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
-    const TField &idNr = WorkDB.FieldByName(Teiln::IdNr),
-                 &mark = WorkDB.FieldByName(Teiln::Bezahlt);
-    TCents before = 0;
-    if (WorkDB.State() != dsInsert && (mark.AsBoolean() || mark.OldValue().toBool())) {
-        ReadStaffel(idNr.AsInteger(), [&](auto&, auto& bill) { before = bill.Bezahlt; });
+    TCents more = ToCents(fee.AsFloat()) - ToCents(fee.OldValue().toDouble());
+    if (IsDetailEdited()) {
+        more += (rented.AsBoolean() - rented.OldValue().toBool()) * ToCents(AktWK()->MietChipPreis);
+        const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
+                            TLaeufer::Edited(TeilnStDB).IsLeer() && !TLaeufer(TeilnStDB).IsLeer();
+        const QVariant kat = WorkDB.FieldByName(Teiln::KatNr).Value();
+        if (isXtra) more += ToCents(KatDB.Lookup(Kat::KatNr, kat, Kat::StartgeldXtra).toDouble());
     }
-    store();
-    const int team = idNr.AsInteger();
-    if (!mark.AsBoolean() || saved_.Team == team) return;
-    saved_ = {team, before};
-    PostCall(this, [this] { // the save clears the hint
-        if (const QString text = BezahltText(); !text.isEmpty()) WriteHint(text);
-    });
+    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    const TCents before = StaffelRechnung(team, *AktWK()).Bezahlt;
+    const QString question =
+        MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) + '\n' +
+        MLText("\"Nein\" nimmt das Kreuz weg. Die bisherigen %1 stehen dann beim Verein unter "
+               "\"Bezahlt\"; dort kommt auch der Rest dazu.")
+            .arg(Betrag(before));
+    if (more <= 0 || check.FrageNein({}, question)) return;
+    check.CheckEingabe(WorkDB, Teiln::ClubNr);
+    check.CheckFehler();
+    mark.SetValue(false);
+    edited_.AnVerein = before;
 }
 
-QString TQVMldTeilnehmerForm::BezahltText() {
-    const auto [team, before] = std::exchange(saved_, {});
-    QString text;
-    if (team == 0) return text;
-    ReadStaffel(team, [&text, before](const TMldStaffel& staffel, const TRechnung& bill) {
-        const TCents more = bill.Summe() - staffel.IstStartgeld;
-        // The fee stands beside the mark.
-        if (bill.Bezahlt == before || (before == 0 && more == 0)) return;
-        const auto betrag = [](TCents cents) { return BetragFeldToRptStr(FromCents(cents)); };
-        QStringList parts{staffel.StartNr.toString(), staffel.Name(), staffel.Kat->KatKurz};
-        parts.removeAll(QString());
-        text = parts.join("  ") + "    " +
-               MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3)")
-                   .arg(betrag(bill.Bezahlt), betrag(staffel.IstStartgeld), betrag(more));
-        if (before != 0) text += ", " + MLText("vorher %1").arg(betrag(before));
-    });
-    return text;
+QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
+    if (&table == &KlKatDB) return {};
+    const QVariant clubNr = table.FieldByName(Club::ClubNr).Value();
+    const TCents club =
+        ToCents(TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
+    if (&table == &ClClubDB) {
+        if (edited_.Gezahlt == 0 || edited_.Gezahlt == club) return {};
+        return MLText("Bezahlt: %1, vorher %2").arg(Betrag(club), Betrag(edited_.Gezahlt));
+    }
+    if (!table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
+    const int team = table.FieldByName(Teiln::IdNr).AsInteger();
+    const TCents fee = ToCents(table.FieldByName(Teiln::IstStartgeld).AsFloat()),
+                 paid = StaffelRechnung(team, *AktWK()).Bezahlt;
+    if (paid == fee && club == 0) return {}; // the fee stands beside the mark
+    return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
+        .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));
+} catch (const EDatabaseError& error) { // it is saved, whatever fails here
+    qWarning().noquote() << error.what();
+    return {};
 }
 
 // The view asks for every row it draws, so all clubs are summed at once.

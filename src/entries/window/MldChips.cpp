@@ -29,12 +29,6 @@ bool IsUntouched(IGridEditor* editor, const TField& field) {
     return !editor || (editor->Validate() && VarEqual(editor->EditValue(), field.Value()));
 }
 
-QString FirstRunner(const TKarteiTable& teilnStDB, int team) {
-    TOwnTable runners(teilnStDB);
-    const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
-    return runners.Locate(place, QVariantList{team, 1}) ? WhoIs(runners) : QString();
-}
-
 } // namespace
 
 // --- The reader ---
@@ -176,20 +170,16 @@ void TQVMldTeilnehmerForm::ChipRead() {
         !CanFillLaeufer()) {
         return SystemBeep();
     }
-    const int chipNr = cards.back().ChipNr;
-    const bool isAgain = std::exchange(ChipLesung.LetzteChipNr, chipNr) == chipNr;
+    ChipLesung.LetzteChipNr = cards.back().ChipNr;
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
-    Guarded([&] {
-        if (!isAgain) GoToNextTeam();
-        SetGelesenenChip();
-    });
+    Guarded([this] { SetGelesenenChip(); });
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
     // The next one's name is what people type behind a card, but a year isn't his card's number.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
-    if ((wasInField && !isAtName) || nextTeam_ != 0) tvTeilnSt->HoldTyping();
+    if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -211,43 +201,34 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
-    const int nextTeam = platz.IsComplete ? GoToNextLaeufer() : 0;
-    if (nextTeam != 0) {
-        who += "    " + MLText("Naechster Chip:") + ' ' + FirstRunner(TeilnStDB, nextTeam);
-    }
-    if (const QString sum = BezahltText(); !sum.isEmpty()) who += "    " + sum;
+    const QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
+    if (platz.IsComplete) GoToNextLaeufer();
     WriteHint(who); // the list shows the next one by now
-    nextTeam_ = nextTeam;
 }
 
-// As the hint has said.
-void TQVMldTeilnehmerForm::GoToNextTeam() {
-    const int team = std::exchange(nextTeam_, 0);
-    if (team != 0) tvWorkGridDB->FocusRecord(tvWorkGridDB->FindRecord(Teiln::IdNr, team));
-}
-
-// Which saves this one. The next card is for whom the list has shown there. Behind the last one it
-// stays, since his team's names may still have to be typed, and returns the team that follows.
-int TQVMldTeilnehmerForm::GoToNextLaeufer() {
+// Which saves this one. The next card is for whom the list has shown there; behind the last one
+// that is the next team's first runner.
+void TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
         const bool isNamed = !IsNoName(name.Value());
         tvTeilnSt->FocusRow(next);
-        if (tvTeilnSt->IsReplaced() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return 0;
+        if (tvTeilnSt->IsReplaced() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return;
         FocusChipNr();
         // Who types each name before its card goes on with the next one's, as behind a typed
         // number.
         if (isNamed && IsNoName(name.Value())) {
             tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
         }
-        return 0;
+        return;
     }
     TeilnStDB.Post();
     int row = tvWorkGridDB->FocusedRow() + 1;
     while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
-    if (row >= tvWorkGridDB->RowCount()) return 0;
-    return tvWorkGridDB->Value(tvWorkGridDB->RecordAt(row), Teiln::IdNr).toInt();
+    if (row >= tvWorkGridDB->RowCount()) return;
+    tvWorkGridDB->FocusRow(row);
+    FocusChipNr();
+    tvTeilnSt->HoldTyping(); // the names of the former team may still have to be typed
 }
 
 // --- Searching ---

@@ -157,6 +157,10 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_UseArchivClubNr = AddCheckbox(gb_Archiv, "fld_UseArchivClubNr", "Club-Nr. vom Archiv");
     FormSettings.Bind(fld_UseArchivClubNr, &cfg.UseArchivClubNr);
     fld_SortModeArchiv = AddSortMode(gb_Archiv, "fld_SortModeArchiv");
+
+    // Whoever clicks on one of them types on where he was.
+    spWorkLeft->setFocusPolicy(Qt::NoFocus);
+    for (auto* tick : tbWorkLeft->findChildren<TZNCheckbox*>()) tick->setFocusPolicy(Qt::TabFocus);
 }
 
 // --- Areas ---
@@ -236,6 +240,9 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
         if (column.FieldName() == Teiln::StartNr) edited_.IstNrVorgeschlagen = false;
+        // People tick one below the other.
+        const bool isTicked = column.FieldName() == Teiln::Bezahlt && WorkDB.State() == dsEdit;
+        if (isTicked) PostCall(this, [this] { miPostClick(); });
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor

@@ -114,11 +114,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
     ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), AdressDB, false);
 
-    view.OnFocusedRecordChanged = [this] {
-        ForgetNextTeam();
-        ShowAdresse();
-    };
-    view.OnCellClick = [this](const TGridHit&) { ForgetNextTeam(); };
+    view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
@@ -160,9 +156,8 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
         // All are of an editing that was cancelled.
-        ForgetNextTeam();
         ChipLesung.OrgChipNr = {};
-        fromArchiv_ = {};
+        isFromArchiv_ = false;
         spAdresse->ForgetReplaced();
     };
     // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
@@ -177,16 +172,16 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
-    TeilnStDB.OnStore = [this](const std::function<void()>& store) {
-        StoreBezahlt([&] { StoreTeilnSt(store); });
-    };
+    TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
 }
 
 void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
-    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
+    const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
+    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung,
+                                formerRunners_.Find(TeilnStDB, clubNr));
     FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
@@ -208,6 +203,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB);
+        FrageUnterschied(check);
     }
     refused.dismiss();
 }
@@ -229,7 +225,7 @@ void TQVMldTeilnehmerForm::LeaveUnchanged() {
 void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
     const auto own =
         formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
-    if (!own || IsFromArchiv()) return; // the archive has brought his
+    if (!own || isFromArchiv_) return;
     for (const auto& [name, id] :
          {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);
@@ -317,12 +313,4 @@ void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
     handled = true;
     if (e.isAutoRepeat()) return;
     tvTeilnSt->FocusCell(tvTeilnSt->FocusedRow() - 1, columns.back());
-}
-
-void TQVMldTeilnehmerForm::FocusAfterCheck() {
-    const QWidget* focused = focusWidget();
-    for (const QWidget* area : std::initializer_list<QWidget*>{spClubDetails, spKatTyp}) {
-        if (area->isVisible() && area->isAncestorOf(focused)) return;
-    }
-    TBaseWorkForm::FocusAfterCheck();
 }

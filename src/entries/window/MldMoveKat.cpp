@@ -18,8 +18,8 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         const auto isMoved = StaffelnOf(WorkDB, dialog->KatNrVon);
         const TVerluste verluste = KatLaeuferVerluste(*AktWK(), kat, isMoved);
-        const int count = StaffelnMitZiel(
-            *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
+        const int count =
+            StaffelnMitZiel(*AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
         QStringList texts{ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB),
                           KartenText(*AktWK(), dialog->KatNrVon, dialog->KatNrNach, isMoved)};
         texts.removeAll(QString());

@@ -11,12 +11,6 @@ void TQVMldTeilnehmerForm::ConnectPanels() {
     spClubDetails->OnShown = [this] { EnablePanels(); };
     spAdresse->btn_CloseAdresse->OnClick = [this] { btn_CloseAdresseClick(); };
     spAdresse->IsShared = [this] { return HasOtherAdressat(TeilnStDB); };
-
-    for (TDataSource* source : {&TeilnSrc, &ClubSrc, &KatSrc}) {
-        source->OnDataChange = [this](TDataChange change, TField*) {
-            if (change == dcRecord || change == dcRecords) bezahlt_.reset();
-        };
-    }
 }
 
 void TQVMldTeilnehmerForm::EnablePanels() {

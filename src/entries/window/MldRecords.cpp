@@ -46,10 +46,10 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
     };
-    WorkDB.OnStore = [this](const std::function<void()>& store) {
-        StoreBezahlt([&] { StoreTeiln(store); });
+    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
+    ClClubDB.AfterEdit = [this](TDataSet&) {
+        edited_ = {.Gezahlt = ToCents(ClClubDB.FieldByName(Club::SG(1)).AsFloat())};
     };
-    ClClubDB.AfterEdit = [this](TDataSet&) { edited_ = {}; };
     KlKatDB.AfterEdit = [this](TDataSet&) { edited_ = {.KatNr = FormerNr(KlKatDB, Kat::KatNr)}; };
 }
 
@@ -121,6 +121,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
     FrageGabelungen(check, WorkDB, *AktWK());
+    FrageUnterschied(check);
 }
 
 // With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
@@ -137,11 +138,11 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFolgen> folgen;
     if (isMoved) folgen.emplace(WorkDB, isOtherKat ? std::set{idNr.AsInteger()} : std::set<int>());
-    if (needsLaeufer) {
-        TOwnTable kat(KatDB);
+    if (needsLaeufer || edited_.AnVerein != 0) {
+        TOwnTable kat(KatDB), clubs(ClubDB);
         TStaffelTables staffeln(*AktWK());
         RunBesideCommands(staffeln.TeilnSt, [&] {
-            TTableTransaction transaction = staffeln.Begin();
+            TTableTransaction transaction = staffeln.Begin({&clubs});
             if (isNew) WorkDB.Fields(0).SetValue(GetNewIdNr(staffeln.Teiln));
             if (isNew && edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
             if (isNew) store();
@@ -151,6 +152,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
             }
             if (!isNew) {
                 CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
+                BookAtClub(clubs, WorkDB.FieldByName(Teiln::ClubNr).Value(), edited_.AnVerein);
                 store(); // it can't be repeated
             }
             if (folgen) folgen->Follow(staffeln.Teiln, kat);
@@ -214,12 +216,14 @@ void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
+    const QString paid = BezahltText(table); // the next record may begin
     if (&table == &WorkDB) ShowSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
+    if (!paid.isEmpty()) WriteHint(paid);
     RefreshLists(table);
 }
 
@@ -348,9 +352,7 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
-    const TMeldungen meldungen = ReadMeldungen(*AktWK(), idNr);
-    const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
-    const TCents gezahlt = staffel ? StaffelRechnung(*staffel, *AktWK()).Bezahlt : 0;
+    const TCents gezahlt = StaffelRechnung(idNr, *AktWK()).Bezahlt;
     verluste[TVerluste::Zahlungen] = gezahlt != 0;
     verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();

@@ -47,7 +47,6 @@ void TQVMldTeilnehmerForm::ViewChanged() {
 }
 
 void TQVMldTeilnehmerForm::ShowHint() {
-    nextTeam_ = 0;
     WriteHint(ViewTexts[View()].Hint);
 }
 
@@ -56,7 +55,9 @@ void TQVMldTeilnehmerForm::GoToClubOrKat() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;
     const QVariant nr = WorkDB.FieldByName(field).Value();
-    if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);
+    TKarteiTable& table = View() == vwClub ? ClClubDB : KlKatDB;
+    table.Refresh(); // a team's payment may be its club's now
+    if (!nr.isNull()) table.Locate(field, nr);
 }
 
 void TQVMldTeilnehmerForm::ShowPanels() {

@@ -37,7 +37,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             FocusDetails();
         });
     });
-    StoreBezahlt([&] { ChangeStaffeln(change); });
+    ChangeStaffeln(change);
 }
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {

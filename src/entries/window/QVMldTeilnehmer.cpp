@@ -139,6 +139,7 @@ void TQVMldTeilnehmerForm::BeforeClose() {
 void TQVMldTeilnehmerForm::RefreshData() {
     const TWaitCursor wait;
     const bool isTyped = TypedStgAdd() != stgAdd_;
+    bezahlt_.reset();
     {
         const TGridUpdate update(*tvWorkGridDB); // it also shows texts of the other tables
         try {

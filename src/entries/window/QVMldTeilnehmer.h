@@ -13,7 +13,7 @@
 //     MldLaeufer.cpp        the runners
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
 //     MldStartgeld.cpp      fees
-//     MldBezahlt.cpp        the sums that the mark "Bezahlt" means
+//     MldBezahlt.cpp        what the mark "Bezahlt" means
 //     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
 //     MldArchiv.cpp         runners and clubs from the archive
 //     MldChips.cpp          the chip reader; finding runners by their chips
@@ -217,6 +217,8 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
+        TCents AnVerein = 0;   // was paid for the team, and is its club's payment now
+        TCents Gezahlt = 0;    // by the club, before
     } edited_;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
@@ -238,8 +240,6 @@ protected:
     void GoToLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
-    // Who saves from a panel stays there.
-    void FocusAfterCheck() override;
     void TeilnStBeforePost();
     void LeaveUnchanged();
     void ExchangeLaeufer(const TLaeufer& former);
@@ -283,16 +283,14 @@ protected:
     void TakeVakantplatz(); // a team that is about to be saved there
 
     // ================= What is paid: MldBezahlt.cpp =================
-    // Stores something of the focused team. When it has paid another sum by that, the hint says so.
-    void StoreBezahlt(const std::function<void()>& store);
-    QString BezahltText(); // that hint, once; empty when the fee that stands beside the mark is all
-    struct {
-        int Team = 0;       // that was just stored
-        TCents Gezahlt = 0; // what it had paid before
-    } saved_;
+    // When a ticked team costs more by the change that is about to be saved. Otherwise its club
+    // gets what has been paid.
+    void FrageUnterschied(IEingabeCheck& check);
+    // What the hint says of a payment that was just saved in the table, if anything.
+    QString BezahltText(const TDataSet& table) const;
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid
-    std::optional<QHash<int, TCents>> bezahlt_; // by club; none: to be read again
+    std::optional<QHash<int, TCents>> bezahlt_; // by club, until the view or its data are new
 
     // ================= Panels: MldPanels.cpp =================
     std::array<TDetailPanel*, 3> DetailPanels() const {
@@ -324,11 +322,10 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
-    bool IsFromArchiv() const;
     QString LegOfArchivTeiln();
     void InsertArchivClub();
-    std::pair<QVariant, QString> fromArchiv_; // whom it has filled in: his record and name
-    bool usesArchivClubNrs_ = false;          // as the window opened: new clubs keep clear of them
+    bool isFromArchiv_ = false;      // it has brought the ids of the runner who is being edited
+    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
 
     // ================= Chips: MldChips.cpp =================
     void BuildChipSystem();
@@ -344,14 +341,7 @@ protected:
     bool IsAtChipNr() const;
     bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
-    int GoToNextLaeufer();
-    void GoToNextTeam();
-    void ForgetNextTeam() { // somebody has chosen a runner
-        if (nextTeam_ != 0) ShowHint();
-    }
-    // Whose first runner gets the next card. Only as long as the hint says so: then it is for the
-    // focused runner.
-    int nextTeam_ = 0;
+    void GoToNextLaeufer();
 
     void SearchChip();
     void miNextChipClick();
@@ -371,9 +361,5 @@ protected:
     void miMoveKatClick();
 
 private:
-    // What sums show follows the records.
-    TDataSource TeilnSrc{&WorkDB};
-    TDataSource ClubSrc{&ClClubDB};
-    TDataSource KatSrc{&KlKatDB};
     TDataSource TeilnStSrc{&TeilnStDB};
 };

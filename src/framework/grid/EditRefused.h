@@ -6,9 +6,7 @@
 #include "framework/grid/GridView.h"
 
 struct TEditRefusedMsg : TZNMessageOf<0x419> {
-    explicit TEditRefusedMsg(TZNGridColumn* column, bool isHeld = false)
-        : Column(column), IsHeld(isHeld) {}
+    explicit TEditRefusedMsg(TZNGridColumn* column) : Column(column) {}
 
     TZNGridColumn* const Column; // in which they typed; null: they go on
-    const bool IsHeld;
 };

@@ -257,7 +257,7 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 
 // False: the key is none of the grid's.
 bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
-    if (IsEnter(*e) && Hold.Refuses(*e)) return true; // before the window saves
+    if (GoesOn(*e) && Hold.Refuses(*e)) return true; // before the window saves
     bool handled = false;
     view_.OnKeyDown(e, handled);
     const bool searches = !view_.editing_->IsEditable() && !view_.IsEditing();

@@ -11,6 +11,10 @@ bool IsTyping(const QKeyEvent& e) {
     return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
 }
 
+bool GoesOn(const QKeyEvent& e) {
+    return IsEnter(e) || e.key() == Qt::Key_Tab;
+}
+
 void TTypingHold::End() {
     EndHere();
     if (view_.Master) view_.Master->HoldTyping(false);
@@ -38,24 +42,22 @@ void TTypingHold::StayedAtEnd() {
 
 bool TTypingHold::Refuses(const QKeyEvent& e) {
     const bool isTyping = IsTyping(e);
-    const bool isBehind = IsEnter(e) && std::exchange(isTypedBehind_, false);
     isTypedIn_ |= isTyping;
-    if ((!IsHeld() && !view_.IsReplaced()) || (!isTyping && !isBehind)) return false;
-    isTypedBehind_ = isTyping;
+    isTypedBehind_ = (isTypedBehind_ || isTyping) && (IsHeld() || view_.IsReplaced());
+    if (!isTypedBehind_ || (!isTyping && !GoesOn(e))) return false;
     TellRefused();
     return true;
 }
 
 bool TTypingHold::Refuses(const QInputMethodEvent& e) {
     if (!IsHeld()) return false;
-    if (e.commitString().isEmpty()) return true;
-    isTypedBehind_ = true;
-    TellRefused();
+    isTypedBehind_ |= !e.commitString().isEmpty();
+    if (!e.commitString().isEmpty()) TellRefused();
     return true;
 }
 
 void TTypingHold::TellRefused() const {
     SystemBeep();
     TZNGridColumn* const column = view_.FocusedColumn();
-    if (column) SendMsg(view_.window(), TEditRefusedMsg(column, true));
+    if (column) SendMsg(view_.window(), TEditRefusedMsg(column));
 }

@@ -1,25 +1,28 @@
 // Keeps what people type out of a row that they don't mean.
 //
 // When something has kept them from getting where they wanted, they mostly type on before they see
-// it. So typing only beeps then, and so does the Enter behind it, until a click, F2 or another row
-// says which cell is meant.
+// it. So typing only beeps then, and so do Enter and Tab behind it, until a click, F2 or another
+// row says which cell is meant.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
 bool IsTyping(const QKeyEvent& e); // a character, or a key that clears a cell or pastes into it
+bool GoesOn(const QKeyEvent& e);   // to the next cell or record, as people do without looking
 
 class TTypingHold {
 public:
     explicit TTypingHold(TZNGridView& view) : view_(view) {}
 
-    void Begin() { isHeld_ = true; }
+    void Begin() {
+        isHeld_ = true;
+        isTypedBehind_ = false;
+    }
     void End();
     bool IsHeld() const;
 
     void WentToRecord(); // the focus has, by whatever
     void StayedAtEnd();  // Down leads to no other row
-    bool IsTypedIn() const { return isTypedIn_; }
 
     // True: it has beeped, and nothing else comes of it.
     bool Refuses(const QKeyEvent& e);
@@ -31,6 +34,6 @@ private:
 
     TZNGridView& view_;
     bool isHeld_ = false;
-    bool isTypedBehind_ = false; // nothing has come of it, so its Enter saves nothing either
+    bool isTypedBehind_ = false; // nothing has come of it, so nothing is saved either
     bool isTypedIn_ = false;     // the focused row, since people came to it; also in vain
 };

@@ -218,7 +218,7 @@ public:
     // Typing only beeps until people say which cell they mean; false: it goes on.
     void HoldTyping(bool hold = true);
     bool IsTypingHeld() const;
-    bool IsTypedIn() const;        // the focused row, since people came to it
+    bool IsTyped() const;          // in the editor, and not yet in the record
     TZNGridView* Master = nullptr; // these rows belong to its focused one, and are held with it
 
     // --- Selection; without MultiSelect it is the focused row ---
@@ -325,7 +325,6 @@ private:
 
     // The focus
     void GoTo(int record, const TTarget& target);
-    void ShowAnew();
     bool IsLost(const QByteArray& mark, TUpdate update);
     std::vector<int> MeantColumns(const TZNGridColumn* cell) const;
     QVariantList MeantValues() const;

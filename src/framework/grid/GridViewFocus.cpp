@@ -182,8 +182,6 @@ void TZNGridView::FocusNone() {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // Who has typed in vain and goes on means the rows as they stood there before.
-    const bool isUnseen = isReplaced_ && IsTypedIn();
     Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
@@ -215,15 +213,10 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         dataSet->Refresh();
         TRowsOutdatedMsg outdated;
         SendMsg(window(), outdated);
+        isReplaced_ = true; // nobody has seen yet what it holds
+        editing_->Close();
+        Redraw();
     }
-    if (stored == TGridRecords::TStored::Changed || isUnseen) ShowAnew();
-}
-
-// Nobody has seen yet what the focused record holds.
-void TZNGridView::ShowAnew() {
-    isReplaced_ = true;
-    editing_->Close();
-    Redraw();
 }
 
 // Another record, or another row or column for it, has the focus now.
@@ -379,8 +372,8 @@ bool TZNGridView::IsTypingHeld() const {
     return table_->Hold.IsHeld();
 }
 
-bool TZNGridView::IsTypedIn() const {
-    return table_->Hold.IsTypedIn();
+bool TZNGridView::IsTyped() const {
+    return editing_->IsTyped();
 }
 
 void TZNGridView::CancelEditor() {

@@ -8,7 +8,6 @@
 #include "framework/grid/RowsOutdated.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "framework/work/RefusedInput.h"
 
 TBaseWorkForm::~TBaseWorkForm() = default;
 
@@ -167,10 +166,12 @@ void TBaseWorkForm::HandleMessage(TZNMessage& message) {
     TFensterForm::HandleMessage(message);
     if (message.As<TColumnFilterMsg>()) FilterByFocusedValue();
     if (const auto* refused = message.As<TEditRefusedMsg>()) {
-        // Behind a changed record the request to save or cancel stands there already.
-        const bool isMarked = refused->IsHeld && Geaendert();
-        if (!refused->Column) ForgetRefused(*this);
-        if (refused->Column && !isMarked) MarkRefused(*this, *refused->Column);
+        ClearFehler();
+        if (refused->Column) {
+            SetSpalteFehler(*refused->Column,
+                            "Nicht uebernommen. Klicken Sie in die Zelle, die Sie "
+                            "meinen, oder druecken Sie F2.");
+        }
     }
     if (message.As<TRowsOutdatedMsg>()) RefreshData();
 }

@@ -18,7 +18,6 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
 namespace {
@@ -61,7 +60,6 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
     source->OnUpdateData = [this] { WorkSrcUpdateData(); };
-    source->OnDataChange = [this](TDataChange, TField*) { ForgetRefused(*this); };
     table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
@@ -123,13 +121,12 @@ bool TBaseWorkForm::IsRecordEdited() const {
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
-    ForgetRefused(*this);
     editNote_.reset();
     auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
     if (edited) editNote_.emplace(*edited);
     if (Creating) return;
     SetGeaendert(IsRecordEdited());
-    if (!Geaendert()) ClearFehler();
+    ClearFehler();
     if (IsEdited(&table)) EnableControls();
 }
 
@@ -147,8 +144,8 @@ bool TBaseWorkForm::CheckGeaendert() {
         const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
-        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
         HoldTyping(true);
+        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
@@ -157,8 +154,8 @@ bool TBaseWorkForm::CheckGeaendert() {
 }
 
 void TBaseWorkForm::HoldTyping(bool hold) {
+    if (detailView_) detailView_->HoldTyping(false);
     if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
-    if (detailView_ && !hold) detailView_->HoldTyping(false);
 }
 
 // What was typed since the last question is worth another one.
@@ -285,7 +282,7 @@ void TBaseWorkForm::miPostClick() {
 void TBaseWorkForm::miCancelClick() {
     const TZNGridView* const view = WorkGrid->ActiveView();
     const bool isNew = view && view->DataSet() && view->DataSet()->State() == dsInsert;
-    const bool isNewTyped = isNew && (view->IsTypedIn() || !IsNextLeer());
+    const bool isNewTyped = isNew && (view->IsTyped() || !IsNextLeer());
     ClearFehler();
     CancelRecord();
     EnableControls();

@@ -32,28 +32,19 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// People hand over their cards first, and then say who they are.
-TEST_F(Chips, BehindTheLastCardTheTeamStaysUntilTheNextOne) {
+// The names of the former one may still have to be typed: people then click on it.
+TEST_F(Chips, BehindTheLastCardTheNextTeamFollows) {
     Open();
-    Read(11);
-    for (int i = 0; i < 2; ++i) Read(12); // once more, to be sure
-    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
-    EXPECT_EQ(FocusedRunner(), 2);
-    EXPECT_EQ(window->stf_Hint->Caption(),
-              "12: N.N., 1  OLG Altdorf    Naechster Chip: N.N., 2  OLG Bern");
+    for (const int chipNr : {11, 12}) Read(chipNr);
+    EXPECT_EQ(FocusedRunner(), 3);
+    EXPECT_EQ(window->stf_Hint->Caption(), "12: N.N., 1  OLG Altdorf");
     Press(window, "5"); // blindly
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
-    Press(window, "Esc");
-
-    // Who is chosen gets the next one.
-    const TZNGridView& view = *window->tvTeilnSt;
-    ClickAt(window->tvTeilnSt, view.CellRect(view.RecordAt(1), view.Column("ChipNr")).center());
-    EXPECT_EQ(window->stf_Hint->Caption(), "<F8>: Staffeln<->Laeufer");
-    AnswerNextBox("Ja");
-    Read(14);
-    EXPECT_EQ(ChipNrs(), "11, 14, , ");
+    AnswerNextBox("Enter"); // is No
+    Read(12);               // once more, to be sure
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     Read(13);
-    EXPECT_EQ(ChipNrs(), "11, 14, 13, ");
+    EXPECT_EQ(ChipNrs(), "11, 12, 13, ");
 }
 
 TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {

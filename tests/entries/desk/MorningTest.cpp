@@ -39,7 +39,7 @@ protected:
         }
         return team;
     }
-    // What the bill of the club says: "38 36".
+    // What the club owes and has paid: "38 36".
     QString Account(int clubNr) {
         const TMeldungen meldungen = ReadMeldungen(*AktWK());
         const TRechnung bill = ClubRechnung(*meldungen.FindClub(clubNr), *AktWK());
@@ -61,14 +61,15 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
         bool IsPaid;
         std::function<void()> Does;
         const char* Account;
-        const char* Before = ""; // what the hint says had been paid
+        const char* More = "";   // which is asked about
+        const char* Unpaid = ""; // the account when it isn't paid
     } customers[] = {
         {"entered in time for the wrong class", 36, false, toD21, "40 0"},
-        {"came late and has paid", 54, true, toD21, "60 60", "54,00"},
+        {"came late and has paid", 54, true, toD21, "60 60", "6,00", "60 54"},
         {"young team", 20, false, toD21, "24 0"},
-        {"late young team", 30, true, toD21, "36 36", "30,00"},
-        {"agreed a fee", 10, true, toD21, "14 14", "10,00"},
-        {"rents a card", 36, true, rentsCard, "38 38", "36,00"},
+        {"late young team", 30, true, toD21, "36 36", "6,00", "36 30"},
+        {"agreed a fee", 10, true, toD21, "14 14", "4,00", "14 10"},
+        {"rents a card", 36, true, rentsCard, "38 38", "2,00", "38 36"},
         {"rents a card and hasn't paid", 36, false, rentsCard, "38 0"},
         {"pays everything together", 36, false,
          [&] {
@@ -83,27 +84,36 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
              Press(window, "Up");
              rentsCard();
          },
-         "36 36", "38,00"},
+         "36 36", "2,00", "36 36"},
         {"has an extra runner", 40, true,
          [&] {
              toD21();
              Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
          },
-         "52 52", "44,00"},
+         "52 52", "4,00 8,00", "52 40"},
     };
-    std::vector<int> teams;
-    for (const auto& customer : customers) teams.push_back(AddTeam(customer.Fee, customer.IsPaid));
     Open();
-    for (std::size_t i = 0; i < std::size(customers); ++i) {
-        const auto& [name, fee, isPaid, does, account, before] = customers[i];
-        SCOPED_TRACE(name);
-        View().FocusRecord(View().FindRecord("IdNr", teams[i]));
-        does();
-        Settle();
-        const QString hint = window->stf_Hint->Caption();
-        EXPECT_EQ(hint.section(", vorher ", 1).section(' ', 0, 0), before) << hint.toStdString();
-        EXPECT_EQ(Account(wk.Value("Teiln", teams[i], "ClubNr").toInt()), account);
-        EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    for (const auto& [name, fee, isPaid, does, account, more, unpaid] : customers) {
+        for (const bool pays : {true, false}) {
+            SCOPED_TRACE(name);
+            const int team = AddTeam(fee, isPaid);
+            Press(window, "F5");
+            View().FocusRecord(View().FindRecord("IdNr", team));
+            QStringList questions;
+            for (const QString& sum : QString(more).split(' ', Qt::SkipEmptyParts)) {
+                if (!pays && !questions.isEmpty()) break;
+                questions += "Ist der Unterschied (" + sum + " €) auch bezahlt?";
+                AnswerNextBox(pays ? "Ja" : "Nein");
+            }
+            does();
+            Settle();
+            const bool isUnpaid = !pays && !questions.isEmpty();
+            EXPECT_EQ(Account(wk.Value("Teiln", team, "ClubNr").toInt()),
+                      isUnpaid ? unpaid : account);
+            QStringList asked;
+            for (const QString& box : ShownBoxes()) asked += box.section('\n', 0, 0);
+            EXPECT_EQ(asked, questions);
+        }
     }
 }
 
@@ -122,14 +132,15 @@ TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
     wk.Set("TeilnSt", 2 * AddTeam(54, false), {{"MietChip", true}});
     AddTeam(54, false);
     Open();
-    for (const char* hint : {"2  Club2  H21    Bezahlt: 56,00 € (Startgeld 54,00 €, Leihchips und "
-                             "Xtra-Laeufer 2,00 €)",
+    for (const char* hint : {"Bezahlt: 56,00 € (Startgeld 54,00 €, Leihchips und Xtra-Laeufer "
+                             "2,00 €), beim Verein dazu 0,00 €",
                              "<F8>: Staffeln<->Laeufer"}) {
-        View().FocusRow(View().FocusedRow() + 1);
-        Type("Bezahlt", "Space", "Enter");
+        const TGridRecord next = View().RecordAt(View().FocusedRow() + 1);
+        ClickAt(&View(), View().CellRect(next, View().Column("Bezahlt")).center());
         Settle();
         EXPECT_EQ(window->stf_Hint->Caption(), hint);
     }
+    EXPECT_EQ(Stored("Teiln", "Bezahlt"), "False, True, True");
 }
 
 // Somebody has typed the fee too late. Who has paid, or agreed one, keeps it.
@@ -154,9 +165,14 @@ TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     EXPECT_EQ(window->GetClubBezahlt(2), 38);
     EXPECT_EQ(Account(2), "38 58");
     View().FocusRow(1);
+    AnswerNextBox("Ja");
     Type("KatNr", "D", "Enter");
     GoTo(TQVMldTeilnehmerForm::vwClub);
     EXPECT_EQ(window->GetClubBezahlt(2), 42);
+
+    // A second payment that is typed over the first one.
+    Type("SG1", "30", "Enter");
+    EXPECT_EQ(window->stf_Hint->Caption(), "Bezahlt: 30,00 €, vorher 20,00 €");
 }
 
 } // namespace

@@ -214,8 +214,8 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
     const auto stored = [this] { return Stored("Teiln").section(", ", 1, 1); };
     const auto isHeld = [this] {
         const int beeps = BeepCount();
-        Press(window, "xy", "Backspace", "Enter");
-        return BeepCount() == beeps + 4;
+        Press(window, "xy", "Backspace", "Tab", "Enter", "Enter");
+        return BeepCount() == beeps + 6;
     };
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"Down", [this] { Press(window, "Down"); }},
@@ -229,7 +229,7 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
         go();
         EXPECT_TRUE(isHeld());
         EXPECT_TRUE(isHeld()) << "until he looks";
-        Press(window, "Enter"); // as the mark says
+        Press(window, "F2", "Enter"); // as the mark says
         EXPECT_EQ(stored(), "2 Neu D21 200");
 
         Press(window, "Alt");
