@@ -247,9 +247,8 @@ void TQVWKKopierenForm::CheckParts(const TWKKopie& kopie) {
     if (!kopie.Club && !kopie.Kat && !kopie.Bahnen) {
         ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
     }
-    TKarteiTable teams = AktWK()->CreateWKTable(Teiln::Table);
-    teams.Open();
-    if (teams.IsEmpty() || !(kopie.Club || kopie.Kat)) return;
+    const int teams = StaffelVerluste(*AktWK(), [](int) { return true; })[TVerluste::Staffeln];
+    if (teams == 0 || !(kopie.Club || kopie.Kat)) return;
     ShowFehlerAbort(this, "Dieser Wettkampf hat schon Staffeln. Seine Vereine und Kategorien "
                           "lassen sich nicht mehr ersetzen.\\\\nExportieren Sie die Liste des "
                           "anderen Wettkampfs, und importieren Sie hier, was fehlt.");

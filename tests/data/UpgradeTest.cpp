@@ -338,11 +338,19 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
 TEST(Upgrade, ResultCodesThatNoCardGivesStay) {
     const Competition wk = Competition::With("H21 3 legs");
     const int team = wk.Add("Teiln", {{"KatNr", 1}, {"NCKen1", 3}, {"NCKen2", 4}, {"NCKen3", 1}});
-    for (const int lNr : {1, 2, 3, 202}) {
+    for (const int lNr : {1, 2, 3, 4, 5, 202}) {
         wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"NCKen", lNr == 202 ? 2 : 0}});
     }
+    // The jury has given the one of leg 5 "OK" in spite of missing controls.
+    const QDateTime read(QDate(2024, 5, 12), QTime(11, 0));
+    for (const int runner : {4, 5}) {
+        wk.Add("Chip", {{"IdNr", runner},
+                        {"TbNr", 1},
+                        {"ChipLesezeit", read},
+                        {"ChipManzeit", runner == 5 ? QVariant(read) : QVariant()}});
+    }
     UpgradeStep(wk.Verz(), "V120AE");
-    EXPECT_EQ(Records(wk.Table("TeilnSt"), "LNr;Gesagt"), "1 , 2 4, 3 , 202 2");
+    EXPECT_EQ(Records(wk.Table("TeilnSt"), "LNr;Gesagt"), "1 , 2 4, 3 , 4 , 5 0, 202 2");
 }
 
 // It reads tables of older versions by what the upgrade changes in them.

@@ -247,7 +247,7 @@ TEST_F(Intake, APunchHasTheCardThatTheRunnerHasNow) {
     for (const int code : {31, 32}) {
         EXPECT_EQ(Wk.Value("SpPunch", Store(15, code, "40").IdNr, "ChipNr"), 15);
     }
-    EXPECT_EQ(Rows(), "2:31@40 2:32@40");
+    EXPECT_EQ(Rows(), "0:31@25 0:32@35 2:31@40 2:32@40");
 }
 
 TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {

@@ -160,11 +160,16 @@ void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
+    const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
     if (kopie_.TakesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
+        // Else all entries of the next event would be late ones.
+        if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
+            values.insert(values.end(),
+                          {{WKCfg::WKMldLateDatum, Null}, {WKCfg::WKStgAddAktiv, false}});
+        }
     }
     if (!kopie_.TakesSettings() && kopie_.Kat) {
-        const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
         const auto take = [&](std::span<const char* const> names) {
             for (const char* name : names) {
                 values.emplace_back(name, source.FieldByName(name).Value());

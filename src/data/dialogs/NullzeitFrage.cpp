@@ -51,8 +51,8 @@ bool FrageDatum(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     }
     return FrageNein(
         owner, "Datum",
-        MLText("Es bleiben: %1.\\\\nFuer einen neuen Wettkampf nehmen Sie \"Kopieren\": "
-               "dort beginnt das leer. Wer hier \"N Ang\" oder \"Aufg\" ist, wird auch am neuen "
-               "Datum nicht vermisst.\\\\nWollen Sie das Datum trotzdem aendern?")
+        MLText("Es bleiben: %1.\\\\nFuer einen neuen Wettkampf nehmen Sie \"Kopieren\": dort "
+               "waehlen Sie, was mitkommt. Wer hier \"N Ang\" oder \"Aufg\" ist, wird auch am "
+               "neuen Datum nicht vermisst.\\\\nWollen Sie das Datum trotzdem aendern?")
             .arg(stays.Text()));
 }

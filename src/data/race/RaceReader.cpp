@@ -125,8 +125,7 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
     for (TRecordReader card(chipDB, fields); card.Next();) {
         if (card.Value(1).toInt() != 1) continue;
         if (!IsReadCard(card.Value(2).toInt(), card.Value(3).toInt())) continue;
-        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime(),
-                                                          card.Value(3).toInt()};
+        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime()};
         if (!withDetails) continue;
         read.ZielTag = VarToInt(card.Value(5));
         read.ZielZeit = ZeitOf(card.Value(6));

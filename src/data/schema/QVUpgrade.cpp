@@ -78,16 +78,23 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
 
 std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
 
-// Cards give "OK" and "Fehlst", and "N Ang" stands in the result alone. All others people have said.
+// Cards give "OK" and "Fehlst", and "N Ang" stands in the result alone. All others people have
+// said, and "OK" for a card that they have changed: it may lack controls.
 static void UpdateDBV120AE(TTableUpgrade& step) {
-    TKarteiTable teams(step.Folder(), Teiln::Table);
+    TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
+    cards.Open();
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
         ForEachRecord(runners, [&] {
             if (!teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) return;
             const int ncKen = StoredResult(teams, runners).NCKen;
-            const bool isSaid = ncKen > Wertung::NichtAngetreten && ncKen != Wertung::Fehlstempel;
-            if (isSaid) runners.FieldByName(TeilnSt::Gesagt).SetValue(QString::number(ncKen));
+            const bool isCorrected =
+                cards.FindKey({runners.FieldByName(TeilnSt::IdNr).Value(), 1}) &&
+                !cards.FieldByName(Chip::ChipManzeit).IsNull();
+            const bool isOfCard =
+                ncKen == Wertung::Fehlstempel || (ncKen == Wertung::OK && !isCorrected);
+            if (isOfCard || ncKen == Wertung::NichtAngetreten) return;
+            runners.FieldByName(TeilnSt::Gesagt).SetValue(QString::number(ncKen));
         });
     });
 }

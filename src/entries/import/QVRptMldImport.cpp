@@ -494,6 +494,9 @@ void TQVRptMldImportForm::ListKatWechsel() {
         if (former->Legs.HasZiel()) {
             KatWechselList +=
                 team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
+            if (::FindKat(katNr, KatDB)->HatRestart()) {
+                KatWechselList.back() += ". " + MLText(NeustartBerechnenText);
+            }
         }
         if (HasAndereBahn(former_, *former, katNr)) {
             AndereBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);

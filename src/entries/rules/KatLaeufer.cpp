@@ -71,9 +71,7 @@ QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& k
                                 KatStartText(katNrNach, katDB)};
     const auto former = FindKat(katNrVon, katDB), kat = FindKat(katNrNach, katDB);
     if (former && kat) lines += StreckenStarts(*former, *kat);
-    if (kat && kat->HatRestart()) {
-        lines += MLText("Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.");
-    }
+    if (kat && kat->HatRestart()) lines += MLText(NeustartBerechnenText);
     return lines.join('\n');
 }
 

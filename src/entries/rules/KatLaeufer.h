@@ -17,6 +17,9 @@ TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
 QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"
+// For teams with results that get into a class with a restart.
+inline constexpr char NeustartBerechnenText[] =
+    "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
 // Before teams with results get another class: how many they are, and what differs between the
 // starts, mass starts and restarts; translated. Empty without any.
 QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,

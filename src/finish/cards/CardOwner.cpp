@@ -109,30 +109,6 @@ int BeginOfRun(const TChipSatz& card, int end, int start) {
     return hasTwoRuns ? start : std::min(FirstPunch(card), end);
 }
 
-// While his handover isn't known: the end of a mate's run that was never read, if the card's first
-// control was punched again behind its last one.
-int BeginBehindMate(const TCandidates& all, const TCandidate& one, const TChipSatz& card) {
-    int known = one.Entry.KatStart; // until then all runs were read
-    bool hasUnread = false;
-    for (const TCandidate& mate : all) {
-        if (mate.Team != one.Team || mate.Leg >= one.Leg || !mate.IsHolder) continue;
-        if (mate.Run) known = std::max(known, LastPunch(*mate.Run));
-        if (!mate.Run) hasUnread = true;
-    }
-    int firstNr = -1, back = Zeit::Keine, begin = Zeit::Keine;
-    for (const TTeilnStempel& punch : card.Stempel) {
-        const int zeit = card.GetRealZeit(punch);
-        if (!hasUnread || zeit <= known) continue;
-        if (firstNr < 0) firstNr = punch.CodeNr;
-        if (punch.CodeNr == card.Stempel.back().CodeNr) {
-            back = zeit;
-        } else if (punch.CodeNr == firstNr && back < Zeit::Keine) {
-            begin = back + 1;
-        }
-    }
-    return begin;
-}
-
 TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card) {
     const std::array<int, 2> times = TimesOf(db.WK, card);
     const auto find = [&](auto isWanted) {
@@ -171,7 +147,6 @@ TCardOwner Choose(TCardTables& db, const TCandidates& all, const TChipSatz& card
             if (!one.IsHolder || one.Run || (katStart < Zeit::Keine && katStart > time)) continue;
             due.push_back(&one);
             TCardHolder& holder = holders.emplace_back(one.Entry);
-            if (holder.Start >= Zeit::Keine) holder.Start = BeginBehindMate(all, one, card);
             holder.Punch = BeginOfRun(card, times[0], holder.Start);
         }
         if (const auto runner = WhoRan(holders)) return owner(due[*runner]);

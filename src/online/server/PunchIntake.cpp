@@ -237,6 +237,19 @@ void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
     PostNumbered(spPunchDB_);
 }
 
+// What he has there may have come with a card by whose number he was entered: it waits for that
+// one's runner.
+void TPunchIntake::LeaveRowToItsCard(TPunch& punch) {
+    if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
+    const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
+    if (chipNr <= 0 || chipNr == punch.ChipNr) return;
+    spPunchDB_.Edit();
+    spPunchDB_.FieldByName(SpPunch::StIdNr).SetValue(NoTeam);
+    spPunchDB_.FieldByName(SpPunch::LNr).SetValue(0);
+    spPunchDB_.Post();
+    punch.RowIdNr = -1;
+}
+
 // --- One punch ---
 
 TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner) {
@@ -263,6 +276,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
 
     ChooseRunner(punch);
     if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
+    LeaveRowToItsCard(punch);
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;
@@ -285,9 +299,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
-        // One with a card that he has no more was another one's.
-        const bool isHis = hasRow && Number(spPunchDB_, SpPunch::ChipNr) == punch.ChipNr;
-        if (punch.opTyp == OpTyp::Control && isHis) {
+        if (punch.opTyp == OpTyp::Control && hasRow) {
             const TSecond second = JudgeSecond(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
             if (second == Refused) {

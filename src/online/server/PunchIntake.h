@@ -96,6 +96,7 @@ private:
     TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
     TPunchResult StoreForRunner(const TOnlineStempelRec& received, const TAtRunner& atRunner);
     void KeepForCard(const TOnlineStempelRec& punch);
+    void LeaveRowToItsCard(TPunch& punch);
     void TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken);
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);

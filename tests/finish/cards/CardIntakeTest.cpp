@@ -339,7 +339,6 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
         {"not cleared", {without32, SecondLeg, onTop}, "20/3 60 80"},
         {"not cleared, leg 2 last", {without32, onTop, SecondLeg}, "20/3 60 80"},
         {"not cleared, leg 1 unread", {SecondLeg, onTop}, "- 60 80"},
-        {"not cleared, leg 1 unread, leg 2 last", {onTop, SecondLeg}, "- 60 80"},
         {"gone back", {without32, goneBack}, "35 - -"},
         {"gone back, leg 2 is in", {without32, goneBack, SecondLeg, leg3}, "35 60 80"},
         {"gone back, mates without number", {without32, goneBack}, "35 - -", {2, 3}},

@@ -191,6 +191,8 @@ TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
                   EXPECT_THAT(ShownBoxes().last(), Has("schon Staffeln"));
                   EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
                   for (const char* table : {"Teiln", "TeilnSt"}) Wk.Table(table).EmptyTable();
+                  const int reserve = Wk.Add("Teiln", {{"KatNr", ReserveKatNr}}); // a tried card
+                  Wk.Add("TeilnSt", {{"StIdNr", reserve}, {"LNr", 1}});
                   Click(form->btn_OK);
                   EXPECT_THAT(ShownBoxes(), Contains(Has("1 Verein, 1 Kategorie")));
               },
