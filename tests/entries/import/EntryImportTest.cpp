@@ -840,7 +840,9 @@ TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
 TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
     WK.Set("Kat", 1, {{"StartZ1", 0}});
     WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"StartZ1", 5 * Zeit::Minute}});
+    WK.Set("Kat", 2, {{"RestartZ2", 2 * Zeit::Stunde}});
     WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 11}, {"EntryIdNr", 901}, {"Ziel1", Zeit::Stunde}});
     Import(Lines(Line({{3, "901"}, {21, "D21"}})), iaUpdate, "EntryIdNr");
-    EXPECT_TRUE(Protokoll().join('|').contains("H21 10:00:00 -> D21 10:05:00"));
+    EXPECT_TRUE(
+        Protokoll().join('|').contains("H21 10:00:00 -> D21 10:05:00, Neustart nicht berechnet"));
 }
