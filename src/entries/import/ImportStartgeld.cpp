@@ -79,7 +79,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     }
 }
 
-// Our own lists have the mark, others the amount. What was paid before may be enough for another fee.
+// Our own lists have the mark, others the amount. What was paid before may do for another fee.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const double fee = stored.AsFloat();

@@ -368,7 +368,12 @@ bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
     const double paid =
         AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
     if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
-    TellChange("Staffeln", "hier nicht mehr da, bleibt weg", team.join(' ').simplified());
+    // Who is changed there may have entered again.
+    const bool isOld = line.NewsSince(former).IsEmpty();
+    TellChange("Staffeln",
+               isOld ? "hier nicht mehr da, bleibt weg"
+                     : "hier nicht mehr da, in der Liste geaendert",
+               team.join(' ').simplified());
     return true;
 }
 
@@ -492,9 +497,10 @@ void TQVRptMldImportForm::ListKatWechsel() {
         if (!former || katNr == former->KatNr) continue;
         const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
         if (former->Legs.HasZiel()) {
+            const TRaceKat* const kat = former_.Race.Kat(katNr); // null when it is a new one
             KatWechselList +=
                 team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
-            if (::FindKat(katNr, KatDB)->HatRestart()) {
+            if (kat && kat->HatRestart()) {
                 KatWechselList.back() += ". " + MLText(NeustartBerechnenText);
             }
         }

@@ -15,33 +15,32 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool isName = isClub && isBez && line.KatNr == team.KatNr;
     if (!isNumber && !isName) return 0;
     const bool isRunner = line.Runners.intersects(team.Runners);
-    const bool isAnyEmpty = line.Runners.isEmpty() || team.Runners.isEmpty();
     // One that the list had before may have a new name here.
-    const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() || line.IsKnown;
+    const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
+                           team.ClubNr == VakantClubNr || line.IsKnown;
     // Without a designation a club may have several. A line that names no club has only the number.
-    const bool mayBeOthers =
-        isAnyEmpty || line.ClubNr.isNull() || (isBez && !line.StBez.isEmpty() && !line.IsKnown);
-    if (isNumber && (isRunner || (isName && mayBeOthers))) return 5;
-    if (isName && isRunner) return 4;
-    // Without club and designation any team of the class has that name.
-    if (isName && mayBeOthers && (isAnyEmpty || !line.StBez.isEmpty())) return 3;
-    if (isNumber && mayBeClub && mayBeOthers) return 2;
-    return isNumber && team.ClubNr == VakantClubNr ? 1 : 0;
+    const bool mayBeOthers = line.Runners.isEmpty() || team.Runners.isEmpty() ||
+                             (isNumber && line.ClubNr.isNull()) ||
+                             (isBez && !line.StBez.isEmpty() && !line.IsKnown);
+    if (!isRunner && !(mayBeOthers && (isName || mayBeClub))) return 0;
+    return 1 + 4 * isRunner + 2 * isName + isNumber;
 }
 
 std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams) {
-    constexpr int none = -1, surest = 5;
-    std::vector<int> teamOf(lines.size(), none);
-    std::vector<bool> isTaken(teams.size());
-    for (int sureness = surest; sureness > 0; --sureness) {
-        for (std::size_t i = 0; i < lines.size(); ++i) {
-            if (!lines[i]) continue;
-            for (std::size_t team = 0; team < teams.size() && teamOf[i] == none; ++team) {
-                if (isTaken[team] || SurenessOf(*lines[i], teams[team]) != sureness) continue;
-                teamOf[i] = static_cast<int>(team);
-                isTaken[team] = true;
-            }
+    std::vector<std::tuple<int, int, int>> pairs; // the surest first
+    for (int line = 0; line < std::ssize(lines); ++line) {
+        for (int team = 0; lines[line] && team < std::ssize(teams); ++team) {
+            const int sureness = SurenessOf(*lines[line], teams[team]);
+            if (sureness > 0) pairs.emplace_back(-sureness, line, team);
         }
+    }
+    std::ranges::sort(pairs);
+    std::vector<int> teamOf(lines.size(), -1);
+    std::vector<bool> isTaken(teams.size());
+    for (const auto& [sureness, line, team] : pairs) {
+        if (teamOf[line] >= 0 || isTaken[team]) continue;
+        teamOf[line] = team;
+        isTaken[team] = true;
     }
     return teamOf;
 }

@@ -109,14 +109,13 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
 
 // --- The lines ---
 
-// Names change neither class nor designation, and nobody runs for a vacant place.
+// Nobody runs for a vacant place.
 void TQVRptMldImportStreckenForm::FindTeam(int fileTeam) {
     finder_.Find(fileTeam);
-    const TTeamSigns &said = *fileTeams_.Signs[fileTeam], &here = *finder_.Team(fileTeam);
-    const bool isOther = (!said.KatNr.isNull() && said.KatNr != here.KatNr) ||
-                         (!said.StBez.isEmpty() && said.StBez != here.StBez) ||
-                         (here.ClubNr == VakantClubNr && said.ClubNr != VakantClubNr);
-    if (isOther) Reject("Unter dieser Nummer ist eine andere Staffel");
+    const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;
+    if (isVakant && fileTeams_.Signs[fileTeam]->ClubNr != VakantClubNr) {
+        Reject("Unter dieser Nummer ist eine andere Staffel");
+    }
 }
 
 void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
