@@ -313,7 +313,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
 
     Describe(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
-    if (isFinishWritten) result.Xtra = CheckXtraRunner();
+    if (isFinishWritten) result.Xtra = CountBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
     return result;
 }
 
@@ -489,10 +489,6 @@ int TPunchIntake::TakeNextFinishBack() {
     }
     teilnStDB_.Locate(TeilnSt::IdNr, runner);
     return ziel;
-}
-
-TXtraStand TPunchIntake::CheckXtraRunner() {
-    return CountBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
 }
 
 // --- The row ---

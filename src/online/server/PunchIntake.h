@@ -115,7 +115,6 @@ private:
     void TakeFinishBack(int wkZeit);
     int TakeNextFinishBack();
     void WriteRow(const TPunch& punch, TPunchResult& result);
-    TXtraStand CheckXtraRunner();
     TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
 
     TQVWKDaten& wk_;
