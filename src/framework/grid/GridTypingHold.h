@@ -23,6 +23,7 @@ public:
 
     void WentToRecord(); // the focus has, by whatever
     void StayedAtEnd();  // Down leads to no other row
+    bool IsTypedIn() const { return isTypedIn_; }
 
     // True: it has beeped, and nothing else comes of it.
     bool Refuses(const QKeyEvent& e);

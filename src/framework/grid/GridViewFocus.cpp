@@ -182,6 +182,8 @@ void TZNGridView::FocusNone() {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
+    // Who has typed in vain and goes on means the rows as they stood there before.
+    const bool isUnseen = isReplaced_ && table_->Hold.IsTypedIn();
     Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
@@ -213,10 +215,11 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         dataSet->Refresh();
         TRowsOutdatedMsg outdated;
         SendMsg(window(), outdated);
-        isReplaced_ = true; // nobody has seen yet what it holds
-        editing_->Close();
-        Redraw();
     }
+    if (stored != TGridRecords::TStored::Changed && !isUnseen) return;
+    isReplaced_ = true; // nobody has seen yet what it holds
+    editing_->Close();
+    Redraw();
 }
 
 // Another record, or another row or column for it, has the focus now.
