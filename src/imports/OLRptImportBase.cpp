@@ -164,7 +164,7 @@ static const char* WhatHappens(int action) {
 }
 
 // The time of the last list, beside what it has said of the teams.
-static constexpr int ListTimeCommand = 2011, NoTeam = INT_MAX;
+static constexpr int ListTimeCommand = 2011;
 
 // What is wrong with the file is told by the run.
 QString TOLRptImportBaseForm::Doubts() {
@@ -520,11 +520,12 @@ void TOLRptImportBaseForm::TellUnread() {
 void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
     const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] {
         lines.Save();
-        if (!HasEntries || !IsXMLImport()) return;
-        const QDateTime made = ListTimeOf(ImportDateiname, XMLFolder());
-        TLastLines::Change(AktWK()->aktWKVerz, ListTimeCommand, [&](TLastLines& last) {
-            if (made.isValid()) last.Keep(NoTeam, {DateTimeToXMLStr(made)});
-        });
+        const QDateTime made =
+            IsXMLImport() ? ListTimeOf(ImportDateiname, XMLFolder()) : QDateTime();
+        if (!made.isValid()) return;
+        TLastLines last(AktWK()->aktWKVerz, ListTimeCommand);
+        last.Keep(0, {DateTimeToXMLStr(made)});
+        last.Save();
     });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }

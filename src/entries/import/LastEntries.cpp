@@ -11,6 +11,7 @@ TLastEntries::TLastEntries(const QString& wkVerz, int command, TFileTeams& lines
     for (std::size_t line = 0; line < lines.size(); ++line) {
         if (formerOf_[line] < 0) continue;
         lines[line]->IsKnown = true;
+        lines[line]->Number = signs_[formerOf_[line]].Number;
         lines[line]->Runners += signs_[formerOf_[line]].Runners;
     }
 }

@@ -10,7 +10,8 @@
 class TLastEntries : public TLastLines {
 public:
     using TSignsOf = std::function<TTeamSigns(const TImportLine& line)>;
-    // lines are the present list. A team is also told by the runners that it had before.
+    // lines are the present list. A team is told by the number that it had there the last time, for
+    // some sources give new ones each day, and also by its former runners.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines, const TSignsOf& signsOf);
 
     // What was said before of the team that a line means.

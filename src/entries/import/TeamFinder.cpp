@@ -10,20 +10,20 @@
 // How sure it is that they are the same team; 0: they aren't.
 static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
-    const bool isClub = line.ClubNr == team.ClubNr;
+    const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
     const bool isBez = line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
-    const bool isName = isClub && isBez && line.KatNr == team.KatNr;
-    if (!isNumber && !isName) return 0;
     const bool isRunner = line.Runners.intersects(team.Runners);
+    const bool isName = isClub && isBez && (isKat || isRunner);
+    if (!isNumber && !isName) return 0;
     // One that the list had before may have a new name here.
     const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                            team.ClubNr == VakantClubNr || line.IsKnown;
     // Without a designation a club may have several. A line that names no club has only the number.
-    const bool mayBeOthers = line.Runners.isEmpty() || team.Runners.isEmpty() ||
-                             (isNumber && line.ClubNr.isNull()) ||
-                             (isBez && !line.StBez.isEmpty() && !line.IsKnown);
+    const bool mayBeOthers =
+        line.Runners.isEmpty() || team.Runners.isEmpty() || (isNumber && line.ClubNr.isNull()) ||
+        (isBez && !line.IsKnown && (!line.StBez.isEmpty() || (isNumber && isKat)));
     if (!isRunner && !(mayBeOthers && (isName || mayBeClub))) return 0;
-    return 1 + 4 * isRunner + 2 * isName + isNumber;
+    return 1 + 8 * isRunner + 4 * isName + 2 * isKat + isNumber;
 }
 
 std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams) {
@@ -90,13 +90,16 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     const TTeamSigns& signs = *lines_[line];
     const auto hasNumber = [&](const TTeamSigns& team) { return team.Number == signs.Number; };
     const auto count = signs.Number > 0 ? std::ranges::count_if(teams_, hasNumber) : 0;
-    const QString ident =
-        settings_.ImportIdentField == Teiln::EntryIdNr ? "Melde Id" : "Startnummer";
-    if (count > 1) Reject(ident + " nicht eindeutig");
+    const bool isByEntry = settings_.ImportIdentField == Teiln::EntryIdNr;
+    const QString ident = isByEntry ? "Melde Id" : "Startnummer";
+    if (count > 1 && signs.ClubNr.isNull()) Reject(ident + " nicht eindeutig");
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
         return action == iaAdd ? ttUntouched : ttFound;
     }
-    if (count > 0) Reject("Unter dieser Nummer ist eine andere Staffel");
+    // Two sources may give the same ids, but nobody else can start with that number.
+    if (count > 0 && (action == iaUpdate || !isByEntry)) {
+        Reject("Unter dieser Nummer ist eine andere Staffel");
+    }
     const bool hasAny = !signs.ClubNr.isNull() || !signs.StBez.isEmpty() || !signs.Runners.empty();
     if (signs.Number < 1 && (action == iaUpdate || !hasAny)) Reject(ident + " fehlt");
     if (action == iaUpdate) Reject(ident + " unbekannt");

@@ -1,9 +1,10 @@
 // Which of our teams each line of a file means, for all imports of entries, names and results.
 //
 // It is the one with the line's number: start number or entry id, as the dialog says. Every source
-// counts from 1, and a draw changes numbers, so a runner must be the same too, or the club, and
-// where all runners are others its designation. Without a number, or when that is another team's,
-// it is the one with the same class, club and designation; of several, one with the same runner.
+// counts from 1, and a draw changes numbers, so a runner must be the same too, or the club; where
+// all runners are others also the designation, or the class of a team without one. Else it is the
+// one with the same club, class and designation, of several one with the same runner, and if none
+// has that name one with club, designation and runner.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -45,8 +46,8 @@ public:
 
     enum TTarget { ttNew, ttFound, ttUntouched };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
-    // is there. Refuses a line whose number is missing, or that of another team, and with iaUpdate
-    // one that means none. Teams of additional chips don't count.
+    // is there. Refuses a line that tells nothing, whose start number another team has, and with
+    // iaUpdate one that means none. Teams of additional chips don't count.
     TTarget Find(int line);
     const TTeamSigns* Team(int line) const; // as it was before; Null: none
     int Count() const { return static_cast<int>(lines_.size()); }

@@ -576,14 +576,15 @@ TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
                      "<Class><Id>1</Id><Name>H21</Name></Class></TeamEntry>");
     };
     Import(XML(team("Altdorf", "A")), iaAddUpdate, "EntryIdNr");
+    Import(XML(team("Bern", "B")), iaUpdate, "EntryIdNr");
+    EXPECT_THAT(Reasons(), Contains("Unter dieser Nummer ist eine andere Staffel"));
     for (int i = 0; i < 2; ++i) {
         Import(XML(team("Bern", "B")), iaAddUpdate, "EntryIdNr");
-        EXPECT_THAT(Records("Teiln", {"EntryIdNr", "ClubNr"}), ElementsAre("1|1"));
-        EXPECT_THAT(Reasons(), Contains("Unter dieser Nummer ist eine andere Staffel"));
+        EXPECT_THAT(Records("Teiln", {"EntryIdNr", "ClubNr"}), ElementsAre("1|1", "1|2"));
     }
     // The club of one has another name by now.
     Import(XML(team("Cham", "A")), iaAddUpdate, "EntryIdNr");
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3", "2"));
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Staffeln: Verein geaendert|1||", "     Altdorf: Altdorf -> Cham"}));
 }

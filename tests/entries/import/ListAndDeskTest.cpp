@@ -507,18 +507,26 @@ TEST_F(ListAndDesk, ATeamWithoutRunnersMayChangeClassAndDesignation) {
     EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr", "StBez"}), ElementsAre("45|2|1", "2|1|"));
 }
 
-// A portal that numbers its lines gives a new team the number of the one that has withdrawn.
-TEST_F(ListAndDesk, ANewTeamIsntTheOneThatHasWithdrawn) {
-    const TEntry cham{.Id = 1, .Club = "Cham", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
-    const TEntry elm{.Id = 2, .Club = "Elm", .Runners = {{"Iten", "Ida"}, {"Kern", "Kai"}}};
-    TEntry altdorf{.Id = 3, .Runners = Runners};
-    Import({cham, elm, altdorf});
-    Withdraw(3);
-    altdorf.Runners = {{"Lang", "Lea"}, {"Moos", "Mia"}, {"Nef", "Nik"}};
-    for (int i = 0; i < 2; ++i) {
-        Import({cham, elm, altdorf});
-        EXPECT_EQ(Teams().rbegin()->second, "Lea, Mia, Nik");
-    }
+// Each day the ids say nothing but the place in the list. The desk calls a club otherwise.
+TEST_F(ListAndDesk, APortalMayNumberItsTeamsAnewEachDay) {
+    const TPerson gil{"Graf", "Gil"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
+    const std::vector<TPerson> nobody;
+    Import({{.Id = 1, .Club = "Cham", .Runners = {gil}},
+            {.Id = 2, .Club = "Elm", .Runners = {ida}},
+            {.Id = 3, .Runners = Runners},
+            {.Id = 4, .Club = "Uri", .Runners = nobody}});
+    WK.Set("Club", WK.Find("Club", "Ort", "Altdorf"), {{"Ort", "OLG Altdorf"}});
+    WK.Set("Club", WK.Find("Club", "Ort", "Uri"), {{"Ort", "OLG Uri"}});
+    const QStringList clubs = Records("Club");
+    Import({{.Id = 1, .Club = "Bern", .Runners = {kai}},
+            {.Id = 2, .Runners = Runners},
+            {.Id = 3, .Club = "Uri", .Runners = nobody},
+            {.Id = 4, .Club = "Elm", .Kat = "D21", .Runners = {ida}},
+            {.Id = 5, .Club = "Cham", .Runners = {gil}}});
+    EXPECT_EQ(Records("Club"), clubs);
+    EXPECT_THAT(Records("Teiln", {"IdNr", "EntryIdNr", "KatNr"}),
+                ElementsAre("1|5|1", "2|4|2", "3|2|1", "4|3|1", "5|1|1"));
+    EXPECT_EQ(Team(5), "Kai, N.N., N.N.");
 }
 
 // --- Clubs ---

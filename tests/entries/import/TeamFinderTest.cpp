@@ -76,24 +76,23 @@ protected:
 } // namespace
 
 TEST_F(TeamFinding, ANumberNeedsASecondSign) {
-    const QString other = "Unter dieser Nummer ist eine andere Staffel";
     const struct {
         const char* What;
         std::vector<TEntry> Lines;
         const char* Teams;
-        QStringList Reasons = {};
     } cases[]{
         {"the same list", Start, "1 2 3 4"},
         {"after a withdrawal, with ids that count the lines",
          {"1;Altdorf;H21;2;Cott Cis, Dorn Dan", "2;Bern;H21;;Egli Eva, Frei Fay", "3;Cham;D21;;"},
          "- 1 2 3"},
         {"late entries that also count from 1",
-         {"1;Altdorf;H21;;Gut Gil, Hof Han", "3;Bern;H21;;Iten Ida"},
-         "- - - -",
-         {other}}, // told once for both
+         {"1;Altdorf;H21;;Gut Gil, Hof Han", "3;Cham;H21;;Iten Ida"},
+         "- - - - 1 2"},
         {"all runners replaced", {"1;Altdorf;H21;1;Gut Gil, Hof Han"}, "1 - - -"},
         {"without the names, which are here", {"1;Altdorf;H21;1;", "3;Bern;H21;;"}, "1 - 2 -"},
         {"another class and designation", {"1;Altdorf;D21;5;Abt Ann, Baer Bea"}, "1 - - -"},
+        {"another class and number", {"2;Altdorf;D21;1;Abt Ann, Gut Gil"}, "1 - - -"},
+        {"another team in place of the club's only one", {"3;Bern;H21;;Iten Ida"}, "- - 1 -"},
         {"another club", {"3;Cham;H21;;Egli Eva, Frei Fay"}, "- - 1 -"},
         {"a name that two clubs have", {"7;Bern;H21;;Abt Ann, Gut Gil"}, "- - - - 1"},
         {"runners exchanged between two teams",
@@ -115,7 +114,7 @@ TEST_F(TeamFinding, ANumberNeedsASecondSign) {
         QFile::remove(WK.Verz() + "/Importe.txt"); // all counts
         Import(c.Lines);
         EXPECT_EQ(Marks(), c.Teams) << Protokoll().join('\n').toStdString();
-        EXPECT_EQ(Reasons(), c.Reasons);
+        EXPECT_THAT(Reasons(), testing::IsEmpty());
     }
 }
 
