@@ -235,11 +235,6 @@ void TQVWKDaten::CheckDBVersion() {
     if (BookFormerPayments) BookFormerPayments(*this);
 }
 
-// Two versions that were never delivered came behind it.
-bool TQVWKDaten::IsKnownDBVersion() const {
-    return DBVersion <= "V120AF";
-}
-
 // Programs of V120AD copy and repair competitions of this version without its field.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
