@@ -2,7 +2,6 @@
 
 #include "base/Abort.h"
 #include "data/backup/DataFiles.h"
-#include "data/backup/OpenedTable.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/LostRunners.h"
 #include "data/competition/OpenMark.h"
@@ -17,7 +16,6 @@
 #include "framework/tabledb/SessionRestart.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/files/Files.h"
-#include "platform/files/IniFile.h"
 #include "shell/FollowUps.h"
 #include "shell/MenuBuilder.h"
 #include "shell/WKMainFenster.h"
@@ -26,7 +24,6 @@ namespace {
 
 constexpr char LiveForm[] = "TQVRptErgLiveKategorienForm";
 constexpr int LiveCode = 5530001;
-constexpr int EntryCode = 2010;
 
 // What the panels and messages call the services.
 struct TPortalTexts {
@@ -59,27 +56,6 @@ bool IsMet(TNeeds needs) {
         break;
     }
     return true;
-}
-
-// Until V120AE each PC had the ticks of its entry desk in its own settings, for the competition
-// that was open last. Here they count until somebody has decided since.
-void TakeFormerTicks(TQVWKDaten& wk) {
-    constexpr char section[] = "General";
-    const IniFile former(AppCfg().GetIniDateiName());
-    const QString kennung = wk.Kennung();
-    if (former.ReadString(section, "EntrySwitchesOf") != kennung) return;
-    const auto isTicked = [&](const char* key) { return former.ReadBool(section, key, false); };
-    IniFile desk(GetFormIniDateiName(EntryCode));
-    if (!desk.ValueExists(kennung, "SetPaid")) {
-        desk.WriteBool(kennung, "SetPaid", isTicked("EntrySetPaid"));
-        desk.WriteBool(kennung, "SetRented", isTicked("ArchiveSetRented"));
-        desk.Save();
-    }
-    if (!isTicked("EntryUseSurCharge")) return;
-    const TOpenedTable settings(wk.aktWKVerz, WKCfg::Table);
-    if (!settings.FieldByName(WKCfg::WKStgAddAktiv).IsNull()) return;
-    wk.StgAddAktiv = true; // at all desks
-    wk.WriteWKCfg(EntryCode);
 }
 
 void TellCopies(QWidget* owner, const QString& folder) {
@@ -277,7 +253,6 @@ void TQVMainForm::OpenWK() {
     failed.dismiss();
     AppCfg().KeepsLastWK = false;
     MarkAsOpen(folder);
-    Guarded([] { TakeFormerTicks(*AktWK()); });
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

@@ -70,6 +70,7 @@ void TQVWKKopierenForm::AddQuelle() {
     name->addWidget(fld_nzDatum);
     fields->addRow(new TZNLabel("Bezeichnung"), name);
     fld_WKBez->OnChange = [this] { ProposeOrdner(); };
+    fld_nzDatum->OnChange = [this] { ProposeClearZiel(); };
     fld_aktDatenVerz = AddRow<TZNLabel>(fields, "fld_aktDatenVerz", "Stamm-Ordner");
     fld_aktDatenVerz->SetEllipsis(ekPath);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
@@ -188,6 +189,14 @@ void TQVWKKopierenForm::ProposeZiel() {
     fld_aktDatenVerz->setText(ForPeople(
         IsNew() ? AppCfg().aktDatenVerz : QFileInfo(QDir::cleanPath(AktWK()->aktWKVerz)).path()));
     fld_aktWKVerz->setText(proposed_);
+    ProposeClearZiel();
+}
+
+// Last year's results would stand for runners of this year's race.
+void TQVWKKopierenForm::ProposeClearZiel() {
+    if (!cb_Alles->isChecked()) return;
+    const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();
+    cb_TeilnClearZiel->setChecked(fld_nzDatum->IsValid() && fld_nzDatum->Date() != source);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {
@@ -207,8 +216,9 @@ void TQVWKKopierenForm::OptionClick() {
     cb_KatAlles->setEnabled(isOn(cb_Kat));
     cb_KatClearStl->setEnabled(isOff(cb_KatAlles));
     cb_TeilnAlles->setEnabled(isOn(cb_Teiln));
+    cb_TeilnClearStartnr->setEnabled(isOff(cb_TeilnAlles));
+    cb_TeilnClearZiel->setEnabled(cb_Alles->isChecked() || isOff(cb_TeilnAlles));
     for (TZNCheckbox* box : {cb_TeilnClearZiel, cb_TeilnClearStartnr}) {
-        box->setEnabled(isOff(cb_TeilnAlles));
         if (!box->isEnabled()) box->setChecked(false);
     }
     cb_WKCfg->setChecked(Chosen().TakesSettings());
@@ -221,6 +231,7 @@ void TQVWKKopierenForm::TakeWhatTeamsNeed() {
         cb_Club->setChecked(true);
     }
     OptionClick();
+    ProposeClearZiel();
 }
 
 // --- Start ---
@@ -233,7 +244,7 @@ void TQVWKKopierenForm::ValidateData() {
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
     }
-    if (cb_TeilnClearZiel->isEnabled() && !cb_TeilnClearZiel->isChecked() &&
+    if (cb_TeilnClearStartnr->isEnabled() && !cb_TeilnClearZiel->isChecked() &&
         !cb_TeilnClearStartnr->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }

@@ -48,6 +48,7 @@ private:
     bool IsNew() const { return fld_CreateNewEvent->isChecked(); }
     void ShowCopyMode();
     void ProposeZiel();
+    void ProposeClearZiel();
     void ProposeOrdner();
     void ShowWarnung();
     void OptionClick();

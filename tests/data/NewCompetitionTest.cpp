@@ -35,7 +35,7 @@ const TExpectedTable Tables[]{
      "WKCalcZeitFormat s (1-3 WKDazeZielCodeNr# s) WKChipOptionsOK b WKMietChipPreis c "
      "(1-5 WKSondergeldName# 60 WKSondergeldPreis# c) WKStlDefVakant s WKStlDefVakantUnit s "
      "WKStlStartNr1 i WKStlVakant s WKStlStartNrKat b WKInsCodeList 80 WKLastInsCode s WKStgAdd c "
-     "WKStgAddUnit s WKMldLateDatum d WKNotstartAmEnde b WKStgAddAktiv b",
+     "WKStgAddUnit s WKMldLateDatum d WKNotstartAmEnde b",
      "=RecordID u-"}, // the engine's own, for a table without any
     {"Teiln",
      "IdNr i EntryIdNr i StartNr i ClubNr i KatNr i StBez 24 AKKen b StBlock s "
@@ -186,7 +186,6 @@ TEST(NewCompetition, HasItsSettings) {
         {"WKStgAdd", "50"},
         {"WKStgAddUnit", "0"},
         {"WKNotstartAmEnde", "False"},
-        {"WKStgAddAktiv", "False"},
     };
     TKarteiTable wkCfg = wk.Table("WKCfg");
     wkCfg.Open();

@@ -136,7 +136,6 @@ QStringList Written(const Competition& wk, int context) {
     TQVWKDaten other; // every value differs from that of a new competition
     other.App = other.DBVersion = other.Bez = other.RptZus1 = other.RptZus2 = "x";
     other.RptPrintExtraLine = other.NotstartAmEnde = other.ChipOptions.ChipOptionsOK = true;
-    other.StgAddAktiv = true;
     other.NzDatum = other.MldLateDatum = QDate(2024, 1, 1).startOfDay();
     other.ChipOptions.PunchZielzeit = false;
     other.ChipOptions.WKCalcZeitFormat = MMM;
@@ -165,11 +164,11 @@ TEST(Settings, EachWindowWritesItsPart) {
     const Competition wk = Competition::With();
     const QString chip = "NzDatum Nullzeit DauerSI PunchZielzeit ZielPostenTyp CalcZeitFormat ";
     const QList<std::pair<int, QString>> parts{
-        {2010, "StgAdd StgAddUnit StgAddAktiv"},
+        {2010, "StgAdd StgAddUnit"},
         {2060, "MietChipPreis SondergeldName1 SondergeldPreis1 SondergeldName2 SondergeldPreis2 "
                "SondergeldName3 SondergeldPreis3 SondergeldName4 SondergeldPreis4 SondergeldName5 "
                "SondergeldPreis5"},
-        {2140, "StgAdd StgAddUnit MldLateDatum StgAddAktiv"},
+        {2140, "StgAdd StgAddUnit MldLateDatum"},
         {4010, "StlDefVakant StlDefVakantUnit"},
         {4070, "StlStartNr1 StlVakant StlStartNrKat"},
         {10220, chip + "DazeZielCodeNr1 DazeZielCodeNr2 DazeZielCodeNr3 ChipOptionsOK"},
@@ -178,7 +177,7 @@ TEST(Settings, EachWindowWritesItsPart) {
     for (const auto& [context, fields] : parts) {
         EXPECT_EQ(Written(wk, context).join(' '), fields) << context;
     }
-    EXPECT_EQ(Written(wk, 0).size(), 40);
+    EXPECT_EQ(Written(wk, 0).size(), 39);
 }
 
 // --- Chip system ---

@@ -128,8 +128,7 @@ const TPeerAction openCompetition("openCompetition", [](const TPeerArguments& ar
 
 const QString Question = "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.\n"
                          "Sie werden jetzt in das aktuelle Format konvertiert.\n"
-                         "Danach braucht jeder PC diese Programm-Version.\n"
-                         "Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.";
+                         "Danach braucht jeder PC diese Programm-Version.";
 
 TEST(DataVersion, DecidesWhatOpeningDoes) {
     struct TCase {
@@ -143,7 +142,10 @@ TEST(DataVersion, DecidesWhatOpeningDoes) {
     const TCase cases[]{
         {OLDBVersion, "", "", true, OLDBVersion},
         {withSuffix, "", "", true, withSuffix},
-        {"V999ZZ", "Daten-Version unbekannt.", "Enter", false, "V999ZZ"},
+        {"V120AD", "", "", true, OLDBVersion},
+        {"V120AE", "", "", true, OLDBVersion},
+        {"V120AF", "", "", true, OLDBVersion},
+        {"V120AG", "Daten-Version unbekannt.", "Enter", false, "V120AG"},
         {"V120AC", Question, "Esc", false, "V120AC"},
         {"V120AC", Question, "Enter", true, OLDBVersion},
         {"V120AA", Question, "Enter", true, OLDBVersion},
@@ -335,22 +337,30 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
 
-TEST(Upgrade, ResultCodesThatNoCardGivesStay) {
-    const Competition wk = Competition::With("H21 3 legs");
-    const int team = wk.Add("Teiln", {{"KatNr", 1}, {"NCKen1", 3}, {"NCKen2", 4}, {"NCKen3", 1}});
-    for (const int lNr : {1, 2, 3, 4, 5, 202}) {
-        wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"NCKen", lNr == 202 ? 2 : 0}});
+// Programs of V120AD know no TeilnSt::Gesagt, and leave it out when they copy or repair a
+// competition of the present version.
+TEST(Upgrade, TheJurysOKStays) {
+    for (const char* version : {"V120AD", OLDBVersion}) {
+        const Competition wk = Competition::With("H21 4 legs");
+        const int team = wk.Add("Teiln", {{"KatNr", 1}, {"NCKen1", 3}, {"NCKen2", 4}});
+        TRecords runners;
+        for (int lNr = 1; lNr <= 4; ++lNr) {
+            runners.push_back({{"IdNr", lNr}, {"StIdNr", team}, {"LNr", lNr}});
+        }
+        MakeOld(wk.Verz(), "TeilnSt", "Gesagt", runners);
+        // The one of leg 4 has got "OK" in spite of missing controls.
+        const QDateTime read(QDate(2024, 5, 12), QTime(11, 0));
+        for (const int runner : {3, 4}) {
+            wk.Add("Chip", {{"IdNr", runner},
+                            {"TbNr", 1},
+                            {"ChipLesezeit", read},
+                            {"ChipManzeit", runner == 4 ? QVariant(read) : QVariant()}});
+        }
+        SetVersion(wk, version);
+        EXPECT_TRUE(Opens(wk)) << version;
+        EXPECT_EQ(StoredVersion(wk), OLDBVersion);
+        EXPECT_EQ(Records(wk.Table("TeilnSt"), "LNr;Gesagt"), "1 , 2 , 3 , 4 0") << version;
     }
-    // The jury has given the one of leg 5 "OK" in spite of missing controls.
-    const QDateTime read(QDate(2024, 5, 12), QTime(11, 0));
-    for (const int runner : {4, 5}) {
-        wk.Add("Chip", {{"IdNr", runner},
-                        {"TbNr", 1},
-                        {"ChipLesezeit", read},
-                        {"ChipManzeit", runner == 5 ? QVariant(read) : QVariant()}});
-    }
-    UpgradeStep(wk.Verz(), "V120AE");
-    EXPECT_EQ(Records(wk.Table("TeilnSt"), "LNr;Gesagt"), "1 , 2 4, 3 , 4 , 5 0, 202 2");
 }
 
 // It reads tables of older versions by what the upgrade changes in them.

@@ -98,11 +98,12 @@ TEST_F(EntryWindow, SettingsComeBack) {
 TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     const QDateTime day = wk.Daten().NzDatum;
     const auto ticks = [this] {
-        return QList{window->fld_MldSetBezahlt->isChecked(),
+        return QList{window->fld_MldSetBezahlt->isChecked(), window->fld_MldUseStgAdd->isChecked(),
                      window->fld_SetArchivGemietet->isChecked()};
     };
     Open();
     Click(window->fld_MldSetBezahlt);
+    Click(window->fld_MldUseStgAdd);
     Click(window->fld_SetArchivGemietet);
     Close();
     wk.Daten().NzDatum = day.addYears(-1);
@@ -114,28 +115,16 @@ TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     EXPECT_THAT(ticks(), testing::Each(true));
 }
 
-// Else late teams would pay the normal fee at the other desk, which has its window open.
-TEST_F(EntryWindow, TheSurchargeHoldsAtAllDesks) {
+// How much it is holds at all desks, and whether it counts at each one.
+TEST_F(EntryWindow, EachDeskTicksTheSurchargeForItself) {
     Open();
+    Click(window->fld_MldUseStgAdd);
     TQVWKDaten other;
     other.Create(wk.Verz());
     other.StgAdd = 10;
-    other.StgAddAktiv = true;
     other.WriteWKCfg(2010);
     Press(window, "Ins");
-    EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
-    Press(window, "Esc");
-    Click(window->fld_MldUseStgAdd);
-    EXPECT_EQ(Stored("WKCfg", "WKStgAdd;WKStgAddAktiv"), "10 False");
-
-    // So does an amount that is typed behind the tick, and it takes nobody's tick away.
-    other.ReadWKCfg();
-    other.StgAddAktiv = true;
-    other.WriteWKCfg(2010);
-    wk.Daten().ReadWKCfg(); // as beside any payment
-    window->fld_StgAdd->setFocus();
-    Press(window->fld_StgAdd, "Home", "Shift+End", "12", "Tab");
-    EXPECT_EQ(Stored("WKCfg", "WKStgAdd;WKStgAddAktiv"), "12 True");
+    EXPECT_EQ(window->fld_StgAdd->Value().toDouble(), 10);
     EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
 }
 

@@ -895,9 +895,9 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AddStaffel({{"Bezahlt", true}});
     AddStaffel();
     AktWK()->StgAdd = 10;
-    AktWK()->StgAddAktiv = true;
     AktWK()->WriteWKCfg(2010);
     Open();
+    Click(window->fld_MldUseStgAdd);
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 32.5);
     Press(window, "Ins");
     Type("StBez", "Altdorf 4", "Enter");

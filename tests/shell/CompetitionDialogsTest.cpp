@@ -214,12 +214,11 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
-// At its next start that program couldn't open it any more, perhaps in the middle of the race.
 TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
     const QString lauf = Add(Root + "Lauf");
     TQVWKDaten wk;
     wk.Create(lauf);
-    wk.DBVersion = "V120AD";
+    wk.DBVersion = "V120AC";
     wk.WriteWKCfg(0);
     TSecondProcess peer;
     peer.Call("showCompetition", {lauf.toStdString()});
@@ -236,41 +235,6 @@ TEST_F(CompetitionDialogs, OneThatIsOpenInACopyIsNamedOnce) {
     Start();
     EXPECT_TRUE(ShownBoxes().last().contains("\nPC: Heim 2\n"));
     EXPECT_FALSE(QFileInfo::exists(copied));
-}
-
-// Else the next late team would pay the normal fee, and wouldn't be marked as paid.
-TEST_F(CompetitionDialogs, TheTicksOfTheEntryDeskOutliveTheUpdate) {
-    Start();
-    const QString kennung = AktWK()->Kennung();
-    IniFile former(AppCfg().GetIniDateiName());
-    for (const char* key : {"EntrySetPaid", "EntryUseSurCharge"}) {
-        former.WriteBool("General", key, true);
-    }
-    former.WriteString("General", "EntrySwitchesOf", kennung);
-    former.Save();
-    const auto openFormer = [&] { // also as a backup brings one back
-        AktWK()->DBVersion = "V120AD";
-        AktWK()->WriteWKCfg(0);
-        FreeForm(Main);
-        AnswerNextBox("Enter");
-        Start();
-    };
-    openFormer();
-    IniFile desk(GetFormIniDateiName(2010));
-    EXPECT_TRUE(desk.ReadBool(kennung, "SetPaid", false));
-    EXPECT_FALSE(desk.ReadBool(kennung, "SetRented", true));
-    EXPECT_TRUE(AktWK()->StgAddAktiv);
-
-    // The late entries are over, perhaps before this PC has the new version too.
-    AktWK()->StgAddAktiv = false;
-    AktWK()->WriteWKCfg(0);
-    desk.WriteBool(kennung, "SetPaid", false);
-    desk.Save();
-    FreeForm(Main);
-    Start();
-    EXPECT_FALSE(AktWK()->StgAddAktiv);
-    openFormer();
-    EXPECT_FALSE(IniFile(GetFormIniDateiName(2010)).ReadBool(kennung, "SetPaid", true));
 }
 
 TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {

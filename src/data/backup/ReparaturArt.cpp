@@ -62,8 +62,7 @@ TReparaturArt WettkampfReparatur() {
                 {"V120AA", {}},
                 {"V120AB", {Teiln::Table}},
                 {"V120AC", {TeilnSt::Table}},
-                {"V120AD", {}},
-                {"V120AE", {TeilnSt::Table}},
+                {"V120AD", {TeilnSt::Table}},
             }};
 }
 

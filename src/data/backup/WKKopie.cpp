@@ -165,8 +165,7 @@ void TKopierer::CopyWKCfg() {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
         // Else all entries of the next event would be late ones.
         if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
-            values.insert(values.end(),
-                          {{WKCfg::WKMldLateDatum, Null}, {WKCfg::WKStgAddAktiv, false}});
+            values.emplace_back(WKCfg::WKMldLateDatum, Null);
         }
     }
     if (!kopie_.TakesSettings() && kopie_.Kat) {
@@ -193,6 +192,8 @@ void TKopierer::CopyAllFiles() {
     }
     swap_.TakeTeamFiles(kopie_.QuellVerz);
     ForgetWebEvents();
+    ClearTeilnData();
+    if (kopie_.TeilnClearZiel) return;
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
     if (!DataFiles(logVerz).isEmpty()) still.emplace(logVerz);

@@ -17,7 +17,8 @@ struct TWKKopie {
     bool Club = false, Kat = false, Bahnen = false;
     bool Teiln = false;       // only together with clubs and classes. Payments come with the teams
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
-    bool TeilnClearZiel = false, TeilnClearStartnr = false;
+    bool TeilnClearZiel = false; // also beside Alles
+    bool TeilnClearStartnr = false;
 
     // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
     // teams comes what they count by, the zero time and the settings of the cards, and with their

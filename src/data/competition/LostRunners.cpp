@@ -1,6 +1,7 @@
 #include "data/competition/LostRunners.h"
 
-#include "data/rules/StaffelTables.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -117,15 +118,24 @@ void TellLostRunners(const QString& wkVerz) {
 }
 
 void MendLostRunners(const QString& wkVerz, const TLostRunners& lost) {
-    TStaffelTables staffeln(wkVerz);
-    TOwnTable kats(TKarteiTable(wkVerz, Kat::Table));
+    TOwnTable kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
+        runners(TKarteiTable(wkVerz, TeilnSt::Table));
+    const int end = GetNewIdNr(teams) + 100'000; // behind that the number itself is damaged
     for (const int team : lost.Runners | std::views::keys) {
-        while (staffeln.TeilnSt.Locate(TeilnSt::StIdNr, team)) staffeln.TeilnSt.Delete();
+        if (team >= end) break;
+        teams.Append();
+        InitTeilnRec(teams);
+        teams.FieldByName(Teiln::IdNr).SetValue(team);
+        teams.Post();
     }
     for (const int team : lost.Teams | std::views::keys) {
-        if (staffeln.Teiln.Locate(Teiln::IdNr, team) &&
-            kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value())) {
-            staffeln.AdjustLaeufer(kats);
+        const QVariant katNr = teams.Lookup(Teiln::IdNr, team, Teiln::KatNr);
+        const int anzL = kats.Lookup(Kat::KatNr, katNr, Kat::AnzL).toInt();
+        for (int lNr = 1; lNr <= std::min(anzL, MaxLegs); ++lNr) {
+            const QVariantList leg{team, lNr};
+            if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg)) continue;
+            AppendTeilnSt(runners, team, lNr);
+            PostNumbered(runners);
         }
     }
 }

@@ -25,5 +25,5 @@ TLostRunners FindLostRunners(const QString& wkVerz);
 
 // Once it is open: says which tables don't fit together, and what helps.
 void TellLostRunners(const QString& wkVerz);
-// For a repair: the teams get empty places, and the runners go.
+// For a repair: the teams get empty places, and the runners a team without a class.
 void MendLostRunners(const QString& wkVerz, const TLostRunners& lost);

@@ -10,7 +10,8 @@
 #include <array>
 
 // The present data version of competitions. The last step of schema/QVUpgrade.cpp leads to it.
-inline constexpr char OLDBVersion[] = "V120AF";
+// Programs of V120AD open them too: the only difference is TeilnSt::Gesagt, which they don't know.
+inline constexpr char OLDBVersion[] = "V120AD1";
 
 class TOLWKDaten : public TUrWKDaten {
 public:
@@ -25,8 +26,7 @@ public:
     int LastInscode = -1;
     double StgAdd = 0; // surcharge of late entries
     int StgAddUnit = 0;
-    bool StgAddAktiv = false; // for those that are typed now, at every desk
-    QDateTime MldLateDatum;   // from then on
+    QDateTime MldLateDatum; // from then on
 
     void ReadInsCodes(); // InsCodeList and LastInscode alone
     void WriteInsCodes();

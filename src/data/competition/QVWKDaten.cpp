@@ -6,6 +6,7 @@
 #include "data/schema/QVTables.h"
 #include "data/schema/QVUpgrade.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
 #include "framework/work/WorkServices.h"
@@ -87,7 +88,6 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
         {WKCfg::WKLastInsCode, &wk.LastInscode, -1},
         {WKCfg::WKStgAdd, &wk.StgAdd},
         {WKCfg::WKStgAddUnit, &wk.StgAddUnit},
-        {WKCfg::WKStgAddAktiv, &wk.StgAddAktiv},
         {WKCfg::WKMldLateDatum, &wk.MldLateDatum},
         {WKCfg::WKNotstartAmEnde, &wk.NotstartAmEnde},
     };
@@ -105,7 +105,7 @@ struct TCfgPart {
     QStringList Fields; // their names begin so
 };
 const TCfgPart CfgParts[]{
-    {2010, {WKCfg::WKStgAdd}}, // its unit, and whether it counts
+    {2010, {WKCfg::WKStgAdd}}, // and its unit
     {2060, {WKCfg::WKMietChipPreis, "WKSondergeld"}},
     {2140, {WKCfg::WKStgAdd, WKCfg::WKMldLateDatum}},
     {4010, {WKCfg::WKStlDefVakant}}, // and its unit
@@ -235,7 +235,15 @@ void TQVWKDaten::CheckDBVersion() {
     if (BookFormerPayments) BookFormerPayments(*this);
 }
 
+// Programs of V120AD copy and repair competitions of this version without its field.
+bool TQVWKDaten::HasAktDBVersionPrefix() const {
+    TKarteiTable runners = CreateWKTable(TeilnSt::Table);
+    const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });
+    return TOLWKDaten::HasAktDBVersionPrefix() && (!outcome || runners.FindField(TeilnSt::Gesagt));
+}
+
 bool TQVWKDaten::ConfirmDBUpdate() {
+    if (DBVersion >= "V120AD") return true; // programs of that version still open it afterwards
     if (!DBVersion.startsWith("V110") || DBVersion == "V110BL") {
         return TOLWKDaten::ConfirmDBUpdate();
     }
@@ -247,7 +255,7 @@ bool TQVWKDaten::ConfirmDBUpdate() {
 
 void TQVWKDaten::UpdateDB() {
     WasUpdateAI = false;
-    for (;;) {
+    while (!HasAktDBVersionPrefix()) {
         const QString next = UpgradeStep(aktWKVerz, DBVersion);
         if (next.isEmpty()) break;
         WasUpdateAI |= DBVersion == "V110BL";

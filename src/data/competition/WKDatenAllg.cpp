@@ -120,13 +120,10 @@ bool TUrWKDaten::HasAktDBVersionPrefix() const {
 }
 
 bool TUrWKDaten::ConfirmDBUpdate() {
-    QString text = MLText(OlderVersionText) + '\n' +
-                   MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + '\n' +
-                   MLText("Danach braucht jeder PC diese Programm-Version.");
-    if (DBVersion < "V120AE") { // each PC had its own tick
-        text += '\n' + MLText("Der Startgeld-Zuschlag gilt dann an allen PCs oder an keinem.");
-    }
-    return FrageIstOK(nullptr, "Wettkampf aus frueherer Version", text);
+    return FrageIstOK(nullptr, "Wettkampf aus frueherer Version",
+                      MLText(OlderVersionText) + '\n' +
+                          MLText("Sie werden jetzt in das aktuelle Format konvertiert.") + '\n' +
+                          MLText("Danach braucht jeder PC diese Programm-Version."));
 }
 
 void TUrWKDaten::CheckDBVersion() {

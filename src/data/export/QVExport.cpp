@@ -86,7 +86,8 @@ static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const 
     r.XMLStart = lauf.Start;
     r.xmlZiel = lauf.Ziel.Wert;
     r.xmlZeit = lauf.Einzel.Wert;
-    const bool isDecided = !dbs.TeilnStDB.FieldByName(TeilnSt::Gesagt).AsString().isEmpty();
+    const bool isDecided =
+        dbs.TeilnStDB.FieldByName(TeilnSt::Gesagt).AsString() == QString::number(lauf.Ziel.NCKen);
     const bool isOpen = dbs.IsSoFar && LacksOnlyFinish(lauf.Ziel, isDecided);
     r.xmlncKen = isOpen ? Wertung::OK : lauf.Einzel.NCKen;
     r.Start = ZeitText(r.XMLStart, anzeige);

@@ -60,7 +60,7 @@ struct TRaceRunner : TRaceCard {
     int TbNr = -1;
     int Ziel = Zeit::Keine; // the leg's; of an extra runner his own
     TRaceZeit Einzel;
-    bool IsDecided = false; // people have said his result code, or what it was before "N Ang"
+    bool IsDecided = false; // people have said his result code
     // Nobody is entered here: no chip, no first name, "N.N.".
     bool IsLeer = false;
 

@@ -165,7 +165,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         const TRaceZeit ziel = ZielOf(runner.LNr, leg, record.Value(11), record.Value(12));
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
-        runner.IsDecided = !record.Value(13).toString().isEmpty();
+        runner.IsDecided = record.Value(13).toString() == QString::number(ziel.NCKen);
         if (!scope.Details) continue;
         runner.DBIdNr = record.Value(details).toString();
         runner.IOFIdNr = record.Value(details + 1).toString();

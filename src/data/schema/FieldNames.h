@@ -50,7 +50,6 @@ constexpr auto WKInsCodeList = "WKInsCodeList";
 constexpr auto WKLastInsCode = "WKLastInsCode";
 constexpr auto WKStgAdd = "WKStgAdd";
 constexpr auto WKStgAddUnit = "WKStgAddUnit";
-constexpr auto WKStgAddAktiv = "WKStgAddAktiv";
 constexpr auto WKMldLateDatum = "WKMldLateDatum";
 constexpr auto WKNotstartAmEnde = "WKNotstartAmEnde";
 constexpr TNumberedField WKSondergeldName{"WKSondergeldName"};   // 1 to 5

@@ -67,7 +67,6 @@ static TTableLayout WKCfgLayout() {
                     {WKCfg::WKStgAddUnit, ftSmallint, 0, 0},
                     {WKCfg::WKMldLateDatum, ftDateTime},
                     {WKCfg::WKNotstartAmEnde, ftBoolean, 0, false},
-                    {WKCfg::WKStgAddAktiv, ftBoolean, 0, false},
                 });
     return {fields, {}};
 }

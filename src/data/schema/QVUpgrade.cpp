@@ -78,30 +78,21 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
 
 std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
 
-// Cards give "OK" and "Fehlst", and "N Ang" stands in the result alone. All others people have
-// said, and "OK" for a card that they have changed: it may lack controls.
-static void UpdateDBV120AE(TTableUpgrade& step) {
+// "OK" for a card that people have changed they have said: it may lack controls.
+static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
     cards.Open();
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
         ForEachRecord(runners, [&] {
-            if (!teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) return;
-            const int ncKen = StoredResult(teams, runners).NCKen;
-            const bool isCorrected =
+            const bool isSaid =
                 cards.FindKey({runners.FieldByName(TeilnSt::IdNr).Value(), 1}) &&
-                !cards.FieldByName(Chip::ChipManzeit).IsNull();
-            const bool isOfCard =
-                ncKen == Wertung::Fehlstempel || (ncKen == Wertung::OK && !isCorrected);
-            if (isOfCard || ncKen == Wertung::NichtAngetreten) return;
-            runners.FieldByName(TeilnSt::Gesagt).SetValue(QString::number(ncKen));
+                !cards.FieldByName(Chip::ChipManzeit).IsNull() &&
+                teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value()) &&
+                StoredResult(teams, runners).NCKen == Wertung::OK;
+            if (isSaid) runners.FieldByName(TeilnSt::Gesagt).SetValue("0");
         });
     });
-}
-
-// Each PC had its own tick, so the first one that comes with it decides for all.
-static void LeaveStgAddOpen(TKarteiTable& wkCfg) {
-    wkCfg.FieldByName(WKCfg::WKStgAddAktiv).Clear();
 }
 
 QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
@@ -116,15 +107,17 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AA", "V120AB", nullptr},
         {"V120AB", "V120AC", UpdateDBV120AB},
         {"V120AC", "V120AD", UpdateDBV120AC},
-        {"V120AD", "V120AE", nullptr, LeaveStgAddOpen},
-        {"V120AE", "V120AF", UpdateDBV120AE},
+        {"V120AD", "V120AD1", UpdateDBV120AD},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
+    // Two later versions were never delivered. They lack nothing but the field of the last step,
+    // which the second one has.
+    const QString from = std::min<QString>(dbVersion, steps[std::size(steps) - 1].From);
     const auto found = std::find_if(std::begin(steps), std::end(steps),
-                                    [&](const TStep& s) { return dbVersion == s.From; });
+                                    [&](const TStep& s) { return from == s.From; });
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);
-    if (found->Tables) found->Tables(step);
+    if (found->Tables && dbVersion != "V120AF") found->Tables(step);
     step.RebuildWKCfg(CreateWKCfgDB, found->To, found->Settings);
     step.Commit();
     return found->To;

@@ -74,8 +74,7 @@ void TQVMldImportForm::ReadImportOptions() {
 
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    QDate late = wk.MldLateDatum.date();
-    if (!late.isValid() && wk.StgAddAktiv) late = QDate::currentDate(); // as the desks by now
+    const QDate late = wk.MldLateDatum.date();
     fld_MldLateDatum->SetDate(late);
     isZuschlagProposed_ = late.isValid(); // without a surcharge there is no such day
     fld_StgAdd->SetValue(wk.StgAdd);

@@ -12,7 +12,7 @@ TCents ToCents(double amount) {
 }
 
 TZuschlag ZuschlagOf(const TOLWKDaten& wk) {
-    return {wk.StgAdd, wk.StgAddUnit == 1, wk.StgAddAktiv};
+    return {wk.StgAdd, wk.StgAddUnit == 1};
 }
 
 double TKatStartgelder::Of(TStartgeldArt art) const {

@@ -20,7 +20,6 @@ inline double FromCents(TCents cents) {
 struct TZuschlag {
     double Amount = 0;
     bool IsAmount = false; // else percent of the fee
-    bool Aktiv = false;    // the entry desks add it now
     bool operator==(const TZuschlag&) const = default;
 };
 TZuschlag ZuschlagOf(const TOLWKDaten& wk);

@@ -121,6 +121,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_Startgeld2 = AddCheckbox(gb_Meldungen, "fld_Startgeld2", "Startgeld 2 verwenden");
     fld_Startgeld2->OnClick = [this] { fld_Startgeld2Click(); };
     fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
+    FormSettings.Bind(fld_MldUseStgAdd, "UseSurCharge", false, wk);
 
     auto* zuschlag = new QHBoxLayout;
     fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);
@@ -129,9 +130,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_StgAddUnit = Named("fld_StgAddUnit", new TZNCombobox);
     fld_StgAddUnit->addItems({"%", GetUserLocale().CurrencyString});
     fld_StgAddUnit->SetDesignWidth(UnitWidth);
-    // It holds at all desks.
-    fld_MldUseStgAdd->OnClick = fld_StgAddUnit->OnChange =
-        fld_StgAdd->OnExit = [this] { WriteStgAdd(); };
+    fld_StgAddUnit->OnChange = fld_StgAdd->OnExit = [this] { WriteStgAdd(); };
     zuschlag->addWidget(fld_StgAdd, 1);
     zuschlag->addWidget(fld_StgAddUnit);
     gb_Meldungen->Items->addLayout(zuschlag);

@@ -4,9 +4,8 @@
 #include "framework/basics/AllgemeinText.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
-    const TZuschlag zuschlag = TypedStgAdd();
-    return KatStartgelder(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, zuschlag)
-        .Of({useStartgeld2, zuschlag.Aktiv});
+    return KatStartgelder(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, TypedStgAdd())
+        .Of({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
 // Another PC may just have changed the class's fee or the surcharge.

@@ -81,12 +81,10 @@ void TQVMldTeilnehmerForm::ShowStgAdd() {
     stgAdd_ = ZuschlagOf(*AktWK());
     fld_StgAdd->SetValue(stgAdd_.Amount);
     fld_StgAddUnit->setCurrentIndex(stgAdd_.IsAmount);
-    fld_MldUseStgAdd->setChecked(stgAdd_.Aktiv);
 }
 
 TZuschlag TQVMldTeilnehmerForm::TypedStgAdd() const {
-    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex() == 1,
-            fld_MldUseStgAdd->isChecked()};
+    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex() == 1};
 }
 
 // Another PC may have changed the rest of the surcharge, or other settings, since they were shown.
@@ -95,7 +93,6 @@ void TQVMldTeilnehmerForm::WriteStgAdd() {
     if (!AktWK() || typed == stgAdd_) return;
     if (typed.Amount != stgAdd_.Amount) AktWK()->StgAdd = typed.Amount;
     if (typed.IsAmount != stgAdd_.IsAmount) AktWK()->StgAddUnit = typed.IsAmount;
-    if (typed.Aktiv != stgAdd_.Aktiv) AktWK()->StgAddAktiv = typed.Aktiv;
     AktWK()->WriteWKCfg(2010);
     ShowStgAdd();
 }

@@ -228,7 +228,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const std::optional<int> said = SaidNCKen(db.TeilnSt);
     const bool isOfFormer = former && said && IsOfCard(*said) && !IsSameOuting(*former, card);
     if (isOfFormer || (!said && saidOfCard)) SetSaidNCKen(db.TeilnSt, saidOfCard);
-    const TDecision decided = DecisionOf(db, former ? &*former : nullptr);
+    TDecision decided = DecisionOf(db, former ? &*former : nullptr);
+    if (!decided.NCKen) decided.NCKen = saidOfCard; // it isn't his result yet
     const bool hasGoneBack = hadRun && HasGoneBack(*former, card);
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);

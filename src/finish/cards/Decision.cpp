@@ -36,8 +36,12 @@ void SetSaidNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
 
 TDecision DecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
-    TDecision decided{.NCKen = SaidNCKen(db.TeilnSt)};
-    if (stored.ncKen == Wertung::NichtAngetreten) decided.NCKen = stored.ncKen;
+    TDecision decided;
+    // Cards give no others, and what was said counts only while it is the result: another program
+    // may have changed that.
+    const bool canBeOfCard =
+        IsOfCard(stored.ncKen) || (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
+    if (!canBeOfCard || SaidNCKen(db.TeilnSt) == stored.ncKen) decided.NCKen = stored.ncKen;
     if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
     return decided;
 }
@@ -60,7 +64,7 @@ int SayResult(TCardTables& db, const TLegResult& said) {
         return *said.NCKen;
     }
     if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
-    return SaidNCKen(db.TeilnSt).value_or(ofCard);
+    return (isAbsent ? SaidNCKen(db.TeilnSt) : DecisionOf(db, nullptr).NCKen).value_or(ofCard);
 }
 
 TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said) {

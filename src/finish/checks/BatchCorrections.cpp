@@ -54,7 +54,7 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         if (!card || WasOnlyTried(db, *card)) return;
         const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
-        if (!ncKen || SaidNCKen(db.TeilnSt)) return;
+        if (!ncKen || DecisionOf(db, &*card).NCKen) return;
         SetResult(db, {.NCKen = ncKen});
         changed.push_back({idNr, *ncKen});
     });

@@ -171,7 +171,7 @@ void TOLRptWKReparierenBaseForm::Repair() {
     if (const QStringList lost = repair.MatchRunners(); !lost.isEmpty()) {
         isAllThere = false;
         WriteNotice("Staffeln ohne Laeufer haben jetzt leere Plaetze, und Laeufer ohne Staffel "
-                    "sind nur noch in den alten Dateien.");
+                    "eine Staffel ohne Kategorie.");
         for (const QString& line : lost) ReportWriter.WriteLog(TLogForm::Indent + line, true);
     }
     WritePhase("Temporaere Dateien aufraeumen");

@@ -100,10 +100,16 @@ public:
         for (const QString& name : repair.Tables()) repair.ReadTable(name);
         QMap<QString, TReparatur::TBefund> befunde;
         for (const QString& name : repair.Tables()) befunde[name] = repair.CopyRecords(name);
+        const bool hasLostRunners = !repair.MatchRunners().isEmpty();
         const QString oldVerz = repair.TakeOver();
         EXPECT_TRUE(repair.DeleteTemp());
         EXPECT_TRUE(QFileInfo::exists(oldVerz + '/' + damaged_));
-        for (const QString& name : Art.Tables) Compare(name, befunde[name], repair);
+        for (const QString& name : Art.Tables) {
+            if (hasLostRunners && QStringList{Teiln::Table, TeilnSt::Table}.contains(name)) {
+                befunde[name].Doubtful << AddedTo(name, befunde[name]);
+            }
+            Compare(name, befunde[name], repair);
+        }
         if (QString(Art.WKApp) == "QV") {
             TQVWKDaten().Create(Verz);
         } else {
@@ -112,6 +118,10 @@ public:
     }
 
 private:
+    // The empty places of teams, and teams for runners without one.
+    QStringList AddedTo(const QString& name, const TReparatur::TBefund& befund) const {
+        return QStringList(ValuesOf(Verz, name, nullptr).size() - befund.After, "added");
+    }
     void ReadTable(const QString& name) {
         std::vector<int> ids;
         const QStringList values = ValuesOf(Verz, name, &ids);

@@ -49,6 +49,9 @@ protected:
         AnswerNextBox("Enter");
         TQVWKDaten().Create(Verz);
         EXPECT_TRUE(ShownBoxes().last().contains("aelteren Version"));
+        ExpectPresentLayoutWith(runners);
+    }
+    void ExpectPresentLayoutWith(int runners) const {
         EXPECT_EQ(Wk.Count("TeilnSt"), runners);
         EXPECT_EQ(Wk.Value("TeilnSt", 9, "ChipNr"), 4719);
         EXPECT_TRUE(Wk.Value("TeilnSt", 9, "ChipNrBck").isNull());
@@ -73,7 +76,8 @@ TEST_F(FormerVersion, IsRepairedByItsOwnLayoutAndThenUpgraded) {
 TEST_F(FormerVersion, IsToldByTheFieldsWhenTheSettingsAreLost) {
     QFile::remove(Verz + "/WKCfg.dat");
     Repair();
-    ExpectUpgradeWith(9);
+    TQVWKDaten().Create(Verz); // as one of the last version, which needs no question
+    ExpectPresentLayoutWith(9);
 }
 
 // The oldest version had fewer settings.
@@ -95,7 +99,8 @@ TEST_F(FormerVersion, GetsOtherSettingsForDamagedOnes) {
     ReplaceFile(Verz + "/WKCfg.dat", data.chopped(750) + QByteArray(750, '\0'));
     Repair();
     EXPECT_FALSE(Befunde["TeilnSt"].WasDamaged);
-    ExpectUpgradeWith(9);
+    TQVWKDaten().Create(Verz);
+    ExpectPresentLayoutWith(9);
 }
 
 // Only then can people choose it for a repair.

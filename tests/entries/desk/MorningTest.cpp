@@ -17,13 +17,13 @@ protected:
         TQVWKDaten& daten = wk.Daten();
         daten.MietChipPreis = 2;
         daten.StgAdd = 50; // percent
-        daten.StgAddAktiv = true;
         daten.WriteWKCfg(0);
         TKarteiTable clubDB = wk.Table("Club");
         clubDB.Open();
         CheckVakantClub(clubDB);
         AddTeam(36, false); // where the desk stands between two customers
         Tick("SetPaid");
+        Tick("UseSurCharge");
     }
 
     // Of a club of its own, which has the number of the team but for the vacant one.

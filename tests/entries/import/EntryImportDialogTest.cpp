@@ -61,14 +61,6 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
         const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
         EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late.isValid());
     }
-    // Where the desks charge it by now, new entries from elsewhere are late, too.
-    WK.Daten().StgAddAktiv = true;
-    WK.Daten().WriteWKCfg(0);
-    {
-        const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
-        EXPECT_TRUE(next->fld_MldUseStgAdd->isChecked());
-        EXPECT_EQ(next->fld_MldLateDatum->Date(), QDate::currentDate());
-    }
     // Other lists don't say who is late.
     WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
     WK.Daten().WriteWKCfg(0);

@@ -51,7 +51,6 @@ protected:
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 2}, {"Xtra2", true}, {"Startgeld", 20}});
         WK.Daten().ChipSystem = TChipSystem::SportIdent;
         WK.Daten().WriteWKCfg(0);
-        WK.Daten().StgAddAktiv = true; // for an entry that somebody has typed
     }
 
     void Import(const QString& file, int action = iaAddAlle, const QString& ident = "StartNr") {

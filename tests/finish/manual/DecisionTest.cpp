@@ -18,7 +18,8 @@ struct TCase {
 // with its chip, "~29" is a time that was taken by hand and "~" takes it from him, "check" is
 // "Code-Kontrolle", "++32" is "Posten werten" and "+32" the same in "Chips auswerten", and "!"
 // gives him another run's card. There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4"
-// are finish and result code.
+// are finish and result code. "^4" is a result code from a program that knows nothing of what was
+// said.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -87,8 +88,12 @@ const TCase Cases[]{
     {"10,29|=1|11 31 32 33 @30-", "29"},
     {"11 31 32 33 @30-|10,29|=1|=0", "29"},
     {"11 31 32 33 @30|c1", "-/1"},
-    {"11 31 32 33 @30|c1|z29", "29"}, // he has come in after all
+    {"11 31 32 33 @30|c1|z29", "29"},     // he has come in after all
     {"11 31 33 @30|=0|=4|=1|=0", "30/4"}, // in place of "N Ang" it only says that he has started
+
+    {"11 31 33 @30|=0|^3|check|11 31 33 @30", "30/3"},
+    {"11 31 32 33 @30|^4|check|11 31 32 33 @30", "30/4"},
+    {"11 31 33 @30|=0|^2|++32|10,29", "29/2"},
 };
 
 // The first steps make a result, and the others change it and take that back.
@@ -158,6 +163,8 @@ protected:
         if (step == "check") {
             TCardTables db(Wk.Daten());
             RecheckCards(db, std::vector{1});
+        } else if (step.startsWith('^')) {
+            Wk.Set("Teiln", A, {{"NCKen1", step.mid(1).toInt()}});
         } else if (step.startsWith("++")) {
             TCardTables db(Wk.Daten());
             CreditCards(db, std::vector{1}, step.mid(2).toInt());

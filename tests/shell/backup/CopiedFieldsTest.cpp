@@ -44,7 +44,7 @@ const struct {
     const char *Table, *Fields, *Marks;
 } Expected[]{
     {"WKCfg", "WKBez|WKNzDatum", "......"},
-    {"WKCfg", "WKStgAddAktiv|WKMldLateDatum", "......"}, // about late entries
+    {"WKCfg", "WKMldLateDatum", "......"}, // about late entries
     {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++.+"},
     {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++.+"},
     {"WKCfg", "WKApp|WKDBVersion|WKNullzeit|WKPunchZielzeit|WKStlStartNrKat",

@@ -44,12 +44,34 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
+// Else who didn't start last year would be missing nowhere this year.
+TEST_F(Copy, WholeForAnotherDateHasNoResults) {
+    In<TForm>("miWKKopieren",
+              [&](TForm* form) {
+                  Click(form->fld_WKBez);
+                  Press(form, "Ctrl+A", "Herbst");
+                  Click(form->fld_nzDatum);
+                  Press(form, "12.05.2024");
+                  const bool isSame = AktWK()->NzDatum.date() == QDate(2024, 5, 12);
+                  EXPECT_EQ(form->cb_TeilnClearZiel->isChecked(), !isSame);
+                  Press(form, "Ctrl+A", "13.05.2031");
+                  EXPECT_TRUE(form->cb_TeilnClearZiel->isChecked());
+                  Click(form->btn_OK);
+              },
+              {"OK"});
+    EXPECT_EQ(Wk.Value("Teiln", 1, "StartNr"), 101);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 0);
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Var"), "AB");
+    EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
+}
+
 // Nobody has opened last year's event since the update.
 TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
     CopyToNew({});
     TQVWKDaten last;
     last.Create(Verz);
-    last.DBVersion = "V120AD";
+    last.DBVersion = "V120AC";
     last.WriteWKCfg(0);
     const auto copy = [&](const QStringList& answers) {
         In<TForm>(

@@ -132,6 +132,25 @@ TEST_F(Repair, NamesWhatWasLost) {
     EXPECT_EQ(Contents(Verz).size(), before.size());
 }
 
+TEST_F(Repair, WhoseTeamIsLostKeepsHisCardAndPunches) {
+    const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
+    const int runner = Wk.Find("TeilnSt", "StIdNr", team);
+    Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 77}});
+    Wk.Add("SpPunch", {{"StIdNr", team}, {"LNr", 1}, {"CodeNr", 31}});
+    const QStringList before = Contents(Verz);
+    RestartAfter([&] {
+        QByteArray data = ReadWholeFile(Verz + "/Teiln.dat");
+        data.replace(data.indexOf("Neu") - 50, 60, QByteArray(60, '\0')); // with its number
+        ReplaceFile(Verz + "/Teiln.dat", data);
+        ReplaceFile(Verz + "/Teiln.idx", QByteArray(5000, 'x'));
+    });
+    Click(Open()->btn_Start);
+    EXPECT_EQ(Contents(Verz).filter(QRegularExpression("^(TeilnSt|Chip|SpPunch)")),
+              before.filter(QRegularExpression("^(TeilnSt|Chip|SpPunch)")));
+    EXPECT_EQ(Wk.Value("Teiln", team, "StBez").toString(), "");
+    EXPECT_GT(Wk.AddTeam("H21", "B", {"Beck", "Wyss"}), team);
+}
+
 // As a half copied folder has them: one of the tables is last week's.
 TEST_F(Repair, NamesClassesAndClubsThatAreNotThere) {
     const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
