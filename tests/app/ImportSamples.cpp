@@ -56,7 +56,7 @@ std::span<const TImportSample> ImportSamples() {
                   "<Leg>1</Leg></TeamEntryPerson>" +
                   H21 + "</TeamEntry>"),
          "Jgg: 1980 -> 1985",
-         List("EntryList", "<TeamEntry><Id>901</Id>" + Altdorf +
+         List("EntryList", "<TeamEntry><Id>901</Id><Name>2</Name>" + Altdorf +
                                "<TeamEntryPerson><Person><Name><Family>Fremd</Family>"
                                "<Given>Fritz</Given></Name></Person><Leg>1</Leg>"
                                "</TeamEntryPerson>" +

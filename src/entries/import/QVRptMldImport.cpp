@@ -479,11 +479,16 @@ void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields
 
 void TQVRptMldImportForm::TellMissing() {
     if (!last_) return;
-    for (const int place : FindTeams(last_->Missing(), finder_.Teams())) {
-        if (place < 0 || finder_.Teams()[place].ClubNr == VakantClubNr ||
-            !TeilnDB.Locate(Teiln::IdNr, finder_.Teams()[place].IdNr)) {
-            continue;
-        }
+    std::set<int> listed;
+    for (int line = 0; line < finder_.Count(); ++line) {
+        if (finder_.Team(line)) listed.insert(finder_.Team(line)->IdNr);
+    }
+    std::vector<TTeamSigns> others = finder_.Teams();
+    std::erase_if(others, [&](const TTeamSigns& team) {
+        return team.ClubNr == VakantClubNr || listed.contains(team.IdNr);
+    });
+    for (const int place : FindTeams(last_->Missing(), others)) {
+        if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
         // Before there are start numbers a club may have the same team in two classes.
         const QString kat = GetKatKurz(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB);
         TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText() + " (" + kat + ')');

@@ -474,6 +474,19 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
+TEST_F(ListAndDesk, WhoHasTheIdOfOneThatHasGoneIsStillInTheList) {
+    const TEntry gone{.Id = 1, .Bez = "2"};
+    TEntry altdorf{.Id = 2, .Bez = "1", .Runners = Runners}, cham{.Id = 3, .Club = "Cham"};
+    Import({gone, altdorf, cham});
+    Withdraw(1);
+    altdorf.Id = 1;
+    cham.Id = 2;
+    for (int day = 0; day < 2; ++day) {
+        Import({altdorf, cham});
+        EXPECT_THAT(Protokoll().filter("nicht mehr in der Liste"), testing::IsEmpty());
+    }
+}
+
 // The list still has the former one, and has exchanged a runner there.
 TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
     TEntry first{.Bez = "1", .Runners = Runners}, other{.Id = 46, .Bez = "2"};
