@@ -1,5 +1,6 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"

@@ -51,7 +51,7 @@ public:
     TZNTextPanel* fld_TimeOfEnter; // the time to which Enter gives the number
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
-    TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
+    TZNLabel* lbl_ClockDifference; // by which the space bar goes on behind a device
     TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 

@@ -51,14 +51,6 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    log_.OnClockDifference = [this](int ahead) {
-        const bool isAhead = ahead > 0;
-        lbl_ClockDifference->setText(
-            MLText(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:") +
-            ' ' + TWKZeit().Init(std::abs(ahead)).RptText());
-        lbl_ClockDifference->setVisible(ahead != 0);
-    };
-
     tvFinishLog->OnMouse = [this](QMouseEvent*, const TGridHit&, bool&) { mouseUsed_.start(); };
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
