@@ -276,7 +276,7 @@ TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
     ClickCell(1, "StartNr"); // without Enter
     Press(Window, "1", "Enter");
     EXPECT_EQ(Finishes(), "30 31 -");
-    Press(Window, "Enter"); // now he has looked
+    Press(Window, "F2", "Enter"); // now he has looked
     EXPECT_EQ(Finishes(), "- 31 30");
 }
 
