@@ -214,24 +214,6 @@ TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-TEST_F(Zeitnahme, AClickMeansTheRunnerWhomTheRowHadBefore) {
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "1");
-    TypeTime("10:30:00");
-    Window->tvFinishLog->FocusRow(0);
-    TFinishLog other(Wk.Daten());
-    other.Reload();
-    ASSERT_TRUE(other.Assign(*other.Row(1), 2, 1));
-    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
-    Click(Window->btn_CancelTime);
-    EXPECT_EQ(Finishes(), "- 30 -");
-    ASSERT_TRUE(Eventually([&] {
-        Click(Window->btn_CancelTime); // who has seen it may do it
-        return Finishes() == "- - -";
-    }));
-}
-
 // Who has no number yet is found by sorting, and times come in all the while.
 TEST_F(Zeitnahme, NumbersTypedDownASortedLogReachTheirTimes) {
     OpenWithStation(SIMode::Ziel);

@@ -99,8 +99,9 @@ qint64 TFinishLog::SincePunched(int codeNr, int codeZeit) const {
         nearest = apart;
         ahead = Between(came.time().msecsSinceStartOfDay() / 10, says);
     };
+    const TRaceDay race(wk_);
     for (const auto& [idNr, row] : rows_) {
-        if (!IsOfRace(row)) continue;
+        if (!race.IsOfRace(row.Lesezeit)) continue;
         const bool isOfStation = row.CodeNr == codeNr && row.ChipStempel < Zeit::Keine;
         if (isOfStation) compare(row.ChipStempel, row.StempelLesezeit, 0);
         if (row.IsTaken()) compare(row.Zeit + wk_.NullZeit, row.Lesezeit, 1);
@@ -347,8 +348,9 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
     log.FollowRuns();
     bool areTimesTaken = false, hasDevice = false;
     int nearest = Zeit::Tag;
+    const TRaceDay race(log.wk_);
     for (const auto& [idNr, row] : log.rows_) {
-        if (!log.IsOfRace(row)) continue;
+        if (!race.IsOfRace(row.Lesezeit)) continue;
         areTimesTaken |= row.IsTaken();
         hasDevice |= row.CodeNr > 0 || row.ChipCnt & LogFlag::Device;
         const bool hasPunch = row.ChipStempel < Zeit::Keine;
