@@ -726,7 +726,7 @@ TEST_F(FinishLogRules, AFinishBeforeTheLastControlOfTheCardOrFarBehindItIsAskedA
         {{"IdNr", 1}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}, {"ChipLastPosten", 660 * Min}});
     Log.Reload();
     const auto text = [&](int minutes) { return Log.FehlerText(*Log.Row(Take(minutes, 1, 1))); };
-    const QString asked = "*** Passt nicht zum letzten Posten: ist es seine Zeit?";
+    const QString asked = "*** Passt nicht zum letzten Posten";
     EXPECT_EQ(text(59), asked);
     EXPECT_EQ(text(61), "");
     EXPECT_EQ(text(80), asked);

@@ -38,7 +38,7 @@ constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has said wh
 
 // Nobody finishes before his last control, nor long after it. Both are times of day.
 bool IsBesideCard(int ziel, int lastControl);
-constexpr char BesideCardText[] = "Passt nicht zum letzten Posten: ist es seine Zeit?";
+constexpr char BesideCardText[] = "Passt nicht zum letzten Posten";
 
 // ZTyp.
 namespace LogTyp {
