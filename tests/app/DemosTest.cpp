@@ -6,7 +6,10 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
+#include "platform/files/Files.h"
 #include "support/app/Program.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 

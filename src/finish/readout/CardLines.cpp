@@ -9,7 +9,6 @@
 #include "finish/cards/TakenTime.h"
 #include "finish/evaluation/OLChipInsCode.h"
 #include "finish/protocol/HandoverDoubt.h"
-#include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
@@ -43,13 +42,12 @@ static bool AreTimesTaken(const TCardTables& db) {
     });
 }
 
-// Nearly all punch a few seconds after the line, and then the log needn't be read.
-static bool IsBesideCard(const TLogRow& row, int punched) {
-    const int way = punched < Zeit::Keine ? punched - row.Zeit : 0;
-    if (way >= 0 && way < 10 * Zeit::Sekunde) return false;
-    TFinishLog log(*AktWK());
-    log.Reload();
-    return log.IsBesideCard(row);
+// What the card itself has as the finish holds, whatever its clocks say.
+static bool IsBesideCard(const TStoredCard& card, TCardTables& db, int ziel) {
+    const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
+    if (ziel >= Zeit::Keine || ziel == punched) return false;
+    const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
+    return read && !read->Stempel.empty() && IsBesideCard(ziel, read->Stempel.back().CodeZeit);
 }
 
 // On that leg in the class of the runner whom the tables stand on. Who forgets the station has the
@@ -98,8 +96,12 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
             if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
         }
     }
+    if (card.NCKen != Wertung::OK) return doubts;
+    if (doubts.Lines.isEmpty() && IsBesideCard(card, db, times.Ziel)) {
+        return {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
+    }
     // He still knows with whom he came in.
-    if (card.NCKen != Wertung::OK || UsesZielStempel(db.WK.ChipOptions)) return doubts;
+    if (UsesZielStempel(db.WK.ChipOptions)) return doubts;
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
     if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesTaken(db))) {
         if (!isByRadio) {
@@ -112,8 +114,6 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
         if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
-    } else if (row && doubts.Lines.isEmpty() && IsBesideCard(*row, card.ZielStempel)) {
-        doubts = {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
     }
     return doubts;
 }

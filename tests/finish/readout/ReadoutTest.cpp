@@ -196,6 +196,18 @@ TEST_F(Readout, TellsWhenSomebodyWentBackForAControlAndHasHisFormerFinish) {
     EXPECT_EQ(Verdict(), "OK 30:00 Zielzeit pruefen!");
 }
 
+// A finish that was typed for him is somebody else's.
+TEST_F(Readout, TellsWhenTheFinishIsBeforeTheLastControl) {
+    OpenQuietly();
+    for (const char* ziel : {"5", "30"}) {
+        Wk.Set("Teiln", A, {{"Ziel1", RaceTime(ziel)}});
+        Insert("11 31 32 33 @30-");
+        const bool isBefore = ziel[0] == '5';
+        EXPECT_EQ(Verdict(), isBefore ? "OK 5:00 Zielzeit pruefen!" : "OK 30:00");
+        EXPECT_EQ(Lines().contains("Passt nicht zum letzten Posten"), isBefore);
+    }
+}
+
 // He still knows with whom he came in.
 TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;

@@ -2,6 +2,7 @@
 
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/Nullzeit.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/KeyClock.h"
 #include "finish/timing/WaitingTimes.h"
 #include "support/chips/Devices.h"
@@ -718,128 +719,20 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
     EXPECT_EQ(text(1) + text(2), "");
 }
 
-// Numbers that were typed for the wrong times. The cards of runners 1 to 3 are read afterwards.
-TEST_F(FinishLogRules, ATypedTimeIsAskedAboutWhenItCannotBelongToTheCard) {
-    struct {
-        const char* What;
-        std::vector<std::pair<double, int>> Times; // seconds, and whose; 0 is nobody
-        std::array<int, 3> Punches;
-        QString Asked;
-    } const cases[]{
-        {"all is right", {{60, 1}, {90, 2}, {120, 3}}, {66, 96, 124}, ""},
-        {"one has rested", {{60, 1}, {90, 2}, {120, 3}}, {66, 120, 124}, ""},
-        {"another clock", {{60, 1}, {90, 2}, {120, 3}}, {31, 60, 92}, ""},
-        {"the next one's time", {{28, 0}, {60, 1}, {107, 2}, {133, 3}}, {34, 66, 113}, "123"},
-        {"a key hit twice", {{60, 1}, {60.4, 2}, {78, 3}, {91, 0}}, {64, 82, 95}, "23"},
-        {"a spectator", {{60, 1}, {90, 2}, {100, 0}, {120, 3}}, {66, 96, 124}, ""},
-    };
-    Wk.Daten().ChipOptions.PunchZielzeit = false;
-    Wk.Daten().WriteWKCfg(0);
-    for (int runner = 1; runner <= 3; ++runner) {
-        Wk.Add("Chip", {{"IdNr", runner * 3 - 2}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}});
-    }
-    for (const auto& [what, times, punches, asked] : cases) {
-        for (int i = 0; i < 3; ++i) {
-            Wk.Set("Chip", i * 3 + 1, {{"ChipZiel", 600 * Min + punches[i] * Zeit::Sekunde}});
-            Wk.Set("Teiln", i + 1, {{"Ziel1", Zeit::Keine}});
-        }
-        TKarteiTable table = Wk.Table("FinishLog");
-        table.Open();
-        while (table.RecordCount() > 0) table.Delete();
-        table.Close();
-        Log.Reload();
-        for (const auto& [second, runner] : times) {
-            Log.AppendFinishLog({qRound(second * Zeit::Sekunde), LogFlag::PCUhr,
-                                 runner ? runner : -1, runner ? 1 : -1, Moment(second / 60)});
-        }
-        Log.Reload();
-        QString found;
-        for (const auto& [idNr, row] : Log.Rows()) {
-            if (Log.IsBesideCard(row)) found += QString::number(row.StartNr);
-        }
-        EXPECT_EQ(found, asked) << what;
-        const auto first = std::ranges::find_if(
-            Log.Rows(), [&](const auto& entry) { return Log.IsBesideCard(entry.second); });
-        if (first == Log.Rows().end()) continue;
-        const TLogRow typed = first->second;
-        EXPECT_TRUE(Log.Assign(typed, typed.StartNr, typed.LNr)); // it is his all the same
-        Log.CatchUp();
-        EXPECT_FALSE(Log.IsBesideCard(Seen(typed.IdNr))) << what;
-    }
-}
-
-TEST_F(FinishLogRules, ANumberOfSomebodyElseIsAskedAboutOnceItsRunnerHasPunched) {
-    Wk.Daten().ChipOptions.PunchZielzeit = false;
-    Wk.Daten().WriteWKCfg(0);
-    const auto take = [&](int second, int startNr) {
-        const QDateTime moment = Moment(30 + second / 60.);
-        return Log
-            .AppendFinishLog({30 * Min + second * Zeit::Sekunde, LogFlag::PCUhr, startNr,
-                              startNr > 0 ? 1 : -1, moment})
-            .IdNr;
-    };
-    const auto punch = [&](int chipNr, int second) {
-        Log.MergeChipPunch(
-            {chipNr, 10, 0, 630 * Min + second * Zeit::Sekunde, false, Moment(30 + second / 60.)});
-        Log.CatchUp();
-    };
-    take(0, 3);
-    punch(31, 4);
-    const int wrong = take(60, 2); // it was 1
-    const int own = take(90, -1);
-    punch(21, 94);
-    EXPECT_TRUE(Log.IsBesideCard(Seen(wrong)));
-    EXPECT_TRUE(Log.Assign(Seen(own), 2, 1));
-    Log.CatchUp();
-    EXPECT_FALSE(Log.IsBesideCard(Seen(own)));
-}
-
-// Who has punched by then can't have crossed the line later.
-TEST_F(FinishLogRules, ANumberThatIsTypedForALaterTimeThanItsPunchIsAskedAbout) {
-    Wk.Daten().ChipOptions.PunchZielzeit = false;
-    Wk.Daten().WriteWKCfg(0);
-    const auto at = [](int second) { return 30 * Min + second * Zeit::Sekunde; };
-    const auto moment = [&](int second) { return Moment(30 + second / 60.); };
-    for (const auto& [chipNr, second] : {std::pair(11, 0), {21, 30}}) {
-        Log.AppendFinishLog({at(second), LogFlag::Device, -1, -1, moment(second)});
-        const int punch = 10 * Zeit::Stunde + at(second + 5);
-        Log.MergeChipPunch({chipNr, 10, 0, punch, false, moment(second + 5)});
-    }
-    const int second = Log.Rows().rbegin()->first;
-    const auto isAskedAbout = [&](int startNr) {
-        EXPECT_TRUE(Log.Assign(Seen(second), startNr, 1));
-        Log.CatchUp();
-        return Log.IsBesideCard(Seen(second));
-    };
-    EXPECT_TRUE(isAskedAbout(1));
-    EXPECT_FALSE(isAskedAbout(2));
-    EXPECT_EQ(Times(), "30 30:30 -");
-    EXPECT_TRUE(isAskedAbout(1));
-    EXPECT_FALSE(isAskedAbout(1)); // it is his all the same
-}
-
-// Numbers wait for the beam, and somebody walks through it first.
-TEST_F(FinishLogRules, WhoAllHaveTheTimeOfTheOneBeforeAreAskedAbout) {
-    Wk.Daten().ChipOptions.PunchZielzeit = false;
-    Wk.Daten().WriteWKCfg(0);
-    QString asked;
-    constexpr std::array seconds{22, 30, 53, 95}; // the last three are runners
-    for (const int leg : {1, 2}) {
-        for (int i = 0; i < 4; ++i) {
-            const double line = leg * 30 + seconds[std::size_t(i)] / 60., punch = line + 4 / 60.;
-            const bool isTyped = i < 3;
-            Log.AppendFinishLog({int(line * Min), LogFlag::Device, isTyped ? i + 1 : -1,
-                                 isTyped ? leg : -1, Moment(line)});
-            if (i == 0) continue;
-            Log.MergeChipPunch(
-                {i * 10 + leg, 10, 0, int((600 + punch) * Min), false, Moment(punch)});
-        }
-        Log.CatchUp();
-    }
-    for (const auto& [idNr, row] : Log.Rows()) {
-        if (Log.IsBesideCard(row)) asked += QString("%1/%2 ").arg(row.StartNr).arg(row.LNr);
-    }
-    EXPECT_EQ(asked, "1/1 2/1 3/1 1/2 2/2 3/2 ");
+// The number was typed for somebody else's time. Who has given up walks home.
+TEST_F(FinishLogRules, AFinishBeforeTheLastControlOfTheCardOrFarBehindItIsAskedAbout) {
+    Wk.Add(
+        "Chip",
+        {{"IdNr", 1}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}, {"ChipLastPosten", 660 * Min}});
+    Log.Reload();
+    const auto text = [&](int minutes) { return Log.FehlerText(*Log.Row(Take(minutes, 1, 1))); };
+    const QString asked = "*** Passt nicht zum letzten Posten";
+    EXPECT_EQ(text(59), asked);
+    EXPECT_EQ(text(61), "");
+    EXPECT_EQ(text(80), asked);
+    Wk.Set("Teiln", 1, {{"NCKen1", Wertung::Aufgegeben}});
+    Log.Reload();
+    EXPECT_EQ(Log.FehlerText(Log.Rows().rbegin()->second), "");
 }
 
 // The next punch may say that the first time was his.
@@ -923,21 +816,17 @@ TEST_F(FinishLogRules, WhileTheBeamFailsTheSpaceBarTakesTheTimes) {
 }
 
 TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
-    std::vector<int> told;
-    Log.OnClockDifference = [&](int ahead) { told.push_back(ahead / Min); };
     const auto pair = [&](int minutes, int chipNr, int ahead) {
         Take(minutes);
         Log.MergeChipPunch({chipNr, 10, 0, (600 + minutes + ahead) * Min, false, Moment(minutes)});
     };
     pair(30, 11, 60);
     pair(31, 21, 60);
-    EXPECT_EQ(told, std::vector{60});
     Take(40);
     pair(50, 31, 60);
     EXPECT_EQ(Rows(), "30 1/1 @90, 31 2/1 @91, 40, 50 3/1 @110");
     pair(60, 12, 0); // the clock has been set
     EXPECT_EQ(Times("Ziel2"), "60 - -");
-    EXPECT_EQ(told, (std::vector{60, 0}));
 }
 
 TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
@@ -1218,7 +1107,7 @@ TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
         Punch(chipNr, chipNr + 29);
     }
     EXPECT_EQ(Times(), "30 31 -");
-    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1, ~ 1/1 @36, 40, 50");
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1, ~ 1/1 @36, 40, - 1/1 @40, 50, - 2/1 @50");
 }
 
 TEST_F(FinishLogRules, WhoGoesBackForAControlFinishesLater) {

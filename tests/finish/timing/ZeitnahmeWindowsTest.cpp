@@ -1,5 +1,6 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/rules/times/LegResult.h"
+#include "data/rules/times/RaceDay.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -211,24 +212,6 @@ TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
         TypeTime("10:31:00");
     }
     EXPECT_EQ(Finishes(), "30 - -");
-}
-
-TEST_F(Zeitnahme, AClickMeansTheRunnerWhomTheRowHadBefore) {
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "1");
-    TypeTime("10:30:00");
-    Window->tvFinishLog->FocusRow(0);
-    TFinishLog other(Wk.Daten());
-    other.Reload();
-    ASSERT_TRUE(other.Assign(*other.Row(1), 2, 1));
-    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
-    Click(Window->btn_CancelTime);
-    EXPECT_EQ(Finishes(), "- 30 -");
-    ASSERT_TRUE(Eventually([&] {
-        Click(Window->btn_CancelTime); // who has seen it may do it
-        return Finishes() == "- - -";
-    }));
 }
 
 // Who has no number yet is found by sorting, and times come in all the while.

@@ -14,7 +14,6 @@
 #include "platform/files/Files.h"
 
 #include <QElapsedTimer>
-#include <QScopeGuard>
 
 #include <ranges>
 
@@ -103,8 +102,11 @@ void TFinishLog::Open() {
 void TFinishLog::Reload() {
     teamsMarks_.reset();
     TryTeams([this] { Teams.ReadAll(); });
+    ReadRows();
+}
+
+void TFinishLog::ReadRows() {
     WithLog([this] { TakeIn(); });
-    CompareWithCards();
     changed_.clear();
     deleted_.clear();
     moved_.clear();
@@ -123,9 +125,6 @@ void TFinishLog::CatchUp() {
     if (isNotfall_) return;
     ApplyPending();
     FollowTeams();
-    if (comparedMark_ == mark_) return;
-    CompareWithCards();
-    TellNews();
 }
 
 // The mark is older than the rows: what others write meanwhile is read again.
@@ -207,120 +206,11 @@ void TFinishLog::FollowTeams() {
         teamsPause_.setRemainingTime(FollowingShare * std::max<qint64>(0, time.elapsed() - Quick));
     });
     if (shown.empty()) return;
-    CompareWithCards();
     for (const auto& [idNr, now] : read()) {
         if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
     }
     FindRunners();
     FollowRuns();
-}
-
-using TTimes = std::multimap<int, const TLogRow*>;
-
-// What most of them need from the line to the station, whosever the times are said to be: after a
-// number too many in the list everybody has the time of the one before.
-static int UsualWay(const TTimes& times, const std::map<int, int>& ways) {
-    constexpr int farthest = 90 * Zeit::Sekunde, alike = 3 * Zeit::Sekunde;
-    std::vector<int> all;
-    for (const auto& [zeit, row] : times) {
-        const auto own = ways.find(row->IdNr);
-        if (own == ways.end()) continue;
-        all.push_back(own->second);
-        const int punch = zeit + own->second;
-        const auto end = times.upper_bound(punch + farthest);
-        for (auto time = times.lower_bound(punch - farthest); time != end; ++time) {
-            all.push_back(punch - time->first);
-        }
-    }
-    std::ranges::sort(all);
-    std::pair<std::ptrdiff_t, int> most(-1, 0); // the shorter way of two that are as frequent
-    int usual = 0;
-    for (auto from = all.begin(), to = from; to != all.end(); ++to) {
-        while (*to - *from > alike) ++from;
-        const int middle = from[(to - from) / 2];
-        const std::pair found(to - from, -std::abs(middle));
-        if (found <= most) continue;
-        most = found;
-        usual = middle;
-    }
-    return usual;
-}
-
-// People punch about the same time after the line, as far as a clock tells that all cards share.
-// Who has rested comes later, too: then a later time must be left, or all up to that one have to
-// move on as well, and fit better there. While the last of them hasn't punched yet, it takes more
-// of them to say so.
-void TFinishLog::CompareWithCards() {
-    constexpr int far = 10 * Zeit::Sekunde, near = 5 * Zeit::Sekunde;
-    constexpr int enough = 8 * Zeit::Sekunde, many = 30 * Zeit::Sekunde; // better in all
-    constexpr int most = 15 * Zeit::Sekunde, chance = 2 * Zeit::Sekunde; // for one of them
-    comparedMark_ = mark_;
-    const auto former = std::exchange(besideCards_, {});
-    const auto tell = qScopeGuard([&] {
-        for (const auto& [idNr, row] : rows_) {
-            const bool wasBeside = former.contains({idNr, row.StartNr});
-            if (wasBeside != IsBesideCard(row)) changed_.insert(idNr);
-        }
-    });
-    if (UsesZielStempel(wk_.ChipOptions)) return;
-    TTimes times;
-    std::map<int, int> ways; // by IdNr
-    for (const auto& [idNr, row] : rows_) {
-        if (!row.IsTaken() || !IsOfRace(row)) continue;
-        times.emplace(row.Zeit, &row);
-        const int live = row.ChipStempel;
-        const int punch = !MatchesLegFinish(row) ? Zeit::Keine
-                          : live < Zeit::Keine   ? live
-                                                 : Teams.CardPunch(row);
-        const int way = punch < Zeit::Keine ? Between(row.Zeit + wk_.NullZeit, punch) : SameRun;
-        if (std::abs(way) < SameRun) ways[idNr] = way;
-    }
-    const int usual = UsualWay(times, ways);
-    struct TMoved {
-        int Enough, Better = 0;
-        std::vector<const TLogRow*> Rows = {};
-        std::size_t Asked = 0; // the first of them
-    };
-    std::map<int, TMoved> left; // by time: who would have to move on for it
-    for (const auto& [zeit, row] : std::views::reverse(times)) {
-        const auto way = ways.find(row->IdNr);
-        const bool hasWay = way != ways.end();
-        const int rest = hasWay ? way->second - usual : 0;
-        const TSaidBy saidBy = row->SaidBy();
-        if (row->IsAssigned() ? saidBy == TSaidBy::Guess && std::abs(rest) >= near
-                              : saidBy != TSaidBy::Person && TakenWith(*row).empty()) {
-            left.emplace(zeit, TMoved{enough});
-        }
-        if (!row->IsAssigned() || saidBy != TSaidBy::Person) continue;
-        if (row->ChipCnt & LogFlag::Confirmed) continue;
-        if (hasWay && way->second < std::min(usual - far, -near)) {
-            besideCards_.emplace(row->IdNr, row->StartNr);
-        }
-        const bool isCorrected = row->ChipCnt & LogFlag::Corrected;
-        if (isCorrected && row->ChipStempel < Zeit::Keine) continue;
-        if (!hasWay) {
-            left.emplace(zeit, TMoved{many});
-            continue;
-        }
-        const auto next = left.lower_bound(zeit + rest + near);
-        if (next == left.begin()) continue;
-        const int apart = std::abs(std::prev(next)->first - zeit - rest);
-        TMoved moved = std::prev(next)->second;
-        if (apart < near) moved.Better += std::min(std::abs(rest) - apart, most) - chance;
-        if (moved.Better < -near) continue;
-        left.erase(std::prev(next));
-        moved.Rows.push_back(row);
-        if (moved.Better >= moved.Enough) {
-            moved.Enough = moved.Better;
-            moved.Asked = moved.Rows.size();
-        }
-        left.emplace(zeit, std::move(moved));
-    }
-    for (const auto& [zeit, moved] : left) {
-        for (const TLogRow* const row : moved.Rows | std::views::take(moved.Asked)) {
-            besideCards_.emplace(row->IdNr, row->StartNr);
-        }
-    }
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
@@ -456,7 +346,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (IsBesideCard(row) && MatchesLegFinish(row)) return "*** " + MLText(BesideCardText);
+        if (counts && Teams.IsBesideCard(row)) return "*** " + MLText(BesideCardText);
         if (row.SaidBy() == TSaidBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
@@ -538,15 +428,16 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
 // Another PC that follows the log may have done it by now.
 bool TFinishLog::Apply(TLogRow row, bool isLate) noexcept {
     TryChanges(logDB_, [&] {
-        Change([&] {
-            const TLogRow* const now = AsSeen(row);
-            if (!now || !IsPending(*now)) return TChanges();
-            const bool wasRefused = now->FCode > LogFehler::StartNr;
-            TChanges changes{
-                {.Before = *now, .After = *now, .CountsAgain = isLate, .IsRecheck = wasRefused}};
-            if (!wasRefused) MovePunches(changes);
-            return changes;
-        });
+        Change(
+            [&] {
+                const TLogRow* const now = AsSeen(row);
+                if (!now || !IsPending(*now)) return TChanges();
+                const bool wasRefused = now->FCode > LogFehler::StartNr;
+                TChanges changes{{.Before = *now, .After = *now, .IsRecheck = wasRefused}};
+                if (!wasRefused) MovePunches(changes);
+                return changes;
+            },
+            !isLate);
     });
     const TLogRow* const applied = Row(row.IdNr);
     return applied && !IsPending(*applied);

@@ -75,9 +75,6 @@ public:
     // only now, since his team was locked.
     TEvent<int /*chipNr*/> OnFinishTaken;
     TEvent<int /*idNr*/> OnCountsAgain;
-    // The clock of the finish punches is that far ahead of the one that takes the times. It is
-    // allowed for, and told when it is found and when it changes; 0 when they agree again.
-    TEvent<int /*zeit*/> OnClockDifference;
 
     // --- Reading ---
 
@@ -119,10 +116,6 @@ public:
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // he has punched
     std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
-    // Its typed runner has punched before that time, or so late that a later one is his.
-    bool IsBesideCard(const TLogRow& row) const {
-        return besideCards_.contains({row.IdNr, row.StartNr});
-    }
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
@@ -185,10 +178,8 @@ private:
     struct TChange {
         TLogRow Before;               // without a number: it is new
         std::optional<TLogRow> After; // none: it is deleted
-        bool IsChosen = false;
-        bool CountsAgain = false;
-        bool TookFinish = false; // of the runner before
-        bool IsRecheck = false;  // only his start is another one
+        bool IsChosen = false;        // see TLogTeams::ApplyLegResult
+        bool IsRecheck = false;       // it has the same runner, and only his start is another one
     };
     using TChanges = std::vector<TChange>;
 
@@ -204,11 +195,11 @@ private:
     // With whom he may have changed places behind the line, where it decides a place; null when
     // there is nobody, or somebody has said who it was.
     const TLogRow* CloseRival(const TLogRow& row) const;
+    void ReadRows();
     void TakeIn();
     void TellNews();
     void TakeNews();
     void FollowTeams();
-    void CompareWithCards();
     void Remember(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
     // False when its team can't be written now. A late one hasn't been sent yet.
@@ -217,10 +208,11 @@ private:
 
     // FinishLogCorrections.cpp
     const TLogRow* AsSeen(const TLogRow& seen) const;
-    bool Change(const std::function<TChanges()>& plan);
+    // Tells of the rows that have become finishes, but not of those that the caller sends.
+    bool Change(const std::function<TChanges()>& plan, bool callerSends = false);
     bool Correct(const std::function<TChanges()>& plan);
-    void ChangeResults(TChanges& changes);
-    void Recheck(TChange& change);
+    std::vector<TLogRow> ChangeResults(TChanges& changes); // which were finishes, and aren't
+    bool Recheck(TChange& change);                         // the same of this one
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
@@ -235,7 +227,6 @@ private:
     TPunchTimes LastTimes(const QDateTime& now = {}, bool isPast = false) const;
     int ZeitOf(const TLogRow& row) const;
     int WayOf(const TLogRow& pair) const;
-    void TellClockDifference(int way, int ahead);
     void GiveTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
     bool IsOverruled(const TLogRow& row);
     bool Give(const std::vector<TRowChange>& given) noexcept;
@@ -249,8 +240,6 @@ private:
     std::optional<TChangeMark> mark_;             // of the table when they were read
     std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
     QDeadlineTimer teamsPause_;                   // until they may be read again
-    std::set<std::pair<int, int>> besideCards_;   // IdNrs and start numbers,
-    std::optional<TChangeMark> comparedMark_;     // by the rows of then
     std::set<int> changed_, deleted_;             // IdNrs; not yet told
     // What rows were that other PCs have given to somebody else: those may have no receiver.
     std::map<int, TLogRow> moved_;
@@ -260,5 +249,4 @@ private:
     bool areTimesGiven_ = true; // else a table or team was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
-    int toldDifference_ = 0;
 };

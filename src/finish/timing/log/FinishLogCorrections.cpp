@@ -11,8 +11,8 @@
 // --- The one way ---
 
 // First all old finishes go, then the new ones come: in a swap each row has the other's runner.
-void TFinishLog::ChangeResults(TChanges& changes) {
-    for (auto& [before, after, isChosen, countsAgain, tookFinish, isRecheck] : changes) {
+std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
+    for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
         if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
         if (after && !after->IsSameAs(before)) {
@@ -26,23 +26,20 @@ void TFinishLog::ChangeResults(TChanges& changes) {
         if (after && isChosen) Teams.SettleLNr(*after);
     }
     std::vector<TLogRow> cleared;
-    for (TChange& change : changes) {
-        const TLogRow& before = change.Before;
-        const std::optional<TLogRow>& after = change.After;
+    for (const auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr &&
                            after->Zeit == before.Zeit;
-        change.TookFinish = !stays && Teams.ClearLegResult(before);
-        if (change.TookFinish) cleared.push_back(before);
+        if (!stays && Teams.ClearLegResult(before)) cleared.push_back(before);
     }
     for (TChange& change : changes) {
         if (change.IsRecheck) {
-            Recheck(change);
-            if (change.TookFinish) cleared.push_back(change.Before);
+            if (Recheck(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // What was worked out is no better than any finish that he has, or had before.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
-                                !(change.TookFinish && FindOtherTime(change.Before, changes));
+                                !(std::ranges::count(cleared, change.Before) > 0 &&
+                                  FindOtherTime(change.Before, changes));
             if (change.After->IsTaken() ? HasOtherFinish(*change.After) : !isFree) {
                 Teams.CheckRunner(*change.After, change.IsChosen);
             } else {
@@ -56,8 +53,9 @@ void TFinishLog::ChangeResults(TChanges& changes) {
         TLogRow counts = *other;
         counts.ChipCnt &= ~LogFlag::Sent;
         Teams.ApplyLegResult(counts, true);
-        changes.push_back({.Before = *other, .After = counts, .CountsAgain = true});
+        changes.push_back({.Before = *other, .After = counts, .IsRecheck = true});
     }
+    return cleared;
 }
 
 // Nobody is asked again who of the runners of a leg it was.
@@ -67,17 +65,18 @@ static bool WasChosen(const TLogRow& row) {
 
 // Who waited for his handover may have crossed the line before it, and a time that was too early
 // may be none any more when the runner before has got his right finish.
-void TFinishLog::Recheck(TChange& change) {
+bool TFinishLog::Recheck(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
     row.FCode = Teams.Check(row);
     if (row.FCode == LogFehler::BeforeStart) {
-        change.TookFinish = LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
-    } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
+        return LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
+    }
+    if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
         Teams.ApplyLegResult(row, WasChosen(change.Before));
-        change.CountsAgain = true;
     }
+    return false;
 }
 
 // The newest other time of a runner who has lost his finish, and got no new one.
@@ -99,8 +98,9 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
 }
 
 // The plan reads the rows as they are stored, while nobody else can change them.
-bool TFinishLog::Change(const std::function<TChanges()>& plan) {
+bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends) {
     TChanges changes;
+    std::vector<TLogRow> cleared;
     const auto writeRows = [&] {
         for (TChange& change : changes) {
             if (change.After) {
@@ -122,8 +122,10 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
         InTransaction([&] {
             changes = plan();
             TChanges applied = changes;
-            if (TryTeams([&] { withTeams({}, [&] { ChangeResults(applied); }); })) {
+            if (TryTeams([&] { withTeams({}, [&] { cleared = ChangeResults(applied); }); })) {
                 changes = applied;
+            } else {
+                cleared.clear();
             }
             writeRows();
         });
@@ -135,22 +137,24 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
                 ReadSettings();
                 TakeIn();
                 changes = plan();
-                ChangeResults(changes);
+                cleared = ChangeResults(changes);
                 writeRows();
             });
         });
     }
 
+    for (const TLogRow& row : cleared) {
+        if (IsFoundByChip(row)) Guarded([&] { OnFinishTaken(row.ChipNr); });
+    }
     std::set<int> startNrs;
     for (const TChange& change : changes) {
         startNrs.insert(change.Before.StartNr);
-        if (change.TookFinish && IsFoundByChip(change.Before)) {
-            Guarded([&] { OnFinishTaken(change.Before.ChipNr); });
-        }
         if (change.After) {
             startNrs.insert(change.After->StartNr);
             Remember(*change.After);
-            if (change.CountsAgain && change.After->FCode == LogFehler::None) {
+            const bool isToSend =
+                change.After->FCode == LogFehler::None && !(change.After->ChipCnt & LogFlag::Sent);
+            if (isToSend && (change.IsRecheck || !callerSends)) {
                 Guarded([&] { OnCountsAgain(change.After->IdNr); });
             }
         } else {
@@ -206,7 +210,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
     row.ChipCnt |= LogFlag::Corrected;
-    row.ChipCnt &= ~(LogFlag::Late | LogFlag::Guessed | LogFlag::Confirmed);
+    row.ChipCnt &= ~(LogFlag::Late | LogFlag::Guessed);
     row.FCode = LogFehler::Unchecked;
     return row;
 }
@@ -287,11 +291,12 @@ void TFinishLog::MovePunches(TChanges& changes) {
 // It may also make clear whose the times beside it are.
 bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
     QDateTime came;
-    const bool isDone = Change([&] {
+    const auto planAndNote = [&] {
         TChanges changes = plan();
         if (!changes.empty()) came = changes.front().Before.Lesezeit;
         return changes;
-    });
+    };
+    const bool isDone = Change(planAndNote, true);
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
     // Cards are read minutes later: those who came with him are looked at as they were then.
     if (came.isValid()) GiveTimes(came.addSecs(TPunchTimes::StaysOpen / 2), true);
@@ -310,7 +315,6 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
-        if (after.IsOfRunner(*row) && IsBesideCard(*row)) after.ChipCnt |= LogFlag::Confirmed;
         TChanges changes{{*row, after, isChosen}};
         MovePunches(changes);
         return changes;

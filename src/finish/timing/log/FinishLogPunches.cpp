@@ -10,7 +10,6 @@
 #include <ranges>
 
 static constexpr int LateForNumber = Zeit::Minute;
-static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
 
 static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
     return row.ChipStempel >= Zeit::Keine ||
@@ -51,6 +50,7 @@ TPunchTimes TFinishLog::LastTimes(const QDateTime& now, bool isPast) const {
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsTaken()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
+        if (!row.HasZeit() && row.FCode == LogFehler::None) continue; // his runner was home
         last.push_back(row);
         times += row.IsTaken();
     }
@@ -99,8 +99,9 @@ qint64 TFinishLog::SincePunched(int codeNr, int codeZeit) const {
         nearest = apart;
         ahead = Between(came.time().msecsSinceStartOfDay() / 10, says);
     };
+    const TRaceDay race(wk_);
     for (const auto& [idNr, row] : rows_) {
-        if (!IsOfRace(row)) continue;
+        if (!race.IsOfRace(row.Lesezeit)) continue;
         const bool isOfStation = row.CodeNr == codeNr && row.ChipStempel < Zeit::Keine;
         if (isOfStation) compare(row.ChipStempel, row.StempelLesezeit, 0);
         if (row.IsTaken()) compare(row.Zeit + wk_.NullZeit, row.Lesezeit, 1);
@@ -159,13 +160,11 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             findOwners();
         });
     }
-    if (isHome) return {}; // he only touches the station once more
 
     ChooseRunner(owners, row);
     bool isOwn = false;
-    int ahead = 0;
     InTransaction([&] {
-        ahead = LastTimes().ClockAhead(row).value_or(0);
+        const int ahead = LastTimes().ClockAhead(row).value_or(0);
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
             if (ZeitOf(own) < wentBack) return false;
@@ -202,17 +201,17 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            row.FCode = row.StartNr > 0 ? LogFehler::Unchecked : LogFehler::Chip;
+            // Who only touches the station once more needs no time for that.
+            row.FCode = isHome            ? LogFehler::None
+                        : row.StartNr > 0 ? LogFehler::Unchecked
+                                          : LogFehler::Chip;
             if (punch.IsOfCard) row.ChipCnt = LogFlag::OfCard;
         }
         isOwn ? WriteRow(row) : AppendRow(row);
     });
     Remember(row);
     TellNews();
-    const TStored stored = WithTimes({.IdNr = row.IdNr, .IsToSend = !isOwn});
-    const TLogRow* const now = Row(stored.IdNr);
-    if (now && now->IsTaken()) TellClockDifference(WayOf(*now), ahead);
-    return stored;
+    return WithTimes({.IdNr = row.IdNr, .IsToSend = !isOwn});
 }
 
 // --- Whose time it is ---
@@ -282,10 +281,8 @@ bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
                 const TLogRow* const row = Row(before.IdNr);
                 if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
                 const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
-                changes.push_back({.Before = before,
-                                   .After = after,
-                                   .CountsAgain = !isSame,
-                                   .IsRecheck = isSame && after->FCode == LogFehler::None});
+                const bool isRecheck = isSame && after->FCode == LogFehler::None;
+                changes.push_back({.Before = before, .After = after, .IsRecheck = isRecheck});
             }
         }
         return changes;
@@ -317,16 +314,6 @@ TFinishLog::TStored TFinishLog::WithTimes(TStored stored) noexcept {
     return stored;
 }
 
-// A number that was typed by mistake makes the way long, and a punch that was fetched later looks
-// as if its clock were behind: only what both say is so.
-void TFinishLog::TellClockDifference(int way, int ahead) {
-    int difference = std::abs(way) < std::abs(ahead) ? way : ahead;
-    if (std::abs(difference - toldDifference_) <= ToldDifference) return;
-    if (std::abs(difference) <= ToldDifference) difference = 0;
-    toldDifference_ = difference;
-    Guarded([&] { OnClockDifference(difference); });
-}
-
 void TFinishLog::Follow() {
     TFinishLog log(*AktWK());
     log.Reload();
@@ -353,12 +340,17 @@ void TFinishLog::FollowChangedLegs(int startNr, int earlier, int later) {
 void TFinishLog::FollowCard(TFinishPunch punch) {
     TFinishLog log(*AktWK());
     log.Open();
-    log.Reload();
+    log.ReadRows();
+    for (const TChipOwner& owner : log.Teams.FindChip(punch.ChipNr)) log.Teams.Read(owner.StartNr);
+    for (const auto& [idNr, row] : log.rows_) {
+        if (row.ChipNr == punch.ChipNr) log.Teams.Read(row.StartNr);
+    }
     log.FollowRuns();
     bool areTimesTaken = false, hasDevice = false;
     int nearest = Zeit::Tag;
+    const TRaceDay race(log.wk_);
     for (const auto& [idNr, row] : log.rows_) {
-        if (!log.IsOfRace(row)) continue;
+        if (!race.IsOfRace(row.Lesezeit)) continue;
         areTimesTaken |= row.IsTaken();
         hasDevice |= row.CodeNr > 0 || row.ChipCnt & LogFlag::Device;
         const bool hasPunch = row.ChipStempel < Zeit::Keine;
@@ -378,7 +370,7 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
         TLogRow timed = *row;
         timed.Zeit = log.ZeitOf(*row);
         timed.ChipCnt |= LogFlag::Guessed;
-        return {{.Before = *row, .After = timed, .CountsAgain = true}};
+        return {{.Before = *row, .After = timed}};
     });
 }
 
@@ -414,10 +406,7 @@ void TFinishLog::FindRunners() {
                                    std::abs(typed.After->Zeit - zeit) < LateForNumber;
             if (isOfTyped) return {typed, {.Before = *now}};
             const bool hasFinish = LegFinish(named) < Zeit::Keine;
-            return {{.Before = *now,
-                     .After = named,
-                     .CountsAgain = !hasFinish,
-                     .IsRecheck = hasFinish}};
+            return {{.Before = *now, .After = named, .IsRecheck = hasFinish}};
         });
     }
 }
@@ -447,7 +436,7 @@ void TFinishLog::FollowRuns() {
                 moved.LNr = owner.LNr;
                 moved.FCode = LogFehler::Unchecked;
                 if (!Teams.HasRun(moved)) continue;
-                moves.push_back({.Before = row, .After = moved, .CountsAgain = true});
+                moves.push_back({.Before = row, .After = moved});
                 break;
             }
         }

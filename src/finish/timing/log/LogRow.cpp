@@ -1,6 +1,7 @@
 #include "finish/timing/log/LogRow.h"
 
 #include "data/schema/FieldNames.h"
+#include "finish/timing/log/PunchTimes.h"
 #include "tables/dataset/RecordReader.h"
 
 static const QStringList Fields{
@@ -44,6 +45,12 @@ std::vector<TLogRow> TLogRow::AllOf(TDataSet& finishLogDB) {
         rows.push_back(RowOf([&](int field) { return reader.Value(field); }));
     }
     return rows;
+}
+
+bool IsBesideCard(int ziel, int lastControl) {
+    constexpr int longestRunIn = 15 * Zeit::Minute;
+    const int runIn = lastControl < Zeit::Keine ? Between(lastControl, ziel) : 0;
+    return runIn < 0 || runIn > longestRunIn;
 }
 
 TSaidBy TLogRow::SaidBy() const {

@@ -15,7 +15,6 @@ constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
 constexpr int Taken = Device | PCUhr | Typed;
-constexpr int Confirmed = 0x40;   // typed once more, though it doesn't fit the card
 constexpr int Merged = 0x80;      // time and punch found each other
 constexpr int Numbered = 0x100;   // the time came with its start number
 constexpr int Corrected = 0x200;  // by hand
@@ -37,7 +36,9 @@ constexpr int Leg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has said who it was
 } // namespace LogFehler
 
-constexpr char BesideCardText[] = "Passt nicht zum Zielstempel: ist es seine Zeit?";
+// Nobody finishes before his last control, nor long after it. Both are times of day.
+bool IsBesideCard(int ziel, int lastControl);
+constexpr char BesideCardText[] = "Passt nicht zum letzten Posten";
 
 // ZTyp.
 namespace LogTyp {

@@ -65,20 +65,20 @@ const TRaceTeam* TLogTeams::Find(int startNr) const {
 }
 
 void TLogTeams::ReadAll() {
-    TRace race =
-        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_},
-                 {.WithCards = true, .NameLayout = NameLayout, .AllTeams = true, .Details = true});
-    QHash<int, int> idNrs, cardPunches;
+    QHash<int, int> idNrs, lastControls;
+    for (TRecordReader card(chipDB_, QStringList{Chip::IdNr, Chip::ChipLastPosten}); card.Next();) {
+        if (card.Value(1).isNull()) continue;
+        lastControls.insert(card.Value(0).toInt(), card.Value(1).toInt());
+    }
+    TRace race = ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_},
+                          {.NameLayout = NameLayout, .AllTeams = true});
     for (const auto& [idNr, team] : race.Teams) {
-        for (const TRaceRunner& runner : team.Runners) {
-            if (runner.ZielZeit < Zeit::Keine) cardPunches.insert(runner.IdNr, runner.ZielZeit);
-        }
         const int startNr = team.StartNr.toInt();
         if (startNr > 0 && !idNrs.contains(startNr)) idNrs.insert(startNr, idNr);
     }
     race_ = std::move(race);
     idNrs_ = std::move(idNrs);
-    cardPunches_ = std::move(cardPunches);
+    lastControls_ = std::move(lastControls);
 }
 
 // teilnDB_ stands on the team afterwards, if there is one.
@@ -101,10 +101,11 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-int TLogTeams::CardPunch(const TLogRow& row) const {
+bool TLogTeams::IsBesideCard(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
-    return runner ? cardPunches_.value(runner->IdNr, Zeit::Keine) : Zeit::Keine;
+    return runner && runner->Einzel.NCKen == Wertung::OK && row.HasZeit() &&
+           ::IsBesideCard(row.Zeit + wk_.NullZeit, lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
 TLogTeams::TMarks TLogTeams::Marks() {

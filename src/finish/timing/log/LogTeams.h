@@ -48,9 +48,8 @@ public:
     int LegFinish(const TLogRow& row) const; // that its runner has
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of all who are entered with it
-    // The finish on the card that was read for the row's runner, as a time of day; else
-    // Zeit::Keine.
-    int CardPunch(const TLogRow& row) const;
+    // The row's time can't be the finish of the card that was read for its runner.
+    bool IsBesideCard(const TLogRow& row) const;
 
     // --- With the tables open ---
 
@@ -101,6 +100,6 @@ private:
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
-    QHash<int, int> idNrs_;       // of teams, by start number
-    QHash<int, int> cardPunches_; // by the runners' IdNrs
+    QHash<int, int> idNrs_;        // of teams, by start number
+    QHash<int, int> lastControls_; // of the read cards, by the runners' IdNrs
 };

@@ -51,7 +51,7 @@ public:
     TZNTextPanel* fld_TimeOfEnter; // the time to which Enter gives the number
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
-    TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
+    TZNLabel* lbl_ClockDifference; // by which the space bar goes on behind a device
     TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 
@@ -215,7 +215,6 @@ private:
     void ShiftAssignment(bool toNext);
     void SwapTimes(bool withNext);
     std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
-    bool WereSeen(const std::vector<TLogRow>& rows);
     bool Correct(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // False when there is nobody to choose from.
@@ -269,9 +268,8 @@ private:
     int takenMark_ = -1;  // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    std::vector<int> open_; // IdNrs: the last times of the space bar that lack their numbers
-    QHash<int, QElapsedTimer> news_; // since a row became another runner's, not by hand and here
-    QElapsedTimer mouseUsed_;        // over the log
+    std::vector<int> open_;   // IdNrs: the last times of the space bar that lack their numbers
+    QElapsedTimer mouseUsed_; // over the log
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

@@ -186,19 +186,6 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     TakeTime(row->Zeit, LogFlag::Typed);
 }
 
-// Who clicks just when another PC has changed a row means the runner whom it had before.
-bool TQVZielZeitnahmeBaseForm::WereSeen(const std::vector<TLogRow>& rows) {
-    constexpr qint64 reactionTime = 1000; // ms
-    const bool wereSeen = std::ranges::none_of(rows, [this](const TLogRow& row) {
-        const auto news = news_.constFind(row.IdNr);
-        return news != news_.constEnd() && !news->hasExpired(reactionTime);
-    });
-    if (wereSeen) return true;
-    SystemBeep();
-    ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");
-    return false;
-}
-
 // Times may come in meanwhile, so it tells without a box, and waits for a lock no longer than
 // somebody does who has just typed.
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
@@ -236,7 +223,6 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
-    if (!WereSeen({*row})) return;
     Correct([&, seen = *row] { return log_.CancelAssignment(seen); });
 }
 
@@ -268,7 +254,6 @@ void TQVZielZeitnahmeBaseForm::ShiftAssignment(bool toNext) {
         FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
     const TLogRow from = *FocusedLogRow();
-    if (!WereSeen({from, *target})) return;
     if (!Correct([&] { return log_.Shift(from, *target); })) return;
     SendZeitExt(target->IdNr);
     FocusLogRow(target->IdNr);
@@ -280,7 +265,6 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
     if (!neighbour) return;
     const TLogRow own = *FocusedLogRow();
     if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
-    if (!WereSeen({own, *neighbour})) return;
     if (!Correct([&] { return log_.Swap(own, *neighbour); })) return;
     SendZeitExt(neighbour->IdNr);
     SendZeitExt(own.IdNr);

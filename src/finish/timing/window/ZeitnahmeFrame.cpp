@@ -205,7 +205,6 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });
     BottomPanel->Items->addStretch(1);
     lbl_ClockDifference = AddControl<TZNLabel>(BottomPanel, "lbl_ClockDifference");
-    lbl_ClockDifference->setToolTip("Das wird bei der Zuordnung der Stempel beruecksichtigt.");
     lbl_ClockDifference->hide();
     lbl_ClockWarning = AddControl<TZNLabel>(BottomPanel, "lbl_ClockWarning");
     lbl_ClockWarning->setToolTip("Verglichen mit der Uhr dieses PCs. Stellen Sie die falsche, und "

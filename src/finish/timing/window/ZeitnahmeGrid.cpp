@@ -14,29 +14,17 @@ static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
 
 void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     log_.OnRow = [this](const TLogRow& row) {
-        const TGridRecord record = records_.value(row.IdNr, TGridRecord::None);
-        const auto isNew = [&](const char* column, int number) {
-            return tvFinishLog->Value(record, tvFinishLog->Column(column)).toInt() !=
-                   std::max(number, 0);
-        };
-        if (!isCorrecting_ && record != TGridRecord::None && record != edited_ &&
-            (isNew(LogColumn::StartNr, row.StartNr) || isNew(LogColumn::LNr, row.LNr))) {
-            news_[row.IdNr].start();
-        }
         FillFinishLogRow(row);
         for (const TLogRow* rival : log_.TakenWith(row)) FillFinishLogRow(*rival);
     };
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
             const TGridRecord record = records_.take(idNr);
-            const bool hadCursor = record == tvFinishLog->FocusedRecord();
             const bool isTypedInto =
-                record == edited_ || (hadCursor && tvFinishLog->isAncestorOf(focusWidget()));
+                record == edited_ || (record == tvFinishLog->FocusedRecord() &&
+                                      tvFinishLog->isAncestorOf(focusWidget()));
             if (record == edited_) CancelRecord(); // what is typed is for nothing
             tvFinishLog->DeleteRecord(record);
-            if (const TLogRow* const next = FocusedLogRow(); next && hadCursor && !isCorrecting_) {
-                news_[next->IdNr].start();
-            }
             if (isTypedInto && !isCorrecting_) LeaveDeletedRow();
         }
         ShowCounters();
@@ -49,14 +37,6 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
             const TLogRow* const row = log_.Row(idNr);
             if (row && log_.IsSendable(*row)) SendZeitExt(idNr);
         });
-    };
-
-    log_.OnClockDifference = [this](int ahead) {
-        const bool isAhead = ahead > 0;
-        lbl_ClockDifference->setText(
-            MLText(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:") +
-            ' ' + TWKZeit().Init(std::abs(ahead)).RptText());
-        lbl_ClockDifference->setVisible(ahead != 0);
     };
 
     tvFinishLog->OnMouse = [this](QMouseEvent*, const TGridHit&, bool&) { mouseUsed_.start(); };

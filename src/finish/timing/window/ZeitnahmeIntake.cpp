@@ -16,7 +16,11 @@ int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
 int TQVZielZeitnahmeBaseForm::PCAhead() {
     if (log_.IsNotfallModus()) return pcAhead_;
     const int former = std::exchange(pcAhead_, log_.PCAhead());
-    if (pcAhead_ != former) log_.OnClockDifference(-pcAhead_);
+    if (pcAhead_ == former) return pcAhead_;
+    lbl_ClockDifference->setText(
+        MLText(pcAhead_ < 0 ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:") +
+        ' ' + TWKZeit().Init(std::abs(pcAhead_)).RptText());
+    lbl_ClockDifference->setVisible(pcAhead_ != 0);
     return pcAhead_;
 }
 
