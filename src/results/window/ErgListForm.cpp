@@ -347,7 +347,7 @@ void TErgListForm::WriteLabelFields(int idNr) {
         WriteStaffelErgebnis(label, *staffel, style);
         int index = 0;
         for (const TErgLaeufer& laeufer : staffel->Laeufer) {
-            if (!laeufer.Xtra) WriteLaeuferFelder(label, laeufer, style, ++index);
+            WriteLaeuferFelder(label, laeufer, style, ++index);
         }
     }
 }
