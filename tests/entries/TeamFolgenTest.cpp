@@ -47,15 +47,15 @@ protected:
         WK.Daten().ChipOptions.ChipOptionsOK = true;
         WK.Daten().WriteWKCfg(0);
         QFile::remove(GetFormIniDateiName(2010));
-        TLaterStarts::NewCheck = [this] {
-            return [this](int team, const TFormerLegs&) {
+        OnRecheck = [this](const std::set<int>& teams) {
+            for (const int team : teams) {
                 WK.Set("Teiln", team, {{"NCKommentar", "x"}}); // nobody holds it up
                 checked_ += QString::number(team);
-            };
+            }
         };
     }
     ~TeamFolgen() override {
-        TLaterStarts::NewCheck = nullptr;
+        OnRecheck = nullptr;
         FreeForm(desk_);
         Settle();
     }

@@ -2,6 +2,7 @@
 
 #include "data/rules/AfterCommit.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/RecordReader.h"
@@ -48,16 +49,14 @@ TTeamFolgen::TPlaetze TTeamFolgen::Read(const TKarteiTable& teilnDB) {
 }
 
 TTeamFolgen::TTeamFolgen(const TKarteiTable& teilnDB, const std::set<int>& teams)
-    : before_(Read(teilnDB)) {
-    if (!teams.empty()) cards_.emplace(teilnDB, teams);
-}
+    : before_(Read(teilnDB)), teams_(teams) {}
 
 void TTeamFolgen::ForgetVakant() {
     for (auto& [team, platz] : before_) platz.IsVakant = false;
 }
 
 void TTeamFolgen::Follow(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const {
-    if (cards_) cards_->Tell();
+    RecheckTeams(*katDB.Database(), teams_);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
                          now = Count(Read(teilnDB))] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {

@@ -13,8 +13,9 @@
 // whatever becomes of them.
 #pragma once
 
-#include "data/rules/times/LegResult.h"
+#include "tables/engine/KarteiTable.h"
 
+#include <map>
 #include <set>
 
 class TTeamFolgen {
@@ -36,5 +37,5 @@ private:
     static TPlaetze Read(const TKarteiTable& teilnDB);
 
     TPlaetze before_;
-    std::optional<TKatStartChange> cards_;
+    const std::set<int> teams_; // whose cards are checked
 };

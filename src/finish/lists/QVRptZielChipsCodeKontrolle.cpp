@@ -21,7 +21,7 @@ bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty()) unchecked_.push_back(laeufer.IdNr);
-    if (!CorrectedNCKen(*ChipTeilnRpt, ziel)) return false;
+    if (!CorrectedResult(*ChipTeilnRpt, ziel)) return false;
     if (laeufer.IsDecided) kept_.push_back(laeufer.IdNr);
     return !laeufer.IsDecided;
 }
