@@ -44,8 +44,7 @@ TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegRes
 // his class counts, but whoever waits for a mate must have half of the course, and so must
 // everybody in the quarter of an hour after his start.
 //
-// When his start comes or changes it is looked at again (CardRecheck.h). What was read on a day
-// before the race's counts until the race begins.
+// What was read on a day before the race's counts until the race begins.
 //
 // card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);
