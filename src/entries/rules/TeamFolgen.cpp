@@ -48,17 +48,20 @@ TTeamFolgen::TPlaetze TTeamFolgen::Read(const TKarteiTable& teilnDB) {
     return plaetze;
 }
 
-TTeamFolgen::TTeamFolgen(const TKarteiTable& teilnDB, const std::set<int>& teams)
-    : before_(Read(teilnDB)), teams_(teams) {}
-
 void TTeamFolgen::ForgetVakant() {
     for (auto& [team, platz] : before_) platz.IsVakant = false;
 }
 
 void TTeamFolgen::Follow(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const {
-    RecheckTeams(*katDB.Database(), teams_);
+    const TPlaetze plaetze = Read(teilnDB);
+    std::set<int> moved;
+    for (const auto& [team, platz] : plaetze) {
+        const auto former = before_.find(team);
+        if (former != before_.end() && former->second.KatNr != platz.KatNr) moved.insert(team);
+    }
+    RecheckTeams(*katDB.Database(), moved);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
-                         now = Count(Read(teilnDB))] {
+                         now = Count(plaetze)] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TOwnTable kats(TKarteiTable(verz, Kat::Table));
             FolgePlan(kats, before, now);

@@ -1,6 +1,6 @@
 // What follows by itself when teams get another class, come, go or give up their places:
 //
-//     TTeamFolgen folgen(teilnDB, teams);   // before the change
+//     TTeamFolgen folgen(teilnDB);          // before the change
 //     … in a transaction: they get another class, and the runners that it asks for
 //     folgen.Follow(teilnDB, katDB);        // at its end
 //
@@ -16,13 +16,10 @@
 #include "tables/engine/KarteiTable.h"
 
 #include <map>
-#include <set>
 
 class TTeamFolgen {
 public:
-    // Of those that may get another class, teams has all whose cards could say something else
-    // there.
-    explicit TTeamFolgen(const TKarteiTable& teilnDB, const std::set<int>& teams = {});
+    explicit TTeamFolgen(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
     // All teams have been deleted since, and others come. What was planned is still to be made.
     void ForgetVakant();
@@ -37,5 +34,4 @@ private:
     static TPlaetze Read(const TKarteiTable& teilnDB);
 
     TPlaetze before_;
-    const std::set<int> teams_; // whose cards are checked
 };

@@ -13,20 +13,29 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "tables/dataset/RecordReader.h"
 
-static std::vector<int> RunnersOf(const TQVWKDaten& wk, const std::set<int>& teams) {
-    TOwnTable table(wk.CreateWKTable(TeilnSt::Table));
+// Who has read a card. Extra runners come last, since they may take over the record of the leg's
+// own.
+static std::vector<int> ReadersOf(const TQVWKDaten& wk, const std::set<int>& teams) {
+    TOwnTable cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
+    std::set<int> read;
+    for (TRecordReader card(cards, QStringList{Chip::IdNr}); card.Next();) {
+        read.insert(card.Value(0).toInt());
+    }
     std::vector<int> runners;
+    if (read.empty()) return runners; // as always before the race
+    table.SetIndexName(TeilnSt::ByStLNr);
     for (TRecordReader runner(table, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr}); runner.Next();) {
-        if (teams.contains(runner.Value(1).toInt())) runners.push_back(runner.Value(0).toInt());
+        const int idNr = runner.Value(0).toInt();
+        if (read.contains(idNr) && teams.contains(runner.Value(1).toInt())) runners.push_back(idNr);
     }
     return runners;
 }
 
 static void Recheck(const std::set<int>& teams, QStringList& changed) {
+    const std::vector<int> runners = ReadersOf(*AktWK(), teams);
+    if (runners.empty()) return;
     TCardTables db(*AktWK());
     db.Refresh();
-    if (db.Chip.IsEmpty()) return; // as always before the race
-    const std::vector<int> runners = RunnersOf(db.WK, teams);
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatch);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {

@@ -47,12 +47,20 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     return isCredited;
 }
 
-std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored) {
+std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
+                                          bool wasOnlyTried) {
     if (!IsOfCard(stored.ncKen)) return {};
-    TLegResult result{.NCKen = stored.ncKen};
-    if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
-    const bool lacksZiel = stored.Wert >= Zeit::Keine && card.Ziel < Zeit::Keine;
-    if (lacksZiel && UsesZielStempel(card.ChipOptions)) result.Ziel = card.Ziel;
+    TLegResult result{.Ziel = stored.Wert, .NCKen = stored.ncKen};
+    const int punched = CutZeit(card.ZielStempel.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
+    if (wasOnlyTried) {
+        result.NCKen = Wertung::OK;
+        if (UsesZielStempel(card.ChipOptions) && stored.Wert == punched) result.Ziel = Zeit::Keine;
+    } else {
+        if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
+        if (UsesZielStempel(card.ChipOptions) && stored.Wert >= Zeit::Keine)
+            result.Ziel = card.Ziel;
+    }
+    if (result.Ziel == stored.Wert) result.Ziel.reset();
     return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
 }
 
@@ -60,8 +68,8 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || WasOnlyTried(db, *card)) return;
-        const std::optional<TLegResult> result = CorrectedResult(*card, db.Ziel());
+        if (!card) return;
+        const auto result = CorrectedResult(*card, db.Ziel(), WasOnlyTried(db, *card));
         if (!result || SaidNCKen(db.TeilnSt)) return;
         SetResult(db, *result);
         changed.push_back({idNr, *result->NCKen});
