@@ -2,6 +2,7 @@
 
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 
@@ -49,7 +50,9 @@ bool CreditControl(TChipSatz& card, int codeNr) {
 
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
                                           bool wasOnlyTried) {
-    if (!IsOfCard(stored.ncKen)) return {};
+    // By a mistyped date all cards are of another day.
+    const bool isOfOtherDay = wasOnlyTried && !TRaceDay(*AktWK()).IsRaceTime(card.LeseZeit);
+    if (!IsOfCard(stored.ncKen) || isOfOtherDay) return {};
     TLegResult result{.Ziel = stored.Wert, .NCKen = stored.ncKen};
     const int punched = CutZeit(card.ZielStempel.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
     if (wasOnlyTried) {
