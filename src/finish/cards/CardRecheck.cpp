@@ -13,6 +13,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "tables/dataset/RecordReader.h"
 
+static constexpr int MostNamed = 25; // the box must fit on the screen
+
 // Who has read a card. Extra runners come last, since they may take over the record of the leg's
 // own.
 static std::vector<int> ReadersOf(const TQVWKDaten& wk, const std::set<int>& teams) {
@@ -56,7 +58,11 @@ void InstallCardRecheck() {
             TFinishLog::Follow(); // times that were refused for the former start
             Recheck(teams, texts);
         });
-        if (!texts.isEmpty()) texts.prepend(MLText("Nach der Aenderung anders gewertet:"));
+        if (!texts.isEmpty()) {
+            const QString count = QString(" %1").arg(texts.size());
+            if (texts.size() > MostNamed) texts = texts.mid(0, MostNamed) << "...";
+            texts.prepend(MLText("Nach der Aenderung anders gewertet:") + count);
+        }
         if (!outcome) {
             texts += outcome.Error;
             texts += MLText("Wiederholen Sie die \"Code-Kontrolle\".");
