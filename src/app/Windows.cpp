@@ -290,7 +290,6 @@ void RegisterWindows() {
     InstallChipSettings();
     InstallCardRecheck();
     InstallFormerPayments();
-    TKatStartChange::OnStarts = TFinishLog::Follow;
     MoveCards = [](const auto& cards, const auto& command) {
         TPunchIntake(*AktWK()).MoveCards(cards, command);
     };

@@ -136,30 +136,17 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     EXPECT_THAT(Marks(), ElementsAre("Erlaubtes Format: #<Zahl>"));
 }
 
-// The check itself is that of the cards.
-TEST_F(Verteilung, AMispunchThatComesOfWhatWasTypedIsNamed) {
-    const int team = AddTeam({"AB", "#2", "BA"}, {{"NCKen1", Wertung::Fehlstempel}});
-    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
-    TLaterStarts::NewCheck = [&] {
-        return [&](int, const TFormerLegs& legs) {
-            const int ncKen = Kombis().contains("A 2") ? Wertung::OK : Wertung::Fehlstempel;
-            for (const auto& [leg, former] : legs) {
-                wk.Set("Teiln", team, {{QString("NCKen%1").arg(leg), ncKen}});
-            }
-        };
+TEST_F(Verteilung, CardsOfATeamAreCheckedAgainWithWhatWasTyped) {
+    const int team = AddTeam({"AB", "#2", "BA"});
+    std::set<int> checked;
+    const QScopedValueRollback recheck(OnRecheck);
+    OnRecheck = [&](const std::set<int>& teams) {
+        EXPECT_TRUE(Kombis().contains("A 1"));
+        checked = teams;
     };
     Open<TQVBahnVerteilungForm>();
     Type("Var2", "#1", "Enter");
-    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
-    ASSERT_TRUE(notice);
-    EXPECT_TRUE(
-        FindPart<QLabel>(notice, "lblText")
-            ->text()
-            .endsWith(": Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke 2"));
-    Click(FindPart(notice, "btn_OK"));
-    Settle();
-    Type("Var2", "#2", "Enter");
-    EXPECT_FALSE(work->findChild<QWidget*>("ZNMessageDlgForm"));
+    EXPECT_THAT(checked, ElementsAre(team));
 }
 
 TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {

@@ -47,15 +47,15 @@ protected:
         WK.Daten().ChipOptions.ChipOptionsOK = true;
         WK.Daten().WriteWKCfg(0);
         QFile::remove(GetFormIniDateiName(2010));
-        TLaterStarts::NewCheck = [this] {
-            return [this](int team, const TFormerLegs&) {
+        OnRecheck = [this](const std::set<int>& teams) {
+            for (const int team : teams) {
                 WK.Set("Teiln", team, {{"NCKommentar", "x"}}); // nobody holds it up
                 checked_ += QString::number(team);
-            };
+            }
         };
     }
     ~TeamFolgen() override {
-        TLaterStarts::NewCheck = nullptr;
+        OnRecheck = nullptr;
         FreeForm(desk_);
         Settle();
     }
@@ -129,12 +129,12 @@ TEST_P(TeamFolgen, IsTheSameAfterEachCommand) {
 INSTANTIATE_TEST_SUITE_P(
     Commands, TeamFolgen,
     testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60, 1"},
-                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60, 12"},
+                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60, 123"},
                     TCommand{"RanImport", "import", Ran, "1 0 2, M 60, 1"},
                     TCommand{"ReadSave", "save", Read, "1 0 2, M -, 2"},
                     TCommand{"ReadImport", "import", Read, "1 0 2, M -, 2"},
-                    TCommand{"PlaceSave", "save", Place, "0 1 2, - -, "},
-                    TCommand{"PlaceImport", "import", Place, "0 0 2, - -, "}, // a team takes it
+                    TCommand{"PlaceSave", "save", Place, "0 1 2, - -, 3"},
+                    TCommand{"PlaceImport", "import", Place, "0 0 2, - -, 3"}, // a team takes it
                     TCommand{"PlaceDelete", "delete", Place, "0 0 2, gone, "},
                     TCommand{"LateDelete", "delete", Late, "1 0 0, gone, "},
                     TCommand{"LateVacate", "vacate", Late, "1 0 2, - -, "},

@@ -206,7 +206,7 @@ TEST_F(ResultsOfRace, LabelsHaveTheTeamAndItsRunners) {
     window->CloseTables();
     EXPECT_THAT(label.Felder, testing::IsSupersetOf({"12.0=Pokal", "26.0=2", "82.0=OLG Uri Altdorf",
                                                      "28.0=1:35:00", "1.1=Altdorf1", "1.3=Altdorf3",
-                                                     "16.3=37:00"}));
+                                                     "1.4=Gast", "16.3=37:00"}));
 }
 
 TEST_F(ResultsOfRace, ClubFilesGoOnToTheMailWindow) {

@@ -165,7 +165,7 @@ private:
     void Judge(int idNr, int ncKen) {
         db_.GoTo(idNr);
         WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
-                          {.NCKen = SayResult(db_, {.NCKen = ncKen})});
+                          {.NCKen = SayNCKen(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {

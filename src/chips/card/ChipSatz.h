@@ -147,9 +147,7 @@ public:
     // After CheckCode.
     TTeilnStempelList GetFehlendePosten() const; // as placeholders
     TTeilnStempelList GetZusatzStempel() const;  // of this run, of controls that aren't due
-    // What is on the card of earlier runs, its finish with the code 0 last.
-    TTeilnStempelList GetAlteStempel() const;
-    void InsertFehlendeCodes(); // a placeholder for each missing control
+    void InsertFehlendeCodes();                  // a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
     // Stempel becomes one entry for each control of the course, and FehlendeStempel the additional

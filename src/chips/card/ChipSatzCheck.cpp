@@ -72,13 +72,6 @@ bool TChipSatz::HasZielStempel() const {
            (!IsZielOfFormerWeek(*this) && FindRun().HasZiel(GetRealZeit(ZielStempel)));
 }
 
-TTeilnStempelList TChipSatz::GetAlteStempel() const {
-    TTeilnStempelList old;
-    std::ranges::copy_if(Stempel, std::back_inserter(old), &TTeilnStempel::IsAlt);
-    if (ZielStempel.CodeZeit < Zeit::Keine && !HasZielStempel()) old.push_back({ZielStempel});
-    return old;
-}
-
 // --- Which controls ---
 
 void TChipSatz::Check(const TCardTask& task) {

@@ -242,46 +242,20 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     CheckKombis(check, texts, legs);
 }
 
-static QStringList LegsWithFehlstempel(const TDataSet& teilnDB) {
-    QStringList legs;
-    for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const int ncKen = teilnDB.FieldByName(Teiln::NCKen(leg)).AsInteger();
-        if (ncKen == Wertung::Fehlstempel) legs += QString::number(leg);
-    }
-    return legs;
-}
-
 void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     TOwnTable teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    formerFehlstempel_ = LegsWithFehlstempel(WorkDB);
-    const TKatStartChange cards(WorkDB, {team});
     TTableTransaction transaction({&teams, &runners});
     eigene_ = WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
                           KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
-    cards.Tell();
-}
-
-// Cards that were read have been checked again. Who has typed into the wrong row takes a team its
-// place, and sees nothing of it here.
-void TQVBahnVerteilungForm::TellFehlstempel() {
-    QStringList legs = LegsWithFehlstempel(WorkDB);
-    legs.removeIf([this](const QString& leg) { return formerFehlstempel_.contains(leg); });
-    if (legs.isEmpty()) return;
-    const QString team = tvWorkGridDB->DisplayText(tvWorkGridDB->FocusedRecord(),
-                                                   tvWorkGridDB->Column(Teiln::ClubNr));
-    ShowNotiz(this, FormCaption,
-              team + ": " +
-                  MLText("Der gelesene Chip passt nicht mehr, jetzt Fehlstempel auf Strecke") +
-                  ' ' + legs.join(", "));
+    RecheckTeams(*WorkDB.Database(), {team});
 }
 
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    TellFehlstempel();
     if (!eigene_.isEmpty()) {
         ShowNotiz(this, FormCaption,
                   MLText("Diese Laeufer behalten ihre eigene Kombination. Aendern Sie sie in der "

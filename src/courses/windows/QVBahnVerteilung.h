@@ -44,7 +44,6 @@ private:
     QStringList TypedKombis(int legs) const;
     QString ReadKombi(const QString& text, const TBahnDef& bahn); // one that was typed
     void StoreKombis(const std::function<void()>& store);
-    void TellFehlstempel(); // that have come by what was stored
     void miKombiAutoClick();
 
     TKarteiTable& KatDB = Table(Kat::Table);
@@ -57,6 +56,5 @@ private:
     TKatBahnenListe kats_;
     TBahnDefs bahnen_;
     TTeilNamen teilNamen_;
-    QStringList formerFehlstempel_; // legs of the team that is being stored
-    QStringList eigene_;            // its runners whom the typed combinations don't reach
+    QStringList eigene_; // its runners whom the typed combinations don't reach
 };

@@ -390,12 +390,10 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.SetValues(fields, values);
-    const TLaterStarts before(teams, katDB, lNr);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.CheckBrowseMode();
     // The card of the other one is kept with his result by now.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
-    before.TellChange(teams, katDB);
     if (!moved.empty()) MoveTimes(teams, moved);
     transaction.Commit();
     teilnDB.Refresh();

@@ -181,7 +181,7 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     former_ = ReadWettkampfStand(*AktWK());
-    folgen_.emplace(TeilnDB, DeletesFirst() ? std::set<int>() : TeamsWithRun());
+    folgen_.emplace(TeilnDB);
     if (DeletesFirst()) {
         DeleteOldData();
         folgen_->ForgetVakant();
@@ -191,20 +191,6 @@ void TQVRptMldImportForm::BeforeImport() {
 }
 
 // --- What is known of the teams ---
-
-// Their results may be others in another class, or be there only then.
-std::set<int> TQVRptMldImportForm::TeamsWithRun() {
-    std::set<int> readers, teams;
-    for (TRecordReader card(ChipDB, QStringList{Chip::IdNr}); card.Next();) {
-        readers.insert(card.Value(0).toInt());
-    }
-    for (const auto& [idNr, team] : former_.Race.Teams) {
-        const bool isRead = std::ranges::any_of(
-            team.Runners, [&](const auto& runner) { return readers.contains(runner.IdNr); });
-        if (isRead || team.Legs.HasZiel()) teams.insert(idNr);
-    }
-    return teams;
-}
 
 void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     last_.reset();

@@ -121,7 +121,6 @@ private:
     bool FindKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
-    std::set<int> TeamsWithRun();
     void ListKatWechsel();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"

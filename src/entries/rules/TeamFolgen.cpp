@@ -2,6 +2,7 @@
 
 #include "data/rules/AfterCommit.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/RecordReader.h"
@@ -47,19 +48,20 @@ TTeamFolgen::TPlaetze TTeamFolgen::Read(const TKarteiTable& teilnDB) {
     return plaetze;
 }
 
-TTeamFolgen::TTeamFolgen(const TKarteiTable& teilnDB, const std::set<int>& teams)
-    : before_(Read(teilnDB)) {
-    if (!teams.empty()) cards_.emplace(teilnDB, teams);
-}
-
 void TTeamFolgen::ForgetVakant() {
     for (auto& [team, platz] : before_) platz.IsVakant = false;
 }
 
 void TTeamFolgen::Follow(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const {
-    if (cards_) cards_->Tell();
+    const TPlaetze plaetze = Read(teilnDB);
+    std::set<int> moved;
+    for (const auto& [team, platz] : plaetze) {
+        const auto former = before_.find(team);
+        if (former != before_.end() && former->second.KatNr != platz.KatNr) moved.insert(team);
+    }
+    RecheckTeams(*katDB.Database(), moved);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
-                         now = Count(Read(teilnDB))] {
+                         now = Count(plaetze)] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TOwnTable kats(TKarteiTable(verz, Kat::Table));
             FolgePlan(kats, before, now);

@@ -1,6 +1,6 @@
 // What follows by itself when teams get another class, come, go or give up their places:
 //
-//     TTeamFolgen folgen(teilnDB, teams);   // before the change
+//     TTeamFolgen folgen(teilnDB);          // before the change
 //     … in a transaction: they get another class, and the runners that it asks for
 //     folgen.Follow(teilnDB, katDB);        // at its end
 //
@@ -13,15 +13,13 @@
 // whatever becomes of them.
 #pragma once
 
-#include "data/rules/times/LegResult.h"
+#include "tables/engine/KarteiTable.h"
 
-#include <set>
+#include <map>
 
 class TTeamFolgen {
 public:
-    // Of those that may get another class, teams has all whose cards could say something else
-    // there.
-    explicit TTeamFolgen(const TKarteiTable& teilnDB, const std::set<int>& teams = {});
+    explicit TTeamFolgen(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
     // All teams have been deleted since, and others come. What was planned is still to be made.
     void ForgetVakant();
@@ -36,5 +34,4 @@ private:
     static TPlaetze Read(const TKarteiTable& teilnDB);
 
     TPlaetze before_;
-    std::optional<TKatStartChange> cards_;
 };

@@ -1,7 +1,6 @@
 #include "entries/rules/XtraLaeufer.h"
 
 #include "data/competition/ExtraFelder.h"
-#include "data/rules/AfterCommit.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/courses/StaffelKombis.h"
 #include "data/rules/times/LegResult.h"
@@ -10,7 +9,6 @@
 #include "entries/rules/MldChecks.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
@@ -38,12 +36,7 @@ void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& ru
             staffeln.Chip.SetValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
         }
     }
-    AfterCommit(*staffeln.Teiln.Database(), [team, runnersByLeg] {
-        for (const auto& [leg, runner] : runnersByLeg) {
-            if (!TLaterStarts::NewCheck) return;
-            (void)RunUnattended(LockWait, [&] { TLaterStarts::NewCheck()(team, {{leg, {}}}); });
-        }
-    });
+    RecheckTeams(*staffeln.Teiln.Database(), {team});
 }
 
 } // namespace

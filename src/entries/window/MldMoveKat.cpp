@@ -37,7 +37,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     };
-    ChangeTeams(move, IdNrsOf(WorkDB, dialog->KatNrVon));
+    ChangeTeams(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);

@@ -137,7 +137,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     // A crash may have left a team without runners.
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFolgen> folgen;
-    if (isMoved) folgen.emplace(WorkDB, isOtherKat ? std::set{idNr.AsInteger()} : std::set<int>());
+    if (isMoved) folgen.emplace(WorkDB);
     if (needsLaeufer || edited_.AnVerein != 0) {
         TOwnTable kat(KatDB), clubs(ClubDB);
         TStaffelTables staffeln(*AktWK());
@@ -199,9 +199,8 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     }
 }
 
-void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)>& change,
-                                       const std::set<int>& teams) {
-    const TTeamFolgen folgen(WorkDB, teams);
+void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)>& change) {
+    const TTeamFolgen folgen(WorkDB);
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         change(staffeln);
         folgen.Follow(staffeln.Teiln, KatDB);

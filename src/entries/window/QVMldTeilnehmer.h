@@ -194,9 +194,8 @@ protected:
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
-    // The same, where teams go, or these get another class (TeamFolgen.h).
-    void ChangeTeams(const std::function<void(TStaffelTables& staffeln)>& change,
-                     const std::set<int>& teams = {});
+    // The same, where teams go or get another class (TeamFolgen.h).
+    void ChangeTeams(const std::function<void(TStaffelTables& staffeln)>& change);
     // Deletes the team that people have seen so, or gives up its place.
     void RemoveTeiln(const QVariant& team, const QString& seen,
                      const std::function<void(TStaffelTables& staffeln)>& remove);

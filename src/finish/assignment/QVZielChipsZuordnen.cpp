@@ -159,8 +159,7 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
         db.Check(*card);
         if (IsOfFormerDays(db.WK, *card)) {
             fld_Passt->SetFill(ZeitnahmeColor::Bad);
-            return fld_Passt->SetCaption(MLText("Alle Stempel sind von einem frueheren Tag:") +
-                                         ' ' + PeriodOf(*card, card->Stempel));
+            return fld_Passt->SetCaption(MLText("Alle Stempel sind von einem frueheren Tag"));
         }
         if (card->Sollposten.isEmpty()) {
             return fld_Passt->SetCaption(db.HasNoCourses() ? QString() : MLText("Keine Bahn"));

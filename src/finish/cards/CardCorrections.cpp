@@ -198,7 +198,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card.ManuellZeit = QDateTime::currentDateTime();
         card.WriteToDB(db.Chip, false);
     }
-    result.NCKen = SayResult(db, result);
+    result.NCKen = SayNCKen(db, result);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);

@@ -12,15 +12,9 @@
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
-#include "finish/cards/SwappedRuns.h"
+#include "finish/checks/BatchCorrections.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
-
-#include <set>
-
-static constexpr char WrongDay[] = "Das Datum oder die Nullzeit des Wettkampfs ist falsch";
-static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
 
 // --- Texts ---
 
@@ -40,55 +34,21 @@ QString PostenText(const TTeilnStempelList& controls) {
     return texts.join(' ');
 }
 
-QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
-    std::vector<QDateTime> moments;
-    for (const TTeilnStempel& punch : punches) {
-        const QDateTime moment = card.GetMoment(punch);
-        if (!moment.isValid()) continue;
-        moments.push_back(moment > card.LeseZeit ? moment.addDays(-7) : moment); // by its weekday
-    }
-    if (moments.empty()) return {};
-    const auto [first, last] = std::ranges::minmax(moments);
-    if (first == last) return MomentText(first);
-    const bool isSameDay = first.date() == last.date();
-    return MomentText(first) + " - " + (isSameDay ? last.toString("HH:mm:ss") : MomentText(last));
-}
-
 QStringList TStoredCard::Remarks() const {
     QStringList lines;
     const auto good = [&](const QString& text) { lines += "     +++++ " + text; };
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
-    if (IsTrial && IsTooLong) {
-        bad(MLText(WKDauerFehler));
-    } else if (IsTrial) {
+    if (IsTrial) {
         good(MLText("Vor dem Lauf gelesen"));
     } else {
         if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
         if (LacksZiel) bad(MLText("Zielstempel fehlt"));
     }
-    if (!FormerRun.isEmpty()) {
-        const bool isAssigned = IsUncleared && !IsReserve; // by somebody who knows it better
-        bad(MLText(isAssigned ? "Alle Stempel sind von einem frueheren Tag:" : NotCounted) + ' ' +
-            FormerRun);
-    }
-    if (IsBeforeStart) {
-        bad(MLText("Zeit frueher als Startzeit") +
-            (IsDayOff ? ": " + MLText(IsTooLong ? WKDauerFehler : WrongDay) : QString()));
-    }
-    if (MovesRun) {
-        bad(MLText("Ein frueherer Lauf mit diesem Chip ist jetzt auf einem Reserveplatz"));
-    }
+    if (IsUncleared) bad(MLText("Nicht geloeschter Chip"));
+    if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
     if (!HasCourse && !IsReserve) {
         bad(MLText("Keine Bahn oder Kombination: die Stempel wurden nicht geprueft"));
     }
-    if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
-        good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
-    }
-    if (KeepsNCKen) {
-        good(MLText("Von Hand gewertet und nicht geaendert:") + ' ' + WertungText(NCKen));
-    }
-    if (KeepsCorrections) good(MLText("Die korrigierten Stempel bleiben erhalten"));
-    if (!Merged.isEmpty()) good(Merged);
     if (IsGuessed) good(MLText("Chip-Zuordnung wurde automatisch ermittelt"));
     if (IsMoved) good(MLText("Chip wurde mehrfach verwendet innerhalb der Staffel"));
     if (Xtra == xtCounts) good(MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet."));
@@ -106,51 +66,22 @@ bool IsXtra(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
-// Nobody goes before his handover. A first leg starts together, and clocks differ by minutes: what
-// is older is from a card that was not cleared, or the clock of the station is wrong.
-TStempelRec EarlyStempelOf(TCardTables& db, const TChipSatz& card) {
-    const auto isDue = [](const TTeilnStempel& punch) {
-        return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
-    };
-    const auto first = std::ranges::find_if(card.Stempel, isDue);
-    const int leeway = GetTeilnStLNr(db.TeilnSt) > 1 ? 0 : 5 * Zeit::Minute;
-    const bool isEarly = first != card.Stempel.end() && card.Start < Zeit::Keine &&
-                         card.GetRealZeit(*first) < card.Start - leeway;
-    return isEarly ? TStempelRec(*first) : TStempelRec();
-}
-
-// By the clock of the PC that has read the card he was on the course when the race's day ended.
-bool WasOutBehindLastDay(const TQVWKDaten& wk, const TChipSatz& card) {
-    const TRaceDay race(wk);
-    return wk.ChipOptions.WKDauerSI != WKDauerUeber24h && race.Nullzeit().isValid() &&
-           card.Start < Zeit::Keine &&
-           card.LeseZeit >= race.MomentAt(std::max(card.Start, Zeit::Tag)) &&
-           card.LeseZeit < race.MomentAt(card.Start + Zeit::Tag / 2);
-}
-
 // Of a checked card, before anything is changed.
 TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
     stored.IdNr = card.IdNr;
     stored.ChipNr = card.ChipNr;
     stored.LeseZeit = card.LeseZeit;
-    const TWKZeit ziel = db.Ziel();
-    stored.NCKen = stored.FormerNCKen = ziel.ncKen;
-    stored.FormerZiel = ziel.Wert;
+    stored.NCKen = db.Ziel().ncKen;
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
-    stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
     stored.IsTrial = WasOnlyTried(db, card);
-    // Last week's run on a tried card would tell of wrong clocks.
-    if (!stored.IsTrial || IsEmptyCard(card)) stored.Clocks = ClockErrorsOf(db.WK, card);
+    // Last week's run on a tried card would tell of a wrong clock.
+    if (!stored.IsTrial || IsEmptyCard(card)) stored.PCAhead = PCAhead(db.WK, card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
-    stored.IsDayOff =
-        stored.IsBeforeStart && IsInRange(card.Ziel + Zeit::Tag - card.Start, 1, Zeit::Tag / 2);
-    stored.IsTooLong = (stored.IsTrial || stored.IsDayOff) && WasOutBehindLastDay(db.WK, card);
-    if (!stored.IsTrial) stored.EarlyStempel = EarlyStempelOf(db, card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
         stored.ZielStempel = card.GetRealZeit(card.ZielStempel);
     }
@@ -187,7 +118,6 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     card.CheckDazeZielStempel();
     db.Check(card);
     const bool isTrial = WasOnlyTried(db, card);
-    const int formerZiel = decided.Ziel.value_or(Zeit::Keine);
     if (isTrial) card.Ziel = Zeit::Keine;
     if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
     const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
@@ -196,9 +126,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     const TLegResult result = ResultOf(card, decided, isTrial);
 
     TStoredCard stored = Describe(db, card);
-    if (UsesZielStempel(card.ChipOptions) && !isRepeat) stored.TypedZiel = formerZiel;
     stored.NCKen = result.NCKen.value();
-    stored.KeepsNCKen = result.NCKen != ResultOf(card, {.Ziel = decided.Ziel}, isTrial).NCKen;
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     if (!isRepeat) TakeChipNr(db, card);
@@ -210,7 +138,6 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     stored.Xtra = CountXtra(db);
     stored.IdNr = db.IdNr();
-    if (card.IsFehlstempel && !isTrial) stored.MapOwner = FindMapOwner(db, card);
     return stored;
 }
 
@@ -234,7 +161,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     TStoredCard stored =
         Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
     // Then the card says so itself, and a control that is credited counts.
-    if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && !stored.KeepsNCKen)
+    const bool saysSo = !stored.IsTrial && !stored.Missing.empty();
+    if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         SetSaidNCKen(db.TeilnSt, {});
     stored.WasPresent = hadRun;
     stored.HasOldZiel = hasGoneBack && db.Ziel().Wert < TRaceDay(db.WK).ZeitAt(former->LeseZeit);
@@ -253,18 +181,11 @@ bool IsOfBorrower(TCardTables& db, const TChipSatz& former, const TChipSatz& car
 
 // Of controls that had failed, and were credited before he went back for another one or the finish.
 static void KeepCredited(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
-    std::set<int> credited;
     for (const TTeilnStempel& punch : former.Stempel) {
-        if (punch.CodeZeit == Zeit::Gewertet) credited.insert(punch.CodeNr);
+        if (punch.CodeZeit != Zeit::Gewertet) continue;
+        db.Check(card);
+        CreditControl(card, punch.CodeNr);
     }
-    if (credited.empty()) return;
-    db.Check(card);
-    card.InsertFehlendeCodes();
-    for (TTeilnStempel& punch : card.Stempel) {
-        if (punch.IsPlaceholder() && credited.contains(punch.CodeNr))
-            punch.CodeZeit = Zeit::Gewertet;
-    }
-    card.RemoveFehlendeCodes();
 }
 
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
@@ -275,14 +196,12 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         return stored;
     }
     if (!former || (!IsRepeat(*former, card) && !HasStrayPunches(*former, card))) {
-        const bool movesRun = former && IsOfBorrower(db, *former, card);
-        if (movesRun) StoreCard(db, CreateReserveRunner(db), *former);
+        if (former && IsOfBorrower(db, *former, card))
+            StoreCard(db, CreateReserveRunner(db), *former);
         TChipSatz read = card;
         db.GoTo(idNr);
         if (former && IsSameOuting(*former, card)) KeepCredited(db, *former, read);
-        TStoredCard stored = ReplaceCard(db, idNr, std::move(read), former, false);
-        stored.MovesRun = movesRun;
-        return stored;
+        return ReplaceCard(db, idNr, std::move(read), former, false);
     }
     const TDecision decided = DecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
@@ -290,8 +209,6 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = Store(db, *former, true, decided, true);
     stored.IsRepeat = true;
-    stored.KeepsCorrections =
-        former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
     return stored;
 }
 
@@ -310,9 +227,8 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     if (!main) throw EError(MLText("Dieser Laeufer hat keinen gelesenen Chip.").toStdString());
     const TWKZeit former = db.Ziel();
     const TDecision decided = DecisionOf(db, &*main);
-    const QString formerText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     if (IsOfFormerDays(db.WK, second)) {
-        throw EError((MLText(NotCounted) + ' ' + PeriodOf(second, second.Stempel)).toStdString());
+        throw EError(MLText("Alle Stempel sind von einem frueheren Tag").toStdString());
     }
     second.CheckDazeZielStempel();
     second.Check({main->Sollposten, main->Start, main->Ziel});
@@ -332,13 +248,9 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.ChipNr = second.ChipNr;
     stored.LeseZeit = second.LeseZeit;
     stored.IsSecondCard = true;
-    stored.NCKen = stored.FormerNCKen = former.ncKen;
+    stored.NCKen = former.ncKen;
     if (takesPunches || takesZiel) {
         stored.NCKen = ResultOf(*main, decided, stored.IsTrial).NCKen.value();
-    }
-    if (takesPunches) {
-        const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
-        stored.Merged = text.mid(formerText.size()).trimmed();
     }
     TLegResult result{.NCKen = stored.NCKen};
     if (takesZiel && UsesZielStempel(main->ChipOptions)) result.Ziel = main->Ziel;

@@ -15,12 +15,6 @@
 #include "finish/cards/CardTables.h"
 #include "finish/cards/StationClocks.h"
 
-// Whose combination somebody has run, and not his own.
-struct TMapOwner {
-    int IdNr = -1;
-    bool IsMutual = false; // and that one his
-};
-
 // What has become of a card.
 struct TStoredCard {
     enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // an extra runner, for his team
@@ -30,19 +24,11 @@ struct TStoredCard {
     int ChipNr = 0;
     QDateTime LeseZeit;
     int NCKen = Wertung::OK;
-    int FormerNCKen = Wertung::OK;
-    int FormerZiel = Zeit::Keine;
-    int TypedZiel = Zeit::Keine; // before the card came, where its finish punch would count
     TTeilnStempelList Missing;
-    TMapOwner MapOwner;
-    QString FormerRun; // when the punches were made that are of an earlier one; native
-    TClockErrors Clocks;
+    std::optional<int> PCAhead; // see StationClocks.h
     bool HasCourse = false;
     bool LacksZiel = false;        // the finish punch, where that counts and nothing stands for it
     bool IsBeforeStart = false;    // the finish
-    bool IsDayOff = false;         // by a day: date or zero time of the race are wrong
-    bool IsTooLong = false;        // only the duration of the race is wrong
-    TStempelRec EarlyStempel;      // the first control, when that was before the start of his leg
     int ZielStempel = Zeit::Keine; // the finish punch of this run, whatever counts
 
     bool IsReserve = false;   // nobody is entered with it
@@ -51,16 +37,12 @@ struct TStoredCard {
     int LoggedIdNr = -1;      // whom the log names, though somebody else is entered with it
     bool WasPresent = false;  // he had a run
     bool HasOldZiel = false;  // from before he went back for a control
-    bool MovesRun = false;    // and it was that of a borrower, who has a reserve team now
     bool IsTrial = false;     // read before the run, so it gives no result
     bool IsRepeat = false;
-    bool KeepsNCKen = false;       // people have decided otherwise than the card says
-    bool KeepsCorrections = false; // the stored punches count, and not those that were read
-    bool IsOutdated = false;       // see OnlyIfNewer; nothing was changed
-    bool IsMoved = false;          // see TCardOwner
-    bool IsGuessed = false;        // see TInsertOptions
-    bool IsSecondCard = false;     // it was merged into his first
-    QString Merged;                // what was taken from it
+    bool IsOutdated = false;   // see OnlyIfNewer; nothing was changed
+    bool IsMoved = false;      // see TCardOwner
+    bool IsGuessed = false;    // see TInsertOptions
+    bool IsSecondCard = false; // it was merged into his first
     TXtra Xtra = xtNone;
 
     QString Text() const;        // for its line in a protocol; native
@@ -68,8 +50,6 @@ struct TStoredCard {
 };
 
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
-// From the first of these punches of a former run to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
-QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches);
 
 struct TIntakeOptions {
     bool ByDazetag = false;   // the number may be a runner's Num2

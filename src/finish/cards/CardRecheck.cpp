@@ -1,115 +1,76 @@
 #include "finish/cards/CardRecheck.h"
 
-#include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
-#include "data/rules/XtraWertung.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
-#include "finish/cards/TakenTime.h"
+#include "finish/checks/BatchCorrections.h"
+#include "finish/timing/log/FinishLog.h"
+#include "framework/basics/DatasetTexts.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Forms.h"
+#include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "tables/dataset/RecordReader.h"
 
-#include <QScopeGuard>
-#include <QScopedValueRollback>
+static constexpr int MostNamed = 25; // the box must fit on the screen
 
-namespace {
-
-// What follows from the change, of the runner whom the tables stand on.
-TLegResult NewResult(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
-    const TWKZeit stored = db.Ziel();
-    // So it does count.
-    const bool isCorrected = card.ManuellZeit.isValid() || SaidNCKen(db.TeilnSt);
-    const bool wasTrial = !isCorrected && WasOnlyTried(db, former);
-    const bool isTrial = WasOnlyTried(db, card);
-    if (isTrial && (isCorrected || wasTrial)) return {};
-    TDecision decided = DecisionOf(db, &former);
-    if (isTrial) return ResultOf(card, decided, true);
-    // What was taken while his card told nothing gives way, as if that was read only now.
-    const bool toldNothing = !isCorrected && stored.ncKen != ReadoutNCKen(former, stored.Wert);
-    if (toldNothing && card.Ziel < Zeit::Keine && decided.Ziel && TakenTime(db, *decided.Ziel)) {
-        decided.Ziel.reset();
+// Who has read a card. Extra runners come last, since they may take over the record of the leg's
+// own.
+static std::vector<int> ReadersOf(const TQVWKDaten& wk, const std::set<int>& teams) {
+    TOwnTable cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
+    std::set<int> read;
+    for (TRecordReader card(cards, QStringList{Chip::IdNr}); card.Next();) {
+        read.insert(card.Value(0).toInt());
     }
-    return ResultOf(card, decided, false);
+    std::vector<int> runners;
+    if (read.empty()) return runners; // as always before the race
+    table.SetIndexName(TeilnSt::ByStLNr);
+    for (TRecordReader runner(table, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr}); runner.Next();) {
+        const int idNr = runner.Value(0).toInt();
+        if (read.contains(idNr) && teams.contains(runner.Value(1).toInt())) runners.push_back(idNr);
+    }
+    return runners;
 }
 
-} // namespace
-
-void RecheckLeg(TCardTables& db, int team, int lNr, const TFormerLeg& former) {
-    bool isChanged = false;
-    for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
-        if (SplitLNr(runner.LNr).Leg != lNr) continue;
-        const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
-        if (!card) continue;
-        const TWKZeit stored = db.Ziel();
-        TChipSatz before = *card;
-        before.Check({former.Sollposten.value_or(card->Sollposten), former.Start, stored.Wert});
-        TLegResult result = NewResult(db, before, *card);
-        if (result.Ziel == stored.Wert) result.Ziel.reset();
-        if (!result.Ziel && result.NCKen.value_or(stored.ncKen) == stored.ncKen) continue;
-        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
-        isChanged = true;
-    }
-    // Not before all are checked: where a start leaves nobody a result, nobody takes the leg over.
-    if (isChanged) CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-}
-
-// Nearly always nobody has run them yet, and opening all tables would take long on a share.
-static bool HasRun(const TQVWKDaten& wk, int team, const TFormerLegs& legs) {
-    TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), cards(wk.CreateWKTable(Chip::Table));
-    runners.SetIndexName(TeilnSt::ByStLNr);
-    runners.SetRange({team}, {team});
-    for (TRecordReader runner(runners, QStringList{TeilnSt::IdNr, TeilnSt::LNr}); runner.Next();) {
-        const bool isOfLegs = legs.contains(SplitLNr(runner.Value(1).toInt()).Leg);
-        if (isOfLegs && IsChipRead(runner.Value(0).toInt(), cards)) return true;
-    }
-    return false;
-}
-
-namespace {
-
-// A card that is checked may move the starts of later legs, all of its team. Theirs come after it,
-// and each once, whatever else has moved its start.
-class TCardCheck {
-public:
-    void Run(int team, const TFormerLegs& legs) {
-        legs_.insert(legs.begin(), legs.end()); // what stands there already was before that
-        if (isRunning_) return;
-        const QScopedValueRollback running(isRunning_, true);
-        const auto forget = qScopeGuard([this] { legs_.clear(); });
-        if (!db_ && !HasRun(*AktWK(), team, legs)) return;
-        try {
-            CheckLegs(team);
-        } catch (...) {
-            db_.reset(); // files don't come back with a network that went
-            throw;
+static void Recheck(const std::set<int>& teams, QStringList& changed) {
+    const std::vector<int> runners = ReadersOf(*AktWK(), teams);
+    if (runners.empty()) return;
+    TCardTables db(*AktWK());
+    db.Refresh();
+    for (std::span<const int> left = runners; !left.empty();) {
+        const std::size_t count = std::min(left.size(), CorrectionBatch);
+        for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
+            db.GoTo(runner.IdNr);
+            changed += QString("%1-%2 %3: %4")
+                           .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+                                LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+                                GetNameStr(db.TeilnSt, 0), WertungText(runner.NCKen));
         }
+        left = left.subspan(count);
     }
-
-private:
-    void CheckLegs(int team) {
-        if (!db_) db_.emplace(*AktWK());
-        TTableTransaction transaction({&db_->Teiln, &db_->TeilnSt, &db_->Chip});
-        db_->Refresh();
-        while (!legs_.empty()) {
-            const auto leg = legs_.extract(legs_.begin());
-            RecheckLeg(*db_, team, leg.key(), leg.mapped());
-        }
-        transaction.Commit();
-    }
-
-    std::optional<TCardTables> db_;
-    TFormerLegs legs_; // that are still to be checked
-    bool isRunning_ = false;
-};
-
-} // namespace
+}
 
 void InstallCardRecheck() {
-    TLaterStarts::NewCheck = [] {
-        static std::weak_ptr<TCardCheck> held; // by whoever has one, and by the check that runs
-        std::shared_ptr<TCardCheck> check = held.lock();
-        if (!check) held = check = std::make_shared<TCardCheck>();
-        return [check](int team, const TFormerLegs& legs) { check->Run(team, legs); };
+    OnRecheck = [](const std::set<int>& teams) {
+        QStringList texts;
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            TFinishLog::Follow(); // times that were refused for the former start
+            Recheck(teams, texts);
+        });
+        if (!texts.isEmpty()) {
+            const QString count = QString(" %1").arg(texts.size());
+            if (texts.size() > MostNamed) texts = texts.mid(0, MostNamed) << "...";
+            texts.prepend(MLText("Nach der Aenderung anders gewertet:") + count);
+        }
+        if (!outcome) {
+            texts += outcome.Error;
+            texts += MLText("Wiederholen Sie die \"Code-Kontrolle\".");
+        }
+        if (texts.isEmpty()) return;
+        PostCall(qApp, [texts] { // a dialog may be about to close
+            if (QWidget* const form = ActiveForm())
+                ShowNotiz(form, MLText("Code-Kontrolle"), texts.join('\n'));
+        });
     };
 }

@@ -46,7 +46,7 @@ TDecision DecisionOf(const TCardTables& db, const TChipSatz* card) {
     return decided;
 }
 
-int SayResult(TCardTables& db, const TLegResult& said) {
+int SayNCKen(TCardTables& db, const TLegResult& said) {
     const TWKZeit stored = db.Ziel();
     const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
     const bool hasCome = isAbsent && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
@@ -72,7 +72,7 @@ TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegRes
     if (isOK && !said.NCKen && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return said;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (isThere) said.NCKen = SayResult(db, said); // else whoever stores it raises
+    if (isThere) said.NCKen = SayNCKen(db, said); // else whoever stores it raises
     return said;
 }
 

@@ -34,18 +34,17 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
 // Somebody says a result code of the runner whom the tables stand on, or there is another finish of
 // his (Zeit::Keine for none): returns the code that he has then. What was said is stored, and the
 // result isn't yet. "OK" and "Fehlst" aren't kept when the card gives them too.
-int SayResult(TCardTables& db, const TLegResult& said);
-// The same with tables of its own, for the runner that teilnStDB stands on and for the caller's
-// transaction: returns what has to be stored.
+int SayNCKen(TCardTables& db, const TLegResult& said);
+// The whole result that is to be stored then. It opens tables of its own, for the runner that
+// teilnStDB stands on and for the caller's transaction.
 TLegResult SayResult(const TDataSet& teilnDB, const TDataSet& teilnStDB, TLegResult said);
 
 // Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
 // to know asks here. What was read before his start was tried. While that isn't known the start of
-// his class counts, but whoever waits for a mate must have half of the course, and so must everybody
-// in the quarter of an hour after his start.
+// his class counts, but whoever waits for a mate must have half of the course, and so must
+// everybody in the quarter of an hour after his start.
 //
-// When his start comes or changes it is looked at again (CardRecheck.h). What was read on a day
-// before the race's counts until the race begins.
+// What was read on a day before the race's counts until the race begins.
 //
 // card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
 bool WasOnlyTried(TCardTables& db, const TChipSatz& card);

@@ -18,52 +18,12 @@ TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
     return card;
 }
 
-// His combination has to explain more punches: one that only lacks a control is no other map.
-bool HadMapOf(TCardTables& db, int idNr, const TChipSatz& card) {
-    const TChipSatz his = CheckedFor(db, idNr, card);
-    return !his.Sollposten.isEmpty() && !his.IsFehlstempel &&
-           his.GetZusatzStempel().Count() < card.GetZusatzStempel().Count();
-}
-
-// Those of other teams of the class on the leg of the runner whom the tables stand on.
-std::vector<int> MispunchedRivals(TCardTables& db) {
-    const int leg = GetTeilnStLNr(db.TeilnSt), team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    const int katNr = db.Teiln.FieldByName(Teiln::KatNr).AsInteger();
-    const TKarteiTable& teams = db.Teiln;
-    TOwnTable ofKat(teams);
-    ofKat.SetIndexName(Teiln::ByKatNr);
-    ofKat.SetRange({katNr}, {katNr});
-    std::vector<int> rivals;
-    for (TRecordReader rival(ofKat, QStringList{Teiln::IdNr, Teiln::NCKen(leg)}); rival.Next();) {
-        const QVariant idNr = rival.Value(0);
-        if (idNr == team || rival.Value(1).toInt() != Wertung::Fehlstempel) continue;
-        if (db.TeilnSt.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{idNr, leg})) {
-            rivals.push_back(db.IdNr());
-        }
-    }
-    return rivals;
-}
-
 int MissingFor(TCardTables& db, int idNr, const TChipSatz& card) {
     const TChipSatz his = CheckedFor(db, idNr, card);
     return his.IsFehlstempel ? his.GetFehlendePosten().Count() : 0;
 }
 
 } // namespace
-
-TMapOwner FindMapOwner(TCardTables& db, const TChipSatz& card) {
-    const int idNr = db.IdNr(), team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
-    const auto goBack = qScopeGuard([&] { db.GoTo(idNr); });
-    for (const int rival : MispunchedRivals(db)) {
-        if (!HadMapOf(db, rival, card)) continue;
-        const std::optional<TChipSatz> his = db.LoadCard(rival);
-        if (his && HadMapOf(db, idNr, *his)) return {rival, true};
-    }
-    for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
-        if (HadMapOf(db, mate.IdNr, card)) return {mate.IdNr};
-    }
-    return {};
-}
 
 std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner) {
     const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);

@@ -2,6 +2,7 @@
 
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
+#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 
@@ -29,34 +30,52 @@ void SetResult(TCardTables& db, const TLegResult& result) {
 
 bool CreditControl(TChipSatz& card, int codeNr) {
     // An empty card is no run, and the only control of a course would make it one.
-    if (!card.IsFehlstempel || card.Stempel.empty()) return false;
+    if (card.Stempel.empty()) return false;
+    const auto lacksIt = [&] {
+        const TTeilnStempelList missing = card.GetFehlendePosten();
+        return card.IsFehlstempel && std::ranges::count(missing, codeNr, &TTeilnStempel::CodeNr);
+    };
     bool isCredited = false;
-    card.InsertFehlendeCodes();
-    for (TTeilnStempel& punch : card.Stempel) {
-        if (!punch.IsPlaceholder() || punch.CodeNr != codeNr) continue;
-        punch.CodeZeit = Zeit::Gewertet;
-        isCredited = true;
+    // With one visit credited the other punches may fit better without one that he did punch.
+    for (; lacksIt(); isCredited = true) {
+        card.InsertFehlendeCodes();
+        for (TTeilnStempel& punch : card.Stempel) {
+            if (punch.IsPlaceholder() && punch.CodeNr == codeNr) punch.CodeZeit = Zeit::Gewertet;
+        }
+        card.RemoveFehlendeCodes();
+        card.CheckCode();
     }
-    card.RemoveFehlendeCodes();
-    card.CheckCode();
     return isCredited;
 }
 
-std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
-    const int ncKen = ReadoutNCKen(card, storedZiel.Wert);
-    const bool isDue = IsOfCard(storedZiel.ncKen) && !card.Sollposten.isEmpty();
-    return isDue && ncKen != storedZiel.ncKen ? std::optional(ncKen) : std::nullopt;
+std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
+                                          bool wasOnlyTried) {
+    // By a mistyped date all cards are of another day.
+    const bool isOfOtherDay = wasOnlyTried && !TRaceDay(*AktWK()).IsRaceTime(card.LeseZeit);
+    if (!IsOfCard(stored.ncKen) || isOfOtherDay) return {};
+    TLegResult result{.Ziel = stored.Wert, .NCKen = stored.ncKen};
+    const int punched = CutZeit(card.ZielStempel.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
+    if (wasOnlyTried) {
+        result.NCKen = Wertung::OK;
+        if (UsesZielStempel(card.ChipOptions) && stored.Wert == punched) result.Ziel = Zeit::Keine;
+    } else {
+        if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
+        if (UsesZielStempel(card.ChipOptions) && stored.Wert >= Zeit::Keine)
+            result.Ziel = card.Ziel;
+    }
+    if (result.Ziel == stored.Wert) result.Ziel.reset();
+    return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
 }
 
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || WasOnlyTried(db, *card)) return;
-        const std::optional<int> ncKen = CorrectedNCKen(*card, db.Ziel());
-        if (!ncKen || DecisionOf(db, &*card).NCKen) return;
-        SetResult(db, {.NCKen = ncKen});
-        changed.push_back({idNr, *ncKen});
+        if (!card) return;
+        const auto result = CorrectedResult(*card, db.Ziel(), WasOnlyTried(db, *card));
+        if (!result || DecisionOf(db, &*card).NCKen) return;
+        SetResult(db, *result);
+        changed.push_back({idNr, *result->NCKen});
     });
     return changed;
 }
@@ -100,7 +119,7 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
             if (!isAsListed(idNr)) return left.push_back(idNr);
             if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
-                SetResult(db, {.NCKen = SayResult(db, {.NCKen = Wertung::OK})});
+                SetResult(db, {.NCKen = SayNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

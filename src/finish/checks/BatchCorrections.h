@@ -2,9 +2,11 @@
 // everybody, who never started is marked.
 //
 // Lists are made from a TZielStand, and others go on working meanwhile. So what stores looks at
-// each runner again, inside its transaction. Finishes and starts never change. Failures are raised.
+// each runner again, inside its transaction. A finish that isn't the card's never changes. Failures
+// are raised.
 #pragma once
 
+#include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
 #include "finish/checks/ZielStand.h"
 
@@ -18,8 +20,10 @@ constexpr std::size_t CorrectionBatch = 25;
 // Punches without a time for that control, wherever it is missing. False when it is nowhere.
 bool CreditControl(TChipSatz& card, int codeNr);
 // What the card says, if that differs from a stored code that a card can give. Where people have
-// said that one, it stays.
-std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel);
+// said that one, it stays. Whoever has no finish gets that of his card. A start that comes later
+// may show that he has run with it after all, or has only tried it: then it gives him nothing.
+std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
+                                          bool wasOnlyTried);
 
 struct TCorrectedRunner {
     int IdNr;

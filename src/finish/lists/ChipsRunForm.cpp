@@ -1,7 +1,6 @@
 #include "finish/lists/ChipsRunForm.h"
 
 #include "data/rules/XtraWertung.h"
-#include "finish/cards/Decision.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/formats/RptFontStyle.h"
@@ -48,7 +47,6 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (WasOnlyTried(*AktWK(), *ChipTeilnRpt, RunnerOf(*laeufer.Staffel, laeufer.Leg()))) return;
     if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
     ProcessMessages();
 }

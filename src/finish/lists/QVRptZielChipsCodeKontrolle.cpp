@@ -1,5 +1,7 @@
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
 
+#include "finish/cards/Decision.h"
+
 TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owner)
     : TChipsRunForm(owner, "QVRptZielChipsCodeKontrolleForm",
                     {.Title = "Code-Kontrolle", .ReportId = ChipReport::CodeKontrolle}) {
@@ -20,8 +22,11 @@ bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
-    if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty()) unchecked_.push_back(laeufer.IdNr);
-    if (!CorrectedNCKen(*ChipTeilnRpt, ziel)) return false;
+    const bool wasOnlyTried =
+        WasOnlyTried(*AktWK(), *ChipTeilnRpt, RunnerOf(*laeufer.Staffel, laeufer.Leg()));
+    if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty() && !wasOnlyTried)
+        unchecked_.push_back(laeufer.IdNr);
+    if (!CorrectedResult(*ChipTeilnRpt, ziel, wasOnlyTried)) return false;
     if (laeufer.IsDecided) kept_.push_back(laeufer.IdNr);
     return !laeufer.IsDecided;
 }

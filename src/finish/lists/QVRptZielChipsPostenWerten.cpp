@@ -16,6 +16,7 @@ void TQVRptZielChipsPostenWertenForm::RefreshReport() {
         const TFormPtr InsCodeForm(CreateForm<TOLChipInsCodeForm>(this));
         InsCodeNr = InsCodeForm->GetInsCodeNr();
     }
+    activateWindow(); // the dialog gives way to the window that has asked for this one
     IsCancelled = InsCodeNr <= 0;
     TChipsRunForm::RefreshReport();
 }

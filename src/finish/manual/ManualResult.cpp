@@ -26,14 +26,12 @@ void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg)
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
     const TTeilnStListe entered = SortTeilnstDB(runners);
-    const TLaterStarts before(teams, katDB, leg);
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
         const auto isOfLeg = [&](auto& runner) { return SplitLNr(runner.LNr).Leg == later; };
         if (std::ranges::count_if(entered, isOfLeg) > 1) break;
         SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
     teams.CheckBrowseMode();
-    before.TellChange(teams, katDB);
 }
 
 } // namespace

@@ -50,21 +50,6 @@ static bool IsBesideCard(const TStoredCard& card, TCardTables& db, int ziel) {
     return read && !read->Stempel.empty() && IsBesideCard(ziel, read->Stempel.back().CodeZeit);
 }
 
-// On that leg in the class of the runner whom the tables stand on. Who forgets the station has the
-// time of the line, and the others come there seconds later.
-static QString StartNrWithinWay(const TCardTables& db, int leg, int ziel) {
-    constexpr int longestWay = 10 * Zeit::Sekunde;
-    const QVariant own = db.Teiln.FieldByName(Teiln::StartNr).Value();
-    TOwnTable teams(db.WK.CreateWKTable(Teiln::Table));
-    teams.SetFilter(FilterText(Teiln::KatNr, db.Teiln.FieldByName(Teiln::KatNr).AsInteger()));
-    teams.SetFiltered(true);
-    for (TRecordReader team(teams, {Teiln::StartNr, Teiln::Ziel(leg)}); team.Next();) {
-        const bool isNear = std::abs(team.Value(1).toInt() - ziel) < longestWay;
-        if (isNear && team.Value(0) != own) return team.Value(0).toString();
-    }
-    return {};
-}
-
 TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
     if (card.IsReserve || card.IsOutdated || card.IsTrial) return {};
     TTimeDoubts doubts;
@@ -76,25 +61,9 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         doubts = {{handover},
                   MLText(isUncalculated ? "Neustart nicht berechnet" : "Vorlaeufer pruefen!")};
     }
-    // Where the finish punch counts it has just replaced the time that was taken.
-    const int taken =
-        card.FormerZiel < Zeit::Keine && !card.WasPresent ? card.FormerZiel : times.Ziel;
-    if (taken < Zeit::Keine && card.ZielStempel < Zeit::Keine &&
-        std::abs(taken - card.ZielStempel) > Zeit::Minute) {
-        doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
-        if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
-    }
     if (card.HasOldZiel) {
         doubts.Lines += MLText("Er war noch einmal draussen: die Zielzeit ist von vorher.");
         doubts.Short = MLText("Zielzeit pruefen!");
-    }
-    const bool lacksPunch = UsesZielStempel(db.WK.ChipOptions) && card.ZielStempel >= Zeit::Keine;
-    if (lacksPunch && TakenTime(db, times.Ziel)) {
-        const QString rival = StartNrWithinWay(db, SplitLNr(lNr).Leg, times.Ziel);
-        if (!rival.isEmpty()) {
-            doubts.Lines += MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival);
-            if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
-        }
     }
     if (card.NCKen != Wertung::OK) return doubts;
     if (doubts.Lines.isEmpty() && IsBesideCard(card, db, times.Ziel)) {
@@ -156,37 +125,6 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
         report.WriteLog("     ----- " +
                         MLText("Anderen anerkannt, wiederholen Sie \"Posten werten\":") + ' ' +
                         PostenText(credited));
-    }
-    if (const QString owner = TextOf(card.MapOwner.IdNr, card, db, style); !owner.isEmpty()) {
-        report.WriteLog("     ----- " + MLText("Die Stempel passen zur Kombination von:") + ' ' +
-                        owner);
-    }
-    if (card.MapOwner.IsMutual) {
-        // Cards say the same of both, but not whose finish it was.
-        report.WriteLog("     ----- " +
-                        MLText("Und umgekehrt: Fragen Sie den Laeufer nach seinem Namen."));
-        report.WriteLog("     ----- " +
-                        MLText("Ist es %1, waren die Karten vertauscht: Tauschen Sie "
-                               "ihre Kombinationen in der \"Bahnverteilung\".")
-                            .arg(GetNameStr(db.TeilnSt, style.NameLayout)));
-        report.WriteLog("     ----- " +
-                        MLText("Sonst waren es die Chips: Nehmen Sie sie in \"Chips zuordnen\" "
-                               "beiden weg, und ordnen Sie sie umgekehrt zu."));
-    }
-    const bool hasBoth = card.TypedZiel < Zeit::Keine && card.ZielStempel < Zeit::Keine;
-    const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
-    if (hasBoth && card.TypedZiel == times.Ziel && card.TypedZiel != punched) {
-        report.WriteLog("     +++++ " +
-                        MLText("Die eingegebene Zielzeit zaehlt, und nicht der Zielstempel:") +
-                        ' ' + style.ZeitText(card.ZielStempel));
-    } else if (hasBoth && std::abs(card.TypedZiel - times.Ziel) >= Zeit::Minute) {
-        report.WriteLog("     +++++ " +
-                        MLText("Der Zielstempel zaehlt, und nicht die Zielzeit von vorher:") + ' ' +
-                        style.ZeitText(card.TypedZiel));
-    } else if (card.TypedZiel < Zeit::Keine && !hasBoth) {
-        report.WriteLog("     +++++ " +
-                        MLText("Zielstempel fehlt, es zaehlt die Zielzeit von vorher:") + ' ' +
-                        style.ZeitText(card.TypedZiel));
     }
     if (const QString other = OtherRunnerText(card, db, style); !other.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +

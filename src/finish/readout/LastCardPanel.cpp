@@ -47,9 +47,7 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
         Show(Attention,
              MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
                  QString::number(card.ChipNr),
-             card.IsUncleared ? card.FormerRun : MLText(card.Text()));
-    } else if (card.IsTooLong) {
-        Show(Attention, MLText("Dauer des Wettkampfs falsch!"), runner);
+             MLText(card.Text()));
     } else if (card.IsTrial) {
         Show(Attention, MLText("Vor dem Lauf gelesen"), runner);
     } else if (!card.Missing.empty()) {
@@ -59,11 +57,7 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
     } else if (card.NCKen != Wertung::OK) {
         Show(Bad, WertungText(card.NCKen), runner);
     } else if (card.IsBeforeStart) {
-        Show(Attention,
-             MLText(card.IsDayOff ? "Datum oder Nullzeit falsch!" : "Zeit frueher als Startzeit"),
-             runner);
-    } else if (card.MovesRun) {
-        Show(Attention, (MLText(card.Text()) + "   " + zeit).trimmed(), runner);
+        Show(Attention, MLText("Zeit frueher als Startzeit"), runner);
     } else if (!card.HasCourse) {
         Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);
     } else {

@@ -172,11 +172,6 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
     if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
     for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
-    const TStempelRec& early = card.EarlyStempel;
-    if (early.CodeZeit < Zeit::Keine && !clocks_.IsWrong(early.CodeNr)) {
-        WriteMessage(Indent + MLText("Erster Posten vor dem Start gestempelt:") +
-                     QString(" %1 (%2)").arg(early.CodeNr).arg(Style().ZeitText(early.CodeZeit)));
-    }
     ShowNewest();
     if (!isLast) return;
     const QString other = OtherRunnerText(card, db, Style());

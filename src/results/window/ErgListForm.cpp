@@ -345,9 +345,11 @@ void TErgListForm::WriteLabelFields(int idNr) {
     } else if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) {
         WriteStaffelFelder(label, *staffel);
         WriteStaffelErgebnis(label, *staffel, style);
-        int index = 0;
-        for (const TErgLaeufer& laeufer : staffel->Laeufer) {
-            if (!laeufer.Xtra) WriteLaeuferFelder(label, laeufer, style, ++index);
+        int index = 0; // each leg has its own; extra runners come behind them
+        for (const bool isXtra : {false, true}) {
+            for (const TErgLaeufer& laeufer : staffel->Laeufer) {
+                if (laeufer.Xtra == isXtra) WriteLaeuferFelder(label, laeufer, style, ++index);
+            }
         }
     }
 }

@@ -84,7 +84,6 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart) {
     TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&table});
-    const TKatStartChange change(katDB);
     const TRaceKat kat = ReadKat(katDB);
     const TRestartTeams teams = ReadRestartTeams(katDB, lNr);
     TRaceKat moved = kat;
@@ -100,7 +99,7 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
         SetStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
     }
     transaction.Commit();
-    change.Tell();
+    RecheckKat(katDB);
 }
 
 void ShiftNeustarts(TKarteiTable& katDB, int by) {
@@ -136,7 +135,6 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
 
     TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction({&table});
-    const TKatStartChange change(katDB);
     TRestartTeams teams = ReadRestartTeams(katDB, lNr);
     const int restartZ = kat.RestartZ[lNr], notstart = kat.Notstart[lNr];
     std::erase_if(teams, [&](const auto& team) { return team.HasRunBefore(restartZ); });
@@ -158,6 +156,6 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
         if (start > notstart && notstart == Zeit::Keine) result.OhneStart.push_back(team.IdNr);
     }
     transaction.Commit();
-    change.Tell();
+    RecheckKat(katDB);
     return result;
 }

@@ -60,7 +60,6 @@ void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to) {
 }
 
 void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
-    const TKatStartChange change(katDB);
     TTableTransaction transaction(katDB);
     katDB.Edit();
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
@@ -68,7 +67,7 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     }
     katDB.Post();
     transaction.Commit();
-    change.Tell();
+    RecheckKat(katDB);
 }
 
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
@@ -121,11 +120,10 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isPart = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
-    const TLaterStarts before(teams_, kats_, lNr - 1);
     teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))},
                      {isFixed ? Zeit::Notstart : ReleasedStart(lNr)});
-    if (!isPart) before.TellChange(teams_, kats_);
     transaction.Commit();
+    if (!isPart) RecheckTeams(*teams_.Database(), {stIdNr});
 }
 
 int TNotstartFixer::ReleasedStart(int lNr) {
@@ -159,7 +157,6 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     TNotstartFixer fixer(teilnDB, katDB);
     TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
-    const TKatStartChange change(kats);
     const TRaceKat kat = ReadKat(kats);
     for (const auto& [stIdNr, lNr] : FixedStartsOf(teilnDB, katNr)) {
         if (!kat.IsRestartLeg(lNr)) fixer.SetFixed(stIdNr, lNr, false);
@@ -170,5 +167,5 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     }
     kats.Post();
     transaction.Commit();
-    change.Tell();
+    RecheckKat(kats);
 }

@@ -20,7 +20,7 @@ std::set<int> LaterStartsOf(const TRaceKat& kat) {
     return zeiten;
 }
 
-int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr) {
+int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::* zeiten, int lNr) {
     int start = (kat.*zeiten)[lNr];
     for (; lNr >= 2 && start >= Zeit::Keine; --lNr) {
         start = std::min(kat.Notstart[lNr], kat.RestartZ[lNr]);
@@ -40,7 +40,6 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
                 TFollowingStarts later) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
-    const TKatStartChange change(katDB);
     TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
     katDB.Edit();
@@ -50,7 +49,7 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
     if (later == TFollowingStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
     transaction.Commit();
-    change.Tell();
+    RecheckKat(katDB);
 }
 
 void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later) {

@@ -166,7 +166,8 @@ TEST(CardCheck, ASlowClockAtTheEndMakesNoControlOld) {
         TChipSatz chip = Empty();
         chip.ReadFromSIKarte(card);
         chip.Check({.Sollposten = {31, 32, 33, 34}, .Start = 0});
-        return Text(chip.GetAlteStempel());
+        std::erase_if(chip.Stempel, [](const TTeilnStempel& punch) { return !punch.IsAlt; });
+        return Text(chip.Stempel);
     };
     EXPECT_EQ(old("8123456 day=0 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47"), "");
     EXPECT_EQ(old("8123456 day=0 40=16:05 32=16:15 31=10:05 33=10:35 34=10:45 finish=10:47"),

@@ -56,15 +56,15 @@ const TCase Cases[]{
     {"UnknownOnTwoLegs", "", "99 31 @30,99 31 @90", "- - -", "-", 8, "eingefuegt in Reserveplatz"},
     {"Additional", "1.ChipNrBck=8000077", "77 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen"},
     {"AdditionalFillsTheGap", "1.ChipNrBck=8000077", "11 31 33 @30,77 31 32 @30", "30 - -", "30", 1,
-     "Zusatzchip", "8000077: 2(32)"},
+     "Zusatzchip"},
     {"AdditionalComesFirst", "1.ChipNrBck=8000077", "77 31 @30-,11 32 33 @30", "30 - -", "30", 1,
-     "Zusatzchip", "8000011: 2(32) 3(33)"},
+     "Zusatzchip"},
     {"MergedIsReadAgain", "1.ChipNrBck=8000077", "11 31 33 @30,77 32 @30,77 32 @30,11 31 33 @30",
-     "30 - -", "30", 1, "erneut gelesen", "bleiben erhalten"},
+     "30 - -", "30", 1, "erneut gelesen"},
     {"Twice", "2.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @30", "30 - -", "30", 1,
      "erneut gelesen"},
     {"FinishPunchedLater", "2.ChipNr=Null", "11 31 32 33 @30-,11 31 32 33 @30", "30 - -", "30", 1,
-     "ueberschrieben", "ersetzt: Disqu"},
+     "ueberschrieben"},
     {"LegsOneAndThree", "3.ChipNr=8000011 2.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @90",
      "30 - 90", "30", 3, "neu eingetragen", "mehrfach"},
     {"LegThreeAgain", "3.ChipNr=8000011", "11 31 32 33 @30,11 31 33 @90,11 31 33 @90", "30 - 90/3",
@@ -80,9 +80,8 @@ const TCase Cases[]{
     {"RentedTwice", "6.ChipNr=8000011", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 6,
      "neu eingetragen"},
     {"HadGivenUp", "Teiln.NCKen1=2 1.Gesagt=2", "11 31 32 33 @30", "30/2 - -", "30", 1,
-     "neu eingetragen", "nicht geaendert: Aufg"},
-    {"HadNotStarted", "Teiln.NCKen1=1", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen",
-     "ersetzt: N Ang"},
+     "neu eingetragen"},
+    {"HadNotStarted", "Teiln.NCKen1=1", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen"},
     {"RestartNext", "Kat.RestartZ2=70 Teiln.Start2=75", "11 31 32 33 @30", "30 - -", "75", 1,
      "neu eingetragen"},
 };
@@ -147,11 +146,11 @@ TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");
     Judge(1, Wertung::Disqu);
-    EXPECT_TRUE(Read("11 31 33 @30").KeepsNCKen); // and its remark tells
+    Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "30/4 -");
 
     CorrectCard(Db, *Db.LoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
-    EXPECT_TRUE(Read("11 31 33 @30").KeepsCorrections);
+    Read("11 31 33 @30");
     EXPECT_EQ(Legs(A, 2), "29 -");
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
@@ -271,9 +270,8 @@ protected:
     }
     void SetKatStart(const char* start) {
         TOwnTable kats(Wk.Table("Kat"));
-        const TKatStartChange change(kats);
         kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
-        change.Tell();
+        RecheckKat(kats);
     }
     void ForgetRuns() {
         for (TOwnTable* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
@@ -306,15 +304,14 @@ TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
     Read("21 31 32 33 @30");
     CorrectCard(Db, *Db.LoadCard(4), {.NCKen = Wertung::Disqu});
     const auto setVar = [&](const char* var) {
-        const TKatStartChange change(Db.Teiln, {A, B});
         for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
-        change.Tell();
+        RecheckTeams(*Db.Teiln.Database(), {A, B});
     };
     setVar("B");
     EXPECT_EQ(Legs(A, 1), "30/3");
     EXPECT_EQ(Legs(B, 1), "30/4"); // somebody has decided
     setVar("");
-    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(Legs(A, 1), "30/3"); // nothing to check it by
     EXPECT_TRUE(Db.LoadCard(1)->Sollposten.isEmpty());
 }
 
@@ -434,10 +431,10 @@ TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
 }
 
 TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
-    EXPECT_EQ(ToldOfFive("21 Sun check=9:30 read=8:35"),
-              "Die Uhr dieses PCs geht nach, oder alle Stationen gehen vor: (-55 "
-              "min)|Stellen Sie sie, und lesen Sie danach noch "
-              "einmal, was \"Vor dem Lauf gelesen\" ist.");
+    EXPECT_EQ(
+        ToldOfFive("21 Sun check=9:30 read=8:35"),
+        "Die Uhr dieses PCs geht anders als die Stationen: -55 min|Stellen Sie sie, und lesen "
+        "Sie danach noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
     ReadDay(otherFork + "9:22");
     EXPECT_EQ(Legs(A, 1), "-");
@@ -479,9 +476,8 @@ TEST_F(Uncleared, OnTheMorningOfAChaseTheRaceIsNotOver) {
 // Else who has only tried his card seems to be back.
 TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
     EXPECT_EQ(ToldOfFive("21 Sun check=9:28 read=10:30"),
-              "Die Uhr dieses PCs geht vor, oder alle Stationen gehen nach: (60 "
-              "min)|Stellen Sie sie, und lesen Sie "
-              "danach die Chips noch einmal, die nur ausprobiert wurden.");
+              "Die Uhr dieses PCs geht anders als die Stationen: 60 min|Stellen Sie sie, und lesen "
+              "Sie danach noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     EXPECT_EQ(Legs(B, 1), "-/3");
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
@@ -559,7 +555,7 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25",
          "20 60 80/3", "2(32)"},
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 read=11:25",
-         "20 60 80", "zaehlen nicht: So 12.05.2024 10:05:00 - 10:15:00"},
+         "20 60 80", ""},
         // no finish was punched
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=10:20 read=11:25",
          "20 60 -/4", "Zielstempel"},
@@ -573,6 +569,9 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
             EXPECT_EQ(third.IdNr, 3);
             if (isLegTwoLast) {
                 ReadDay(SecondLeg);
+                RecheckCards(Db, std::vector{3});
+                // A finish from before his start is for people to see.
+                if (c.Legs == std::string("20 60 -/4")) continue;
             } else {
                 EXPECT_THAT(third.Remarks().join('\n').toStdString(), HasSubstr(c.Remark));
             }
@@ -596,7 +595,7 @@ TEST_F(Uncleared, LastWednesdaysPunchesCountForNothing) {
 TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
     const TStoredCard old = ReadDay("21 Wed 31=18:10 32=18:20 33=18:30 finish=18:40 read=9:30");
     EXPECT_TRUE(old.IsReserve);
-    EXPECT_THAT(old.Remarks().join('\n').toStdString(), HasSubstr("Mi 08.05.2024 18:10:00"));
+    EXPECT_THAT(old.Remarks().join('\n').toStdString(), HasSubstr("Nicht geloeschter Chip"));
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(ReserveTeams(), 1);
     // All stations have yesterday's date.
@@ -618,58 +617,12 @@ TEST_F(Uncleared, AnEarlierEventIsNobodysInTheDaysAfterTheRace) {
     EXPECT_EQ(Legs(B, 1), "20");
 }
 
-// The race began on Saturday, but has the date of Sunday.
-TEST_F(Uncleared, AWrongDateIsNamedAsTheCause) {
-    Wk.Daten().NullZeit = 22 * Zeit::Stunde;
-    const char card[] = "11 Sun 31=0:05 32=0:10 33=0:15 finish=0:30 read=0:35";
-    const TStoredCard early = ReadDay(card);
-    EXPECT_EQ(early.NCKen, Wertung::OK);
-    EXPECT_THAT(early.Remarks().join('\n').toStdString(), HasSubstr("Das Datum oder die Nullzeit"));
-    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
-    EXPECT_EQ(ReadDay(card).Remarks().join('|'), "");
-    EXPECT_EQ(Legs(A, 1), "150");
-}
-
-// The class starts on the second morning, and he is back more than 24 hours after the zero time.
-TEST_F(Uncleared, AShortDurationIsNamedAsTheCause) {
-    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
-    Wk.Set("Kat", 1, {{"StartZ1", 23 * Zeit::Stunde + 50 * Zeit::Minute}});
-    for (const char* card : {"11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25",
-                             "21 Sun 31=9:53 32=9:56 33=9:58 finish=10:01 read=10:05"}) {
-        const std::string remarks = ReadDay(card).Remarks().join('|').toStdString();
-        EXPECT_THAT(remarks, HasSubstr("\"Dauer des Wettkampfs\""));
-        EXPECT_THAT(remarks, testing::Not(HasSubstr("Das Datum")));
-        EXPECT_THAT(remarks, testing::Not(HasSubstr("Vor dem Lauf")));
-    }
-    const TChipOptions before = Wk.Daten().ChipOptions;
-    Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
-    EXPECT_EQ(ReadDay("22 Sun 31=10:25 42=10:30 33=10:35 finish=10:40 read=10:45").Remarks(),
-              QStringList());
-    InstallChipSettings();
-    TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), before);
-    EXPECT_EQ(Legs(A, 1), "1460");
-}
-
 TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {
     Wk.Set("Teiln", B, {{"NCKen1", 1}});
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("30")}});
     EXPECT_EQ(ReadDay("21 Sun 31=10:05 finish=10:06 read=10:07").NCKen, Wertung::NichtAngetreten);
     ReadDay("21 Sun 31=10:35 32=10:40 33=10:45 finish=10:50 read=10:55");
     EXPECT_EQ(Legs(B, 1), "50");
-}
-
-TEST_F(Uncleared, WhoLeavesBeforeHisHandoverIsNamed) {
-    EXPECT_EQ(ReadDay(FirstLeg).EarlyStempel.CodeNr, 0);
-    EXPECT_EQ(ReadDay(SecondLeg).EarlyStempel.CodeNr, 0);
-    const char early[] = "12 Sun 31=10:19 42=10:30 33=10:55 finish=11:00 read=11:05";
-    UnassignIfRead(2);
-    EXPECT_EQ(ReadDay(early).EarlyStempel.CodeNr, 31);
-}
-
-TEST_F(Uncleared, AControlFromBeforeTheStartCountsAndIsNamed) {
-    const TStoredCard card = ReadDay("11 Sun 31=9:30 32=10:10 33=10:15 finish=10:20 read=10:25");
-    EXPECT_EQ(card.NCKen, Wertung::OK);
-    EXPECT_EQ(card.EarlyStempel.CodeNr, 31);
 }
 
 TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
@@ -688,9 +641,8 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     EXPECT_EQ(Legs(A, 1), "20");
     TOwnTable kats(Wk.Table("Kat"));
     const auto setStart = [&] {
-        const TKatStartChange change(kats);
         kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
-        change.Tell();
+        RecheckKat(kats);
     };
     {
         const TTableTransaction isTakenBack(kats);
@@ -699,15 +651,10 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     kats.Refresh();
     EXPECT_EQ(Legs(A, 1), "20");
 
-    TKarteiTable elsewhere = Wk.Table("Teiln");
-    elsewhere.Open();
-    elsewhere.Edit();
     TTableTransaction transaction(kats);
     setStart();
     transaction.Commit();
-    EXPECT_EQ(Legs(A, 1), "20");
-    elsewhere.Cancel();
-    EXPECT_TRUE(Eventually([&] { return Legs(A, 1) == "20/3"; }));
+    EXPECT_EQ(Legs(A, 1), "20/3");
 }
 
 // Each runner of leg 2 has another result. For a moment his class starts, or his mate comes in,
@@ -769,34 +716,30 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
     }
 }
 
-// They have come in together, and the first who was read counts.
-TEST_F(Uncleared, AfterAMistypedStartTheSameExtraRunnerCounts) {
+// They have come in together, so either of them may count then.
+TEST_F(Uncleared, AfterAMistypedStartOneOfTwoExtraRunnersCounts) {
     AllowXtra("X", 8000051);
     ReadDay(FirstLeg);
     ReadDay("51 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:26");
-    const int records = Wk.Count("TeilnSt");
     SetKatStart("120");
     EXPECT_EQ(Legs(A, 1), "-");
     SetKatStart("0");
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
-    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
-    EXPECT_EQ(Wk.Count("TeilnSt"), records);
 }
 
 // Soon after a start that was typed too late he seems to have tried his card, and his finish is
 // taken by hand.
 TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
-    TKatStartChange::OnStarts = TFinishLog::Follow;
     const struct {
         const char *WrongStart, *Card;
         int Leg;
         bool IsTyped;
         const char *Meanwhile, *Legs;
     } cases[] = {
-        {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, false, "19:55 - -", "20/3 - -"},
+        {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, false, "19:55 - -", "19:55/3 - -"},
         {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, true, "19:55 - -", "19:55/3 - -"},
         // The time of his mate was refused, and comes with the right start.
-        {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 60/3 -"},
+        {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 59:55/3 -"},
     };
     const auto take = [&](const char* time, int leg) {
         const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
@@ -819,7 +762,6 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
         TOwnTable log(Wk.Table("FinishLog"));
         while (!log.IsEmpty()) log.Delete();
     }
-    TKatStartChange::OnStarts = nullptr;
 }
 
 // What is missing may be the course's fault, so it is a mispunch wherever the card is checked.
@@ -833,9 +775,8 @@ TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
             "read=10:25");
     EXPECT_EQ(Legs(A, 1), "20");
     TOwnTable kats(Wk.Table("Kat"));
-    const TKatStartChange change(kats);
     kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
-    change.Tell();
+    RecheckKat(kats);
     EXPECT_EQ(Legs(A, 1), "20/3");
 
     const TStoredCard second = ReadDay("99 Sun 32=10:10 read=10:26");
@@ -846,36 +787,6 @@ TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
     Db.Refresh();
     EXPECT_EQ(RecheckCards(Db, std::vector{1}).size(), 1u);
     EXPECT_EQ(Legs(A, 1), "20");
-}
-
-TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {
-    TStationClocks clocks;
-    QStringList told;
-    for (int i = 0; i < 12; ++i) {
-        const TStoredCard card =
-            ReadDay(i % 2 ? "11 Sun 31=9:05 32=10:10 33=10:15 finish=10:20 read=10:25"
-                          : "21 Sun 31=9:05 32=10:11 33=10:16 finish=10:20 read=10:25");
-        EXPECT_EQ(card.NCKen, Wertung::OK);
-        told += clocks.Note(card);
-    }
-    EXPECT_EQ(told.join('|'), "Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem: "
-                              "31 (-60 min)");
-
-    const std::pair<const char*, const char*> finishes[]{
-        {"finish=3:15 read=10:25", "Die Uhr im Ziel geht falsch: (-420 min)"},
-        {"finish=10:23 read=10:21", "Die Uhr im Ziel geht falsch: (2 min)"},
-        {"finish=10:20:30 read=10:20", ""}, // PCs differ as much
-        {"finish=10:17 read=10:14", ""},    // the PC's clock is behind
-    };
-    for (const auto& [finish, text] : finishes) {
-        ForgetRuns();
-        TStationClocks atFinish;
-        told.clear();
-        for (int i = 0; i < 5; ++i) {
-            told += atFinish.Note(ReadDay(QString("21 Sun 31=10:05 32=10:10 33=10:15 ") + finish));
-        }
-        EXPECT_EQ(told.join('|'), text);
-    }
 }
 
 // What a card is worth doesn't depend on whether its punches came with another one.
@@ -907,7 +818,7 @@ TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
             try {
                 MergeCards(Db, {reserve.IdNr, reserve.ChipNr}, {4, 8000021});
             } catch (const EError& error) {
-                EXPECT_THAT(error.what(), HasSubstr("Mi 08.05.2024"));
+                EXPECT_THAT(error.what(), HasSubstr("frueheren Tag"));
             }
             EXPECT_EQ(Legs(B, 1), c.Leg);
             EXPECT_EQ(ReadoutNCKen(*Db.LoadCard(4)), QString(c.Leg).section('/', 1).toInt());

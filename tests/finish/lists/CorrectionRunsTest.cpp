@@ -35,6 +35,7 @@ TEST_F(CorrectionRuns, WhereAControlIsCredited) {
         {{31, 32, 33}, {250, 31, 33, 250}, 32, "250 31 +32 33 250", true},
         {{50, 31, 50, 32}, {31, 32}, 50, "+50 31 +50 32"},
         {{50, 31, 50, 32}, {50, 31, 32}, 50, "50 31 +50 32"},
+        {{50, 31, 33, 50}, {31, 50, 31, 33}, 50, "+50 31 50 31 33 +50"}, // a punch too many
         {{31, 32, 33}, {31}, 32, "31 +32"},
         {{31, 32, 33}, {31, 32}, 32, ""},
         {{31, 32, 33}, {31, 33}, 47, ""},
@@ -184,24 +185,28 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     Wk.Set("TeilnSt", Runner("B3"), {{"Var", QVariant()}});
     Wk.Set("Teiln", A, {{"NCKen1", 3}});
     Wk.Set("Teiln", B, {{"NCKen1", 2}, {"NCKen2", 4}, {"NCKen3", 3}});
+    for (const int team : {A, B}) {
+        for (const char* ziel : {"Ziel1=30", "Ziel2=30", "Ziel3=30"})
+            Wk.Set("Teiln", team, {RaceField(ziel)});
+    }
     for (const char* runner : {"A1", "A2", "A3", "B1", "B2", "B3"}) {
         PutCard(runner, "31=10:05 32=10:06 33=10:07 finish=10:30");
     }
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
     EXPECT_EQ(Listed(window), "A1 A2 A3 B3"); // B3 has no course, so nothing checks his card
-    EXPECT_EQ(Legs(A, 3), "- -/3 -/3");       // nobody has given up by his card
-    EXPECT_EQ(Legs(B, 3), "-/2 -/4 -/3");
+    EXPECT_EQ(Legs(A, 3), "30 30/3 30/3");    // nobody has given up by his card
+    EXPECT_EQ(Legs(B, 3), "30/2 30/4 30/3");
 
     Wk.Add("PosReserv", {{"CodeNr", 42}, {"ReserveCodeNr", 32}});
     Click(window->miRefresh);
     EXPECT_EQ(Listed(window), "A1 A2 A3 B3 A2 B3");
-    EXPECT_EQ(Legs(A, 3), "- - -/3");
+    EXPECT_EQ(Legs(A, 3), "30 30 30/3");
 
     // An official's decision stays, and is listed.
     TCardTables db(Wk.Daten());
     CorrectCard(db, *db.LoadCard(Runner("A3")), {.NCKen = Wertung::OK});
     Click(window->miRefresh);
-    EXPECT_EQ(Legs(A, 3), "- - -");
+    EXPECT_EQ(Legs(A, 3), "30 30 30");
 }
 
 // The course was corrected after their finish.

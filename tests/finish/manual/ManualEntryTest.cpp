@@ -287,22 +287,6 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     EXPECT_EQ(NewLines(Window).size(), 1) << "who doesn't start misses no runner before him";
 }
 
-// His mate's card is checked with another start, and lacks a control by then.
-TEST_F(ManualEntry, OnlyWhoWasSaidNotToStartIsNamedAsPresent) {
-    AddRace(Wk, "H21 AnzL=2\nA 30 60 StartNr=11");
-    OpenWith(TTicketMode::Keine);
-    TLaterStarts::NewCheck = [&] {
-        return [&](int, const TFormerLegs& legs) {
-            Wk.Set("Teiln", 1, {{Teiln::NCKen(legs.begin()->first), Wertung::Fehlstempel}});
-        };
-    };
-    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
-    Enter(11, 1, "40");
-    EXPECT_EQ(Legs(1, 2), "40 60/3");
-    EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:40:00 40:00",
-                                              "*** alte Zielzeit: 10:30:00 30:00"));
-}
-
 // 3:10 of a stopwatch is ten past three in the night.
 TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=11");

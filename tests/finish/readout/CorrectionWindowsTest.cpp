@@ -178,7 +178,6 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     AnswerNextBox("OK");
     Click(window->miMischen);
     EXPECT_EQ(Legs(A, 1), "30");
-    EXPECT_TRUE(NewLines(window).contains("+++++ Eingefuegt 8000099: 2(32)"));
 
     ClickCell(window->tvLaeufer, 3, "Name");
     AnswerNextBox("OK");

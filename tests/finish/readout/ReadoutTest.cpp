@@ -113,39 +113,8 @@ TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
     EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("anerkannt")));
 }
 
-TEST_F(Readout, TellsWhoseMapARunnerHad) {
-    OpenQuietly();
-    Insert("12 31 32 33 @60");
-    EXPECT_THAT(Lines().toStdString(),
-                HasSubstr("Fehlende Posten: 2(42)\n"
-                          "----- Die Stempel passen zur Kombination von: 1-1 A1 A"));
-    // Who only lacks a control hasn't run the shorter course of a mate.
-    Wk.Add("BahnTeil",
-           {{"BahnNr", 1}, {"TbNr", 1}, {"Var", "C"}, {"CodeNr1", 31}, {"CodeNr2", 33}});
-    Wk.Set("TeilnSt", 1, {{"Var", "C"}});
-    Insert("13 31 33 @90");
-    EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("passen")));
-}
-
-// A mate has the same combination as the other team, and the office would exchange the wrong ones.
-TEST_F(Readout, TellsWhenTwoTeamsHadEachOthersMapsOrCards) {
-    for (const auto& [runner, var] : {std::pair(4, "B"), {5, "A"}}) {
-        Wk.Set("TeilnSt", runner, {{"Var", var}});
-    }
-    OpenQuietly();
-    Insert("12 31 32 33 @60");
-    Insert("11 31 42 33 @30");
-    Lines();
-    Insert("21 31 32 33 @31");
-    EXPECT_THAT(Lines().toStdString(),
-                AllOf(HasSubstr("zur Kombination von: 1-1 A1 A\n----- Und umgekehrt: Fragen Sie"),
-                      HasSubstr("----- Ist es B1, waren die Karten"),
-                      HasSubstr("----- Sonst waren es die Chips")));
-}
-
 TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     const std::string former = "Vorlaeufer hat keine oder implausible Zeit.";
-    const std::string apart = "Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.";
     OpenQuietly();
     Insert("12 31 42 33 @65"); // the runner before isn't there yet
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
@@ -168,25 +137,6 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     EXPECT_THAT(Lines().toStdString(), HasSubstr("sie ist noch nicht berechnet"));
     EXPECT_EQ(Verdict(), "OK Neustart nicht berechnet");
     Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
-
-    // A time was taken, and the finish punch replaces it.
-    Wk.Set("Teiln", A, {{"Ziel3", RaceTime("97")}});
-    Insert("13 31 32 33 @100");
-    EXPECT_THAT(Lines().toStdString(), HasSubstr(apart));
-    EXPECT_EQ(Legs(A, 3).section(' ', 2), "100");
-
-    Wk.Daten().ChipOptions.PunchZielzeit = false; // a light beam takes them
-    Wk.Daten().WriteWKCfg(0);
-    for (const auto& [chip, ziel, isApart] :
-         {std::tuple("21 31 32 33 @30", "30:40", false), {"22 31 42 33 @60", "62", true}}) {
-        const int leg = QString(chip).mid(1, 1).toInt();
-        Wk.Set("Teiln", B,
-               {{QString("Ziel%1").arg(leg), RaceTime(ziel)},
-                {QString("Start%1").arg(leg + 1), RaceTime(ziel)}});
-        Insert(chip);
-        EXPECT_EQ(Lines().toStdString().find(apart) != std::string::npos, isApart) << chip;
-        EXPECT_EQ(Verdict().endsWith("Zielzeit pruefen!"), isApart) << chip;
-    }
 }
 
 TEST_F(Readout, TellsWhenSomebodyWentBackForAControlAndHasHisFormerFinish) {
@@ -232,25 +182,6 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
                {{"StartNr", 1}, {"LNr", 1}, {"FCode", 0}, {"ChipCnt", LogFlag::Device | guessed}});
         Insert("11 31 32 33 @30");
         EXPECT_EQ(Verdict(), guessed ? "OK 30:00 Zielzeit pruefen!" : "OK 30:00");
-    }
-}
-
-// The others have the time of the station, some seconds behind the line.
-TEST_F(Readout, TellsWhoMayHaveGainedAPlaceWithoutTheFinishPunch) {
-    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("30")}});
-    Wk.Add("FinishLog", {{"Zeit", RaceTime("30")},
-                         {"StartNr", 1},
-                         {"LNr", 1},
-                         {"FCode", 0},
-                         {"ChipCnt", LogFlag::PCUhr | LogFlag::Numbered},
-                         {"ChipLesezeit", QDateTime::currentDateTime()}});
-    OpenQuietly();
-    for (const char* other : {"29:40", "30:02"}) {
-        Wk.Set("Teiln", B, {{"Ziel1", RaceTime(other)}});
-        const bool isClose = other[0] == '3';
-        Insert("11 31 32 33 @30-");
-        EXPECT_EQ(Verdict(), isClose ? "OK 30:00 Zielzeit pruefen!" : "OK 30:00");
-        EXPECT_EQ(Lines().contains("Fast gleichzeitig mit 2: wer war vorn?"), isClose);
     }
 }
 

@@ -196,13 +196,8 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     Take(31, 2, 1);
     EXPECT_EQ(Times(), "30 - -");
 
-    TKatStartChange::OnStarts = TFinishLog::Follow; // while no window shows the log
-    TKarteiTable kat = Wk.Table("Kat");
-    kat.Open();
-    const TKatStartChange change(kat);
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    change.Tell();
-    TKatStartChange::OnStarts = nullptr;
+    TFinishLog::Follow(); // while no window shows the log
     EXPECT_EQ(Times(), "30 31 -");
     Log.CatchUp();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");

@@ -239,15 +239,9 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
 }
 
 TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
-    QStringList changes;
-    TLaterStarts::NewCheck = [&] {
-        return [&](int team, const TFormerLegs& legs) {
-            for (const auto& [lNr, former] : legs) {
-                changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
-            }
-        };
-    };
-    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
+    std::set<int> checked;
+    const QScopedValueRollback recheck(OnRecheck);
+    OnRecheck = [&](const std::set<int>& teams) { checked.insert(teams.begin(), teams.end()); };
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Back  12 50 StartNr=1 ClubNr=1
                       Still 14 -  StartNr=2 ClubNr=1)");
@@ -256,7 +250,7 @@ TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     Press(window, "Shift+Down");
     Click(window->btn_SetNotStart);
     // Also of whoever is still out: he may have tried his card before.
-    EXPECT_THAT(changes, ElementsAre("1/2 12", "2/2 14"));
+    EXPECT_THAT(checked, ElementsAre(1, 2));
 }
 
 TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {

@@ -329,20 +329,14 @@ TEST_F(RestartReports, TeamsAreNamedWhoWontComeInByTheirGaps) {
 }
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
-    QStringList changes;
-    TLaterStarts::NewCheck = [&] {
-        return [&](int team, const TFormerLegs& legs) {
-            for (const auto& [lNr, former] : legs) {
-                changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
-            }
-        };
-    };
-    const auto forget = qScopeGuard([] { TLaterStarts::NewCheck = nullptr; });
+    std::set<int> checked;
+    const QScopedValueRollback recheck(OnRecheck);
+    OnRecheck = [&](const std::set<int>& teams) { checked = teams; };
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     Click(run->btn_Start);
     EXPECT_EQ(Starts(), "70");
-    EXPECT_THAT(changes, ElementsAre("1/3 60"));
+    EXPECT_THAT(checked, ElementsAre(1));
 }
 
 // It has begun, since its time has passed: the race was long ago.

@@ -57,7 +57,7 @@ protected:
     void Judge(int runner, int ncKen) const {
         TCardTables db(Wk.Daten());
         db.GoTo(runner);
-        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = SayResult(db, {.NCKen = ncKen})});
+        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = SayNCKen(db, {.NCKen = ncKen})});
     }
 
     // "8000011: 31 32 33"; empty without a card.

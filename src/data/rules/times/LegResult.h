@@ -59,70 +59,12 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// What the cards of a leg were checked with before.
-struct TFormerLeg {
-    TFormerLeg(int start = Zeit::Keine, std::optional<QList<int>> sollposten = {})
-        : Start(start), Sollposten(std::move(sollposten)) {}
-    bool operator==(const TFormerLeg&) const = default;
-
-    int Start;
-    std::optional<QList<int>> Sollposten; // none: they are the same
-};
-using TFormerLegs = std::map<int, TFormerLeg>; // by LNr
-
-// Runners aren't read out in the order of their legs, and a card is checked with the start of its
-// leg. So when a handover gives a start to somebody who has a result already, or moves one by more
-// than a minute, his card is looked at again (CardRecheck.h), within the same transaction. Whoever
-// posts what SetLegResult has changed says so:
+// Somebody has changed the starts, classes or combinations of teams. Cards that were read before
+// are checked again once that is on the disk, and whoever has another result then is named.
 //
-//     const TLaterStarts before(teilnDB, katDB, lNr);
-//     SetLegResult(teilnDB, katDB, lNr, result);
-//     teilnDB.Post();
-//     before.TellChange(teilnDB, katDB);
-//
-// It minds all legs behind that one: who doesn't start keeps those from starting who wait for him.
-class TLaterStarts {
-public:
-    TLaterStarts(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
-    void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
-
-    // The program puts the check of the cards here, for legs of one team. Each keeps its tables
-    // open: whoever has many runners to check takes one for all.
-    using TCheck = std::function<void(int team, const TFormerLegs& legs)>;
-    static std::function<TCheck()> NewCheck;
-
-private:
-    struct TStart {
-        int LNr;
-        bool HasResult;
-        int Start;
-    };
-    std::vector<TStart> starts_;
-};
-
-// The same for a class whose start, mass starts or restart are corrected during the race. Its cards
-// are checked once the new start is on the disk. That one holds, whatever becomes of them: those of
-// teams that another PC is storing just then are tried again until they can be.
-class TKatStartChange {
-public:
-    explicit TKatStartChange(const TKarteiTable& katDB); // which stands on the class
-    // For teams that get another class, or other combinations.
-    TKatStartChange(const TKarteiTable& teilnDB, std::set<int> teams);
-    void Tell() const;
-
-    // Then the program gives teams their times that were refused for the former start.
-    static std::function<void()> OnStarts;
-
-private:
-    using TStarts = std::map<int, TFormerLegs>; // by team
-    TStarts ReadStarts() const;
-    TStarts ReadTeams() const;
-    void CheckCards();
-    void LeaveChanged();
-
-    TKarteiDatabase* const database_;
-    const QString verz_;
-    const QVariant katNr_;
-    const std::set<int> teams_; // instead of the class
-    TStarts before_;            // of those that are still to be checked
-};
+//     transaction.Commit();
+//     RecheckKat(katDB);
+void RecheckKat(const TKarteiTable& katDB); // the class that it stands on
+void RecheckTeams(TKarteiDatabase& database, const std::set<int>& teams);
+// The program puts the run of "Code-Kontrolle" here.
+extern std::function<void(const std::set<int>& teams)> OnRecheck;

@@ -94,12 +94,8 @@ void TStempelZeiten::Correct() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        const TLaterStarts starts(teilnDB_, katDB_, 1);
         DoTeam(true);
-        if (teilnDB_.State() == dsEdit) {
-            teilnDB_.Post();
-            starts.TellChange(teilnDB_, katDB_);
-        }
+        teilnDB_.CheckBrowseMode();
         DoXtras(true);
         transaction.Commit();
         TellSteps();
