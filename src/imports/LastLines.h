@@ -8,7 +8,6 @@
 
 #include <QStringList>
 
-#include <functional>
 #include <map>
 
 class TLastLines {
@@ -21,21 +20,14 @@ public:
     void Keep(int number, const QStringList& lines) { lines_[number] = lines; }
     void Clear() { lines_.clear(); }
 
-    // One desk at a time saves, and waits for the others: it would undo what they save meanwhile. A
-    // failure raises EError.
+    // One desk at a time saves, and waits for the others: it would undo what they save meanwhile.
+    // Raises EError.
     void Save() const;
-    // For who changes a few of them: nothing from another desk comes in between, which would be
-    // lost.
-    static void Change(const QString& wkVerz, int command,
-                       const std::function<void(TLastLines& lines)>& change);
 
     inline static int LongestTurn = 10000; // milliseconds. Tests are less patient
 
 private:
-    void SaveInto(QStringList stored) const;
-
     const QString fileName_;
-    const QStringList stored_; // the lines of all commands, as they were read
-    const QString command_;    // "2010015;"
+    const QString command_; // "2010015;"
     TLines lines_;
 };
