@@ -71,9 +71,10 @@ QStringList PhoneStyleLines(int pageWidth) {
         "body { margin: 4px 4px 50px 4px; }",
         "#navigation { top: auto; bottom: 0px; }",
         QString("table[width] { width: 100%; min-width: %1px; }").arg(pageWidth / 2),
-        "td, th { width: auto; font-size: 7.5pt; padding-left: 1px; padding-right: 1px; }",
+        "td, th { width: auto; font-size: 7.5pt; padding-left: 1px; padding-right: 1px;",
+        "         overflow: visible; overflow-wrap: normal; }",
         "th { font-size: 6pt; }",
-        "#rb { white-space: nowrap; overflow: visible; }",
+        "#rb { white-space: nowrap; }",
         "}",
     };
 }
