@@ -163,34 +163,23 @@ static const char* WhatHappens(int action) {
     }
 }
 
-// The time of the last list, beside what it has said of the teams.
-static constexpr int ListTimeCommand = 2011;
-
-// What is wrong with the file is told by the run.
-QString TOLRptImportBaseForm::Doubts() {
-    QString doubts;
-    if (!HasEntries || !IsXMLImport()) return doubts;
-    TryImport({}, [&] {
-        const QString event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date());
-        if (!event.isEmpty()) {
-            doubts = MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) + '\n';
-        }
-        const TLastLines::TLines last = TLastLines(AktWK()->aktWKVerz, ListTimeCommand).All();
-        const QString former = last.empty() ? QString() : last.begin()->second.value(0);
-        const QDateTime made = ListTimeOf(ImportDateiname, XMLFolder()),
-                        formerMade = XMLStrToDateTime(former);
-        if (!made.isValid() || !formerMade.isValid() || made >= formerMade) return;
-        doubts += MLText("Die Datei ist vom %1, und die zuletzt importierte vom %2.")
-                      .arg(MomentText(made), MomentText(formerMade)) +
-                  '\n';
-    });
-    return doubts;
-}
-
+// It says of what event and day the file is. What is wrong with it is told by the run.
 bool TOLRptImportBaseForm::Ask(const QString& question, bool isHarmless) {
-    const QString doubts = Doubts();
-    isHarmless &= doubts.isEmpty();
-    return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, doubts + question);
+    QString event;
+    QDateTime made;
+    if (HasEntries && IsXMLImport()) {
+        TryImport({}, [&] {
+            event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date());
+            made = ListTimeOf(ImportDateiname, XMLFolder());
+        });
+    }
+    QString text = question;
+    if (made.isValid()) {
+        text.prepend(MLText("Die Datei ist vom %1.").arg(MomentText(made)) + '\n');
+    }
+    if (event.isEmpty()) return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, text);
+    text.prepend(MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) + '\n');
+    return FrageNein(this, FormCaption, text);
 }
 
 bool TOLRptImportBaseForm::AskUsual() {
@@ -518,15 +507,7 @@ void TOLRptImportBaseForm::TellUnread() {
 }
 
 void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
-    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] {
-        lines.Save();
-        const QDateTime made =
-            IsXMLImport() ? ListTimeOf(ImportDateiname, XMLFolder()) : QDateTime();
-        if (!made.isValid()) return;
-        TLastLines last(AktWK()->aktWKVerz, ListTimeCommand);
-        last.Keep(0, {DateTimeToXMLStr(made)});
-        last.Save();
-    });
+    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] { lines.Save(); });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }
 

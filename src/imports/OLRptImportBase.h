@@ -171,7 +171,7 @@ protected:
     bool AsksReplaced = false;      // before a run, by CountReplaced
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
     int GroupColumns = 0;           // then its lines may end behind any group of that many columns
-    bool HasEntries = false;        // of one event, which a list from XML may name: see ListEvent.h
+    bool HasEntries = false;        // of an event, which a list from XML may name: see ListEvent.h
     // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
@@ -190,7 +190,6 @@ protected:
 
 private:
     bool Ask(const QString& question, bool isHarmless = false);
-    QString Doubts(); // whether the file is of another event, or older than the last one
     bool AskUsual();
     bool TakesAll() const; // also what is no news
     bool LockTables();

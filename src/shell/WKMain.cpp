@@ -127,7 +127,8 @@ void TWKMainForm::StepAside(QWidget* form) const {
         if (place.width() < LeastShown * usual.width()) return;
         if (place.height() < LeastShown * usual.height()) return;
     }
-    if (place != usual) PlaceForNow(form, place);
+    form->resize(place.size());
+    form->move(place.topLeft());
 }
 
 // Events are let through before the window fills itself, so it may have been closed by then. What

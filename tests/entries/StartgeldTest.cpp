@@ -39,8 +39,9 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
     for (const auto& [fee, nach, sum] : cases) {
         EXPECT_EQ(StartgeldNachWechsel(fee, feesOf(1), feesOf(nach)), sum) << fee << " to " << nach;
     }
-    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1)), 20) << "who pays nothing";
-    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(3)), 0) << "who pays nothing";
+    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1)), 0) << "who pays nothing";
+    const TZuschlag late{50, false, true};
+    EXPECT_EQ(StartgeldNachWechsel(0, {0, 0, late}, {36, 20, late}), 54) << "from a free class";
 }
 
 TEST(Startgeld, IsThatOfTheClass) {

@@ -1,6 +1,5 @@
 // Where the main window opens the others, and what happens to them when it is minimised.
 #include "MainWindow.h"
-#include "framework/config/FormPlacement.h"
 
 namespace {
 
@@ -37,12 +36,6 @@ TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
     const int menuEnd =
         Main->mnHauptMenue->mapToGlobal(QPoint(0, Main->mnHauptMenue->height())).y();
     EXPECT_GE(first.top(), menuEnd);
-
-    // With nothing below it opens where the first one was.
-    const QString file = QDir::tempPath() + "/places.ini";
-    WriteFormPlacement(Main->OpenForms()[1], file);
-    EXPECT_EQ(IniFile(file).ReadInteger("SampleForm", "Top", 0), first.top());
-    EXPECT_EQ(IniFile(file).ReadInteger("SampleForm", "Width", 0), first.width());
 }
 
 TEST_F(MainPlaces, TheWholeProgramIsMinimised) {

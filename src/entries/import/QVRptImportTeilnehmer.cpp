@@ -171,7 +171,7 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
     if (isNew) {
         stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
-        SetStartgeld(line, false);
+        SetStartgeld(line, true);
     }
     PostTeam(TeilnDB);
 }

@@ -117,7 +117,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = TeilzahlungList = {};
+    StartgeldNeuList = TeilzahlungList = {};
     KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
@@ -321,7 +321,8 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            SetStartgeld(line, former && IsFeeNews(news, *former));
+            SetStartgeld(line,
+                         line.IsOwn() || (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
             SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
         }
@@ -329,7 +330,11 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
     // A refused runner is still news the next time.
-    if (!WriteRunners(line, former, target == TTeamFinder::ttNew) || !last_) return;
+    if (WriteRunners(line, former, target == TTeamFinder::ttNew)) KeepLine(line);
+}
+
+void TQVRptMldImportForm::KeepLine(const TImportLine& line) {
+    if (!last_) return;
     QStringList lines{line.Joined()};
     if (IsXMLImport()) lines += clubLine_;
     last_->Replace(ImportAnz - 1, lines);
@@ -360,6 +365,7 @@ bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
                isOld ? "hier nicht mehr da, bleibt weg"
                      : "hier nicht mehr da, in der Liste geaendert",
                team.join(' ').simplified());
+    KeepLine(line); // told once
     return true;
 }
 
@@ -547,10 +553,6 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
     }
     if (!StartgeldNeuList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
-    }
-    if (!StartgeldBleibtList.isEmpty()) {
-        WriteTextList("Staffeln: Startgeld bleibt, die Datei hat ein anderes", StartgeldBleibtList,
-                      AllItems);
     }
     if (!TeilzahlungList.isEmpty()) {
         WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",

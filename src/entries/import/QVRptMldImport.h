@@ -72,11 +72,8 @@ protected:
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
     // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
-    // its own, which may have been corrected by hand, unless the file has put it into another
-    // class, or somebody has corrected it there: it is new in a list from elsewhere, or in one of
-    // ours another one than the class asks for.
+    // its own unless the file says another one that is new, or puts it into another class.
     void SetStartgeld(const TImportLine& line, bool isNews);
-    bool IsFeeNews(const TImportLine& news, const TImportLine& former);
     // Marks the team when the list has its whole fee as paid. No list takes a mark away: the desk
     // may have taken the money.
     void SetBezahlt(const TImportLine& line, bool isNews);
@@ -101,11 +98,10 @@ protected:
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
-    QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
-    QStringList StartgeldNeuList;    // teams that had another fee
-    QStringList TeilzahlungList;     // teams of which the list has only a part as paid
-    QStringList KatWechselList;      // teams with results that got another class
-    QStringList AndereBahnList;      // teams that run another course in theirs
+    QStringList StartgeldNeuList; // teams that had another fee
+    QStringList TeilzahlungList;  // teams of which the list has only a part as paid
+    QStringList KatWechselList;   // teams with results that got another class
+    QStringList AndereBahnList;   // teams that run another course in theirs
 
 private:
     void DeleteClubs();
@@ -118,6 +114,7 @@ private:
     // The last list had that team, and the desk has deleted it since, or given up its place: then
     // it stays away, and the protocol says so.
     bool HasGone(const TImportLine& line);
+    void KeepLine(const TImportLine& line); // for the next list; nothing with one of our own
     bool FindKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
@@ -125,7 +122,6 @@ private:
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
     TKatStartgelder StartgelderOf(const QVariant& katNr);
-    bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};

@@ -24,8 +24,9 @@ double TKatStartgelder::Of(TStartgeldArt art) const {
 }
 
 std::optional<TStartgeldArt> TKatStartgelder::ArtOf(double fee) const {
+    const bool now = Zuschlag.Aktiv;
     for (const TStartgeldArt art :
-         {TStartgeldArt{false, false}, {true, false}, {false, true}, {true, true}}) {
+         {TStartgeldArt{false, now}, {true, now}, {false, !now}, {true, !now}}) {
         if (ToCents(Of(art)) == ToCents(fee)) return art;
     }
     return {};
@@ -38,22 +39,13 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
     return {fees[0].toDouble(), fees[1].toDouble(), zuschlag};
 }
 
-// None for one that was agreed. A free team of a class without a second fee pays that of the other
-// class, if there is one.
-static std::optional<double> GleicheArt(double fee, const TKatStartgelder& von,
-                                        const TKatStartgelder& nach) {
-    if (fee == 0 && von.Erstes != 0 && von.Zweites == 0) return nach.Zweites;
-    const std::optional<TStartgeldArt> art = von.ArtOf(fee);
-    return art ? std::optional(nach.Of(*art)) : std::nullopt;
-}
-
 double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach) {
-    const TCents agreed = ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes);
-    return GleicheArt(fee, von, nach).value_or(FromCents(agreed));
+    if (const std::optional<TStartgeldArt> art = von.ArtOf(fee)) return nach.Of(*art);
+    return fee == 0 ? 0 : FromCents(ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes));
 }
 
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
-                                 const TZuschlag& zuschlag) {
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB, TZuschlag zuschlag) {
+    zuschlag.Aktiv = false; // most of them have been here for long
     const TField &erstes = katDB.FieldByName(Kat::Startgeld),
                  &zweites = katDB.FieldByName(Kat::Startgeld2);
     const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble(),
@@ -67,7 +59,8 @@ TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
         const bool isVakant = team.Value(2).isNull();
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double own = team.Value(2).toDouble();
-        const double fee = GleicheArt(own, von, nach).value_or(own);
+        if (own < von.Erstes && !von.ArtOf(own)) continue; // agreed
+        const double fee = StartgeldNachWechsel(own, von, nach);
         if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }
     return fees;

@@ -82,8 +82,6 @@ void TQVMldTeilnehmerForm::StartChipSystem() {
     ChipTreiber->ClosePort();
     if (!CSActive) return ShowFehler(this, "Kein Chip-Geraet angeschlossen");
     const QPointer<QWidget> self = this;
-    Guarded([this] { AktWK()->CheckChipOptions(miChipSystem, true); });
-    if (!self) return;
     const bool isStarted = Guarded([this] { StartReader(); });
     if (self) CSActive = isStarted;
 }
@@ -98,6 +96,7 @@ void TQVMldTeilnehmerForm::StartReader() {
     ChipTreiber->PresetComPort();
     ChipTreiber->StartLeseStation();
     if (auto* si = dynamic_cast<TSITreiber*>(ChipTreiber.get())) si->CheckAutosend();
+    ShowHint();
 }
 
 // That its plug is pulled the driver tells itself. What can't be started then may be another

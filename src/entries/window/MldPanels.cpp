@@ -4,6 +4,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridLookup.h"
 
 void TQVMldTeilnehmerForm::ConnectPanels() {
     spClubDetails->btn_NeuerClub->OnClick = [this] { miNeuerClubClick(); };
@@ -50,8 +51,17 @@ void TQVMldTeilnehmerForm::NeuerClub(const QString& name) {
 }
 
 void TQVMldTeilnehmerForm::OfferNewClub(const QString& name) {
-    if (!FrageJaNein(this, "Verein unbekannt",
-                     name + '\n' + MLText("Soll dieser Verein neu angelegt werden?"))) {
+    const auto& clubs =
+        static_cast<const TGridLookupProperties&>(tvWorkGridDB->Column(Teiln::ClubNr).Properties());
+    TGridRecord alike = TGridRecord::None; // most mistakes aren't at the beginning
+    for (qsizetype n = name.size(); n > 2 && alike == TGridRecord::None; --n) {
+        alike = clubs.FindText(name.left(n));
+    }
+    QString question = name + '\n' + MLText("Soll dieser Verein neu angelegt werden?");
+    if (alike != TGridRecord::None) {
+        question += '\n' + MLText("Aehnlich heisst: %1").arg(clubs.Text(alike));
+    }
+    if (!FrageNein(this, "Verein unbekannt", question)) {
         if (IGridEditor* const editor = tvWorkGridDB->Editor()) editor->SelectAll();
         return;
     }

@@ -111,6 +111,7 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     ShowPanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
+    if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus."); // an import closes it too
     TellOver();
 }
 

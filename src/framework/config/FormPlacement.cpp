@@ -11,7 +11,6 @@
 namespace {
 
 const int Margin = 10; // from the edge of the screen
-const char UsualPlace[] = "UsualPlace", CurrentPlace[] = "CurrentPlace";
 
 enum TWindowState { wsNormal, wsMinimized, wsMaximized };
 
@@ -55,24 +54,6 @@ bool IsAllSeen(const QRect& place) {
     return unseen.isEmpty();
 }
 
-// On a smaller screen than last time. Higher up it would cover the main window and its menu, as
-// dialogs may.
-void ShortenOntoScreen(QWidget* form) {
-    const QRect place(form->pos(), form->size());
-    if (form->windowType() != Qt::Window || IsAllSeen(place)) return;
-    const QRect room = ScreenOf(place)->availableGeometry();
-    const int least = std::min(place.height(), room.height()) * 2 / 3;
-    form->resize(place.width(), std::clamp(room.bottom() + 1 - place.y(), least, place.height()));
-}
-
-// Of a window that now lies elsewhere, or has another size.
-void KeepUsualPlace(QWidget* window, const QRect& usual) {
-    const QRect now(window->pos(), window->size());
-    if (now == usual) return;
-    if (!window->property(UsualPlace).isValid()) window->setProperty(UsualPlace, usual);
-    window->setProperty(CurrentPlace, now);
-}
-
 } // namespace
 
 void FitOntoScreen(QWidget* window) {
@@ -110,20 +91,10 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
         across = MoveIntoParent(across, form->parentWidget()->width());
         down = MoveIntoParent(down, form->parentWidget()->height());
     }
-    const QRect usual(across.Start, down.Start, across.Size, down.Size);
     form->setWindowState(Qt::WindowNoState);
-    form->resize(usual.size());
-    form->move(usual.topLeft());
-    ShortenOntoScreen(form);
+    form->resize(across.Size, down.Size);
+    form->move(across.Start, down.Start);
     FitOntoScreen(form);
-    KeepUsualPlace(form, usual);
-}
-
-void PlaceForNow(QWidget* window, const QRect& place) {
-    const QRect usual(window->pos(), window->size());
-    window->resize(place.size());
-    window->move(place.topLeft());
-    KeepUsualPlace(window, usual);
 }
 
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
@@ -135,11 +106,6 @@ void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
         const QPoint frame = form->geometry().topLeft() - form->pos();
         place = form->normalGeometry().translated(-frame);
     }
-    const QRect usual = form->property(UsualPlace).toRect();
-    const QRect current = form->property(CurrentPlace).toRect();
-    if (usual.isValid() && place.size() == current.size()) place.setSize(usual.size());
-    if (usual.isValid() && place.topLeft() == current.topLeft()) place.moveTo(usual.topLeft());
-
     IniFile ini(iniFileName);
     const QString section = form->objectName();
     ini.WriteInteger(section, "Left", place.x());

@@ -60,7 +60,7 @@ void TBaseWorkForm::BuildWorkMenue() {
 
     mpSuchen = AddBarPanel(mnWorkMenue, "mpSuchen");
     miSuchen = Named("miSuchen", new TZNTextEdit);
-    miSuchen->setToolTip("Suchen");
+    miSuchen->setToolTip("In der Spalte suchen, nach der sortiert ist");
     miSuchen->setFixedWidth(SearchWidth);
     miSuchen->LeftButton()->SetImage(&ImageModul().imlEditButtons, 0);
     miSuchen->LeftButton()->OnClick = [this] { SearchGrid(miSuchen->text(), false); };

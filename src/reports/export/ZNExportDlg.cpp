@@ -78,8 +78,7 @@ void TZNExportForm::ValidateData() {
     fld_Dateiname->CheckTarget(*this);
     if (fld_ExportToDLL->isChecked()) CheckDll();
     if (fld_ExportUniqueFileNames->isChecked()) return;
-    CheckReplace(*this, {fld_Dateiname->Dateiname()},
-                 rb_XML3Neu->isChecked() ? ReportWriter.XMLFilename : ReportWriter.CSVFilename);
+    CheckReplace(*this, {fld_Dateiname->Dateiname()});
 }
 
 void TZNExportForm::CheckDll() {

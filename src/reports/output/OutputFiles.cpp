@@ -1,7 +1,6 @@
 #include "reports/output/OutputFiles.h"
 
 #include "base/Abort.h"
-#include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
@@ -9,7 +8,6 @@
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
 #include "platform/files/Files.h"
-#include "platform/files/IniFile.h"
 #include "reports/window/BaseReport.h"
 
 namespace {
@@ -34,28 +32,6 @@ QString Heading(const QWidget* report) {
     const QString text = AsFileName(list ? list->WKTitel : QString());
     return text.isEmpty() ? text : text + " - ";
 }
-
-// For which competition a report has written its last file of a kind.
-class TFileUse {
-public:
-    TFileUse(const TBaseReportForm* report, const QString& file)
-        : iniFile_(report ? report->GetReportIniDateiName() : QString()),
-          key_("Competition_" + QFileInfo(file).suffix().toLower()),
-          competition_(AktWK() ? AktWK()->Kennung() : QString()) {}
-
-    bool IsOfThisCompetition() const {
-        return iniFile_.isEmpty() || IniFile(iniFile_).ReadString("Output", key_) == competition_;
-    }
-    void Remember() const {
-        if (iniFile_.isEmpty() || IsOfThisCompetition()) return;
-        IniFile ini(iniFile_);
-        ini.WriteString("Output", key_, competition_);
-        ini.Save();
-    }
-
-private:
-    const QString iniFile_, key_, competition_;
-};
 
 } // namespace
 
@@ -129,12 +105,7 @@ bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files
     return FrageNein(owner, caption, text + '\n' + MLText("Ueberschreiben?"));
 }
 
-void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile) {
+void CheckReplace(TBaseDlgForm& dialog, const QStringList& files) {
     dialog.CheckFehler();
-    const auto* report = dynamic_cast<const TBaseReportForm*>(dialog.Owner());
-    const TFileUse use(report, files.value(0));
-    const bool isLast = files.value(0) == NormalizePath(lastFile) && use.IsOfThisCompetition();
-    if (report && report->IsAutoReport && isLast) return;
     if (!MayReplace(&dialog, dialog.windowTitle(), files)) Abort();
-    use.Remember();
 }

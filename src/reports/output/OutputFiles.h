@@ -37,7 +37,5 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 // False when one of the files is there and the user wants to keep it.
 bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files);
 
-// The same for ValidateData, after all other checks; aborts. The first file is the one that the
-// edit names: an automatic report replaces the one that it wrote last for this competition without
-// asking.
-void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile);
+// The same for ValidateData, after all other checks; aborts.
+void CheckReplace(TBaseDlgForm& dialog, const QStringList& files);

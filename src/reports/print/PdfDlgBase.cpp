@@ -73,11 +73,11 @@ void TPdfDlgBase::ValidateData() {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
-    if (!fld_DateienTrennen->isChecked()) return CheckReplace(*this, {name}, layout_.PdfFileName);
+    if (!fld_DateienTrennen->isChecked()) return CheckReplace(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + NumberedFiles(name, 2);
     // A list without groups has only the file itself. E-mails have groups.
     if (!IsSendEMail) files += name;
-    CheckReplace(*this, files, NumberedFileName(layout_.PdfFileName, 1));
+    CheckReplace(*this, files);
 }
 
 void TPdfDlgBase::CheckMargins() {

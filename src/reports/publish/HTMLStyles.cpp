@@ -65,6 +65,20 @@ const QStringList& StyleSheetLines() {
     return lines;
 }
 
+QStringList PhoneStyleLines(int pageWidth) {
+    return {
+        QString("@media screen and (max-width: %1px) {").arg(pageWidth + 16), // with its margins
+        "body { margin: 4px 4px 50px 4px; }",
+        "#navigation { top: auto; bottom: 0px; }",
+        QString("table[width] { width: 100%; min-width: %1px; }").arg(pageWidth / 2),
+        "td, th { width: auto; font-size: 7.5pt; padding-left: 1px; padding-right: 1px;",
+        "         overflow: visible; overflow-wrap: normal; }",
+        "th { font-size: 6pt; }",
+        "#rb { white-space: nowrap; }",
+        "}",
+    };
+}
+
 QString FontStyleCSS(TFontStyles styles) {
     QString css;
     if (styles & fsBold) css += "font-weight: bold; ";

@@ -7,6 +7,8 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
+// On a phone the tables are as wide as the screen, but no less than half of the page.
+QStringList PhoneStyleLines(int pageWidth);
 
 // Declarations, each with "; " at its end; empty for what is usual.
 QString FontStyleCSS(TFontStyles styles);

@@ -81,9 +81,9 @@ void TZNPublishForm::ValidateData() {
             const QFileInfo page(name);
             files += page.dir().filePath(page.completeBaseName() + ".css"); // written beside them
         }
-        CheckReplace(*this, files, ReportWriter.HTMLFileName);
+        CheckReplace(*this, files);
     } else {
-        CheckReplace(*this, {name}, ReportWriter.TXTFilename);
+        CheckReplace(*this, {name});
     }
 }
 

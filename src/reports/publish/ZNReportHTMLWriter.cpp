@@ -8,7 +8,6 @@
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
 #include "reports/model/Rounded.h"
-#include "reports/publish/NarrowScreen.h"
 #include "reports/publish/PublishedFields.h"
 
 #include <QUrl>
@@ -68,7 +67,7 @@ TZNReportHTMLWriter::TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TR
       DatumStr(reportWriter.GetDatum()),
       HTMLZoomFaktor(100.0 / std::max(1, reportWriter.ZoomFaktor) * PageFontSize /
                      std::max(1, reportWriter.DefaultFont.Size)),
-      HTMLBreite(TableWidth(reportWriter.maxZeilenBreite)),
+      HTMLBreite(static_cast<int>(reportWriter.maxZeilenBreite * HTMLZoomFaktor) + 1),
       HTMLDatei({}, MarkupEncoding(reportWriter.HTMLExportUTF8)) {
     for (int n = 0; n < std::ssize(Columns); ++n) {
         const TRptLabelListe& liste =
@@ -85,10 +84,6 @@ int TZNReportHTMLWriter::ScreenWidth(const TColumns& columns) {
         width = std::max(width, column.Label.rgXPos + column.Label.rgBreite);
     }
     return width;
-}
-
-int TZNReportHTMLWriter::TableWidth(int screenWidth) const {
-    return static_cast<int>(screenWidth * HTMLZoomFaktor) + 1;
 }
 
 int TZNReportHTMLWriter::ColumnWidth(const TColumn& column) const {
@@ -123,12 +118,7 @@ void TZNReportHTMLWriter::WriteStyleSheet(TTextWriter& file) const {
             if (!column.Style.Rule.isEmpty()) file.WriteLine(column.Style.Rule);
         }
     }
-    constexpr int Margins = 16;
-    TNarrowScreen narrow(HTMLBreite + Margins);
-    for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {
-        narrow.AddTable(ReportWriter, n, ColumnsInPageOrder(ReportWriter.RptLabelListe[n]));
-    }
-    for (const QString& line : narrow.StyleLines()) file.WriteLine(line);
+    for (const QString& line : PhoneStyleLines(HTMLBreite)) file.WriteLine(line);
 }
 
 void TZNReportHTMLWriter::WriteCSSDatei() const {
@@ -226,7 +216,7 @@ void TZNReportHTMLWriter::WriteCaption(const TColumn& column, const QString& cap
 // --- Outside of tables ---
 
 void TZNReportHTMLWriter::PrintHeader(const QString& zeile) {
-    HTMLDatei.WriteLine(QString("<table class=t0 width=%1px>").arg(HTMLBreite));
+    HTMLDatei.WriteLine(QString("<table width=%1px>").arg(HTMLBreite));
     HTMLDatei.WriteLine("<tbody>");
     WriteRowStart();
     if (!zeile.isEmpty()) {
@@ -323,19 +313,17 @@ void TZNReportHTMLWriter::PrintLinkRecord(const THTMLLink& link) {
 // --- Tables of lines ---
 
 void TZNReportHTMLWriter::PrintTableStart(int n, bool showCaptions) {
-    const int width = showCaptions ? HTMLBreite : TableWidth(ScreenWidth(Columns[n]));
-    HTMLDatei.WriteLine(QString("<table class=t%1 width=%2px>").arg(n).arg(width));
-    for (int position = 0; const TColumn& column : Columns[n]) {
-        HTMLDatei.WriteLine(QString("<col class=k%1%2 width=%3px>")
-                                .arg(n)
-                                .arg(position++)
-                                .arg(ColumnWidth(column)));
+    HTMLDatei.WriteLine(QString("<table width=%1px>").arg(HTMLBreite));
+    for (const TColumn& column : Columns[n]) {
+        HTMLDatei.WriteLine(
+            QString("<col width=%1%>").arg(100.0 * ColumnWidth(column) / HTMLBreite, 0, 'f', 2));
     }
+    HTMLDatei.WriteLine("<col>"); // what is left of the page's width
     if (showCaptions) {
         HTMLDatei.WriteLine("<thead>");
         WriteRowStart();
         for (const TColumn& column : Columns[n]) WriteCaption(column, column.Label.Caption);
-        HTMLDatei.Write("<th class=rest></th>");
+        HTMLDatei.Write("<th></th>");
         WriteRowEnd();
         HTMLDatei.WriteLine("</thead>");
     }

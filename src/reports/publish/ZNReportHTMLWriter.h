@@ -55,7 +55,6 @@ private:
     static constexpr int HeaderLayout = 0;
 
     static int ScreenWidth(const TColumns& columns);
-    int TableWidth(int screenWidth) const;
     int ColumnWidth(const TColumn& column) const;
 
     void WriteHeadStart(const QString& fileName);

@@ -9,7 +9,7 @@ static constexpr int SearchImage = 0, SearchWidth = 140;
 
 TZNTextEdit* AddAuswahlSearch(TZNMenuPanel* panel, TZNGridView& view) {
     auto* const edit = AddControl<TZNTextEdit>(panel, "miSuchen");
-    edit->setToolTip("Suchen");
+    edit->setToolTip("In der Spalte suchen, nach der sortiert ist");
     edit->setFixedWidth(SearchWidth);
     edit->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
     const auto search = [edit, &view](bool fromStart) {

@@ -373,6 +373,12 @@ TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
     reader.Port.Plug(); // a loose contact
     ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSClosed; }));
     ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSReady; }));
+
+    Close();
+    Open();
+    EXPECT_EQ(window->stf_Hint->Caption(), "Das Lesegeraet ist aus.");
+    Click(window->CSLed);
+    EXPECT_EQ(window->stf_Hint->Caption(), "<F8>: Staffeln<->Laeufer");
 }
 
 } // namespace

@@ -145,7 +145,8 @@ TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
 
 // Somebody has typed the fee too late. Who has paid, or agreed one, keeps it.
 TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
-    for (const auto& [fee, isPaid] : {std::pair(36, false), {54, true}, {10, false}}) {
+    // The last one was late when the surcharge was another one.
+    for (const auto& [fee, isPaid] : {std::pair(36, false), {54, true}, {10, false}, {46, false}}) {
         AddTeam(fee, isPaid);
     }
     Open();
@@ -155,6 +156,7 @@ TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
         AnswerNextBox(answer);
         Type("Startgeld", answer == QString("Ja") ? "40" : "50", "Enter");
         EXPECT_EQ(Account(2) + ", " + Account(3) + ", " + Account(4), "40 0, 54 54, 10 0");
+        EXPECT_EQ(Account(5), "50 0");
     }
 }
 

@@ -356,19 +356,10 @@ TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
     }
 }
 
-TEST_F(EntryImport, AnOlderListIsNoticed) {
-    const auto list = [](const QByteArray& made) {
-        return QByteArray(Entries3).replace("<EntryList ",
-                                            "<EntryList createTime=\"" + made + "\" ");
-    };
-    Import(XML(list("2024-04-20T08:00:00+02:00")));
-    Import(XML(list("2024-04-27T08:00:00+02:00")));
-    EXPECT_FALSE(ShownBoxes().last().contains("importierte"));
-    const QStringList before = Everything();
-    AnswerNextBox("Enter");
-    Open<TQVRptMldImportForm>(Settings(Code, XML(list("2024-04-20T08:00:00+02:00"))));
-    EXPECT_TRUE(ShownBoxes().last().contains("importierte"));
-    EXPECT_EQ(Everything(), before);
+TEST_F(EntryImport, TheQuestionSaysWhenTheListWasMade) {
+    Import(XML(QByteArray(Entries3).replace("<EntryList ",
+                                            "<EntryList createTime=\"2024-04-20T08:00:00\" ")));
+    EXPECT_TRUE(ShownBoxes().last().contains("20.04.2024 08:00"));
 }
 
 TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
@@ -633,20 +624,16 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
 // Our own list, which was exported before the fee of the first team was corrected. Somebody has
 // corrected that of the second one in the spreadsheet.
 TEST_F(EntryImport, NoFeeChangesInSilence) {
-    const auto file = [this](const QByteArray& first, const QByteArray& second) {
-        return Lines(Line({{2, "1"}, {4, "a"}, {30, first}}) +
+    const auto file = [this](const QByteArray& second) {
+        return Lines(Line({{2, "1"}, {4, "a"}, {30, "20"}}) +
                      Line({{2, "2"}, {4, "b"}, {30, second}}));
     };
-    Import(file("20", "20"), iaAddUpdate);
+    Import(file("20"), iaAddUpdate);
     WK.Set("Teiln", 1, {{"IstStartgeld", 5}});
-    Import(file("20", "12.50"), iaAddUpdate);
-    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("5", "12.5"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"     1 a: 5,00 (20,00)", "Staffeln: Startgeld geaendert|1||",
-                              "     2 b: 20,00 -> 12,50"}));
-    WK.Set("Kat", 1, {{"Startgeld2", 28}});
-    Import(file("28", "12.50"), iaAddUpdate); // the class's other fee
-    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("5", "12.5"));
+    Import(file("12.50"), iaAddUpdate);
+    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "12.5"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Startgeld geaendert|2||",
+                                           "     1 a: 5,00 -> 20,00", "     2 b: 20,00 -> 12,50"}));
 }
 
 TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {
@@ -696,10 +683,10 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     Import(Lines(Line({{2, "1"}, {21, "D14"}}) + Line({{2, "2"}, {21, "D14"}})), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("9", "5"));
 
-    // Somebody has changed the short name alone: our list has what was paid in the former class.
+    // Somebody has changed the short name and emptied the fee.
     WK.Set("Teiln", 1, {{"Bezahlt", true}});
     for (int i = 0; i < 2; ++i) {
-        Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {30, "9"}, {31, "X"}})), iaAddUpdate);
+        Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {31, "X"}})), iaAddUpdate);
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "5"));
     }
 }

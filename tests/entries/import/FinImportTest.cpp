@@ -54,7 +54,6 @@ TEST_F(FinImport, ChangesOnlyWhatItKnows) {
     EXPECT_EQ(Records("TeilnSt"), before);
     Import(file, iaAddUpdate);
     EXPECT_EQ(Teams()[0], "12|1|1|1|30.1");
-    EXPECT_THAT(Protokoll(), testing::Contains("     12 OLG Altdorf 1: 30,10 (10,00)"));
     EXPECT_THAT(Runners().mid(0, 2), ElementsAre("1|Jan|Maier|501|true", "2||Huber|600|false"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Jgg"), 2005);
 }

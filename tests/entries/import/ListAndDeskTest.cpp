@@ -146,15 +146,24 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
         {"nothing", [](int) {}},
         {"order", [&](int team) { Swap("Willi", 2, team); }},
         {"order of all", [&](int team) { Swap("Willi", 3, team), Swap("Willi", 2, team); }},
-        {"card", [&](int team) { SetRunner("Willi", {{"ChipNr", 777}}, team); }},
+        {"card",
+         [&](int team) {
+             SetRunner("Willi", {{"ChipNr", 777}}, team);
+         }},
         {"rented card", [&](int team) { SetRunner("Willi", rented, team); }},
         {"rented card and order",
          [&](int team) { SetRunner("Willi", rented, team), Swap("Willi", 2, team); }},
-        {"name", [&](int team) { SetRunner("Willi", {{"Name", "Winkler-Meier"}}, team); }},
+        {"name",
+         [&](int team) {
+             SetRunner("Willi", {{"Name", "Winkler-Meier"}}, team);
+         }},
         {"replacement", [&](int team) { SetRunner("Petra", nina, team); }},
         {"replacement and order",
          [&](int team) { SetRunner("Petra", nina, team), Swap("Nina", 1, team); }},
-        {"class", [&](int team) { WK.Set("Teiln", team, {{"KatNr", 2}}); }},
+        {"class",
+         [&](int team) {
+             WK.Set("Teiln", team, {{"KatNr", 2}});
+         }},
         {"withdrawal", [&](int team) { Withdraw(team); }},
     };
     const TPerson dora{"Dorn", "Dora", 601};
@@ -285,10 +294,10 @@ TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
     const auto import = [this](const QByteArray& entries) {
         ImportList("<EntryList iofVersion='3.0'>" + entries + "</EntryList>", iaAddUpdate);
     };
-    import(EntryWithExtras(45, {{"Abt", {1, 1}}, {"Baer", {2, 1}}, {"Cott", {2, 2}}}));
+    import(EntryWithExtras(45, {{"Abt", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Cott", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Abt, N.N., N.N., Baer, Cott");
     WK.Set("TeilnSt", WK.Find("TeilnSt", "Name", "Cott"), {{"ChipNr", 900}});
-    import(EntryWithExtras(45, {{"Cott", {1, 1}}, {"Baer", {2, 1}}, {"Abt", {2, 2}}}));
+    import(EntryWithExtras(45, {{"Cott", { 1, 1 }}, {"Baer", { 2, 1 }}, { "Abt", { 2, 2 } }}));
     EXPECT_EQ(Team(), "Cott 900, N.N., N.N., Baer, Abt");
 }
 
@@ -409,15 +418,14 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     Import({first, cham});
     const auto check = [&](const char* what) {
         const QStringList before = Everything();
-        for (const QString told : {"bleibt weg", "in der Liste geaendert"}) {
+        for (const QString told : {"bleibt weg", "in der Liste geaendert", "bleibt weg"}) {
+            if (told != "bleibt weg") ++first.Runners[0].Chip;
             Import({first, cham});
             EXPECT_EQ(Everything(), before) << what;
             EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: hier nicht mehr da, " + told + "|1||",
                                                    QString("     Altdorf H21")}))
                 << what;
-            first.Runners[0].Chip = 801;
         }
-        first.Runners[0].Chip = 501;
     };
     Withdraw(1);
     check("vacant");
@@ -431,7 +439,7 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
     check("deleted");
     Import({first, cham}, iaAdd);
-    EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
+    EXPECT_EQ(Teams().rbegin()->second, "Willi 504, Petra 502, Zoe 503");
 }
 
 TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedKeepsItsTeams) {

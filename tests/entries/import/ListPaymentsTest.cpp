@@ -147,24 +147,10 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
     }
 }
 
-// Somebody has typed names and class over a line of a team in H21.
-TEST_F(ListPayments, ANewTeamPaysForItsOwnClassAndEntersLate) {
-    WK.Daten().StgAdd = 50;
-    WK.Daten().WriteWKCfg(0);
-    const QByteArray katNr =
-        WK.Value("Kat", WK.Find("Kat", "KatKurz", "H21"), "KatNr").toByteArray();
-    for (const auto& [kat, account] :
-         std::map<const char*, const char*>{{"D21", "45 0"}, {"H21", "54 0"}}) {
-        UseSurcharge = true;
-        ImportOwn(kat, "0", iaNeu, "1", "Club 1", katNr);
-        EXPECT_EQ(Account(1), account);
-    }
-}
-
 TEST_F(ListPayments, APartIsNoFee) {
     WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
     for (const auto& [paid, accounts] :
-         {std::pair(0, "36 0, 0 0"), {10, "36 0, 10 10 X"}, {36, "36 36 X, 36 36 X"}}) {
+         {std::pair(0, "36 0, 0 0"), {10, "36 0, 0 0 X"}, {36, "36 36 X, 0 0 X"}}) {
         QString list = Entry(1, "H21", paid) + Entry(2, "H21", paid).replace("H21", "K");
         list.replace("<Amount>36</Amount>", "");
         for (const int action : {iaAddUpdate, iaNeu}) {
@@ -182,14 +168,6 @@ TEST_F(ListPayments, TheQuestionNamesFeesThatOurOwnListBringsBack) {
     ImportOwn("H21", "X");
     EXPECT_TRUE(ShownBoxes().last().contains("1 Startgeld."));
     EXPECT_EQ(Account(1), "36 36 X");
-}
-
-TEST_F(ListPayments, TheFirstFeesAreThoseOfTheClassThatATeamHasHere) {
-    const QString list = Entry(1, "H21", -1);
-    Import(QString(list).replace("<Amount>36</Amount>", ""));
-    WK.Set("Teiln", 1, {{"KatNr", WK.Find("Kat", "KatKurz", "D21")}, {"IstStartgeld", 30}});
-    Import(list);
-    EXPECT_EQ(Account(1), "30 0");
 }
 
 TEST_F(ListPayments, AnAgreedFeeStaysWhenTheListNamesThatOfTheClass) {
