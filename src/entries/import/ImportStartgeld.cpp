@@ -41,12 +41,24 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 // Our own lists have the mark, others the amount. What was paid before may do for another fee.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
+    TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();
     const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
-    if (paid <= 0 || (!isNews && stored.Value() == stored.OldValue())) return;
-    if (ToCents(paid) >= ToCents(fee)) {
-        TeilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
-    } else {
-        TeilzahlungList += TeamText() + ": " + MLText("%1 von %2").arg(FeeText(paid), FeeText(fee));
+    if (paid > 0 && (isNews || stored.Value() != stored.OldValue())) {
+        if (ToCents(paid) >= ToCents(fee)) {
+            mark.SetValue(true);
+        } else {
+            TeilzahlungList +=
+                TeamText() + ": " + MLText("%1 von %2").arg(FeeText(paid), FeeText(fee));
+        }
     }
+    if (!mark.AsBoolean()) return;
+    if (!mark.OldValue().toBool()) {
+        const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
+        const double club = ClubDB.Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble();
+        return TellTeam("jetzt als bezahlt angekreuzt",
+                        MLText("%1, beim Verein dazu %2").arg(FeeText(fee), FeeText(club)));
+    }
+    const double open = fee - std::max(paid, stored.OldValue().toDouble());
+    if (ToCents(open) > 0) TellTeam("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
 }

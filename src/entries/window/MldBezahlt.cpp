@@ -49,6 +49,7 @@ QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
         return MLText("Bezahlt: %1, vorher %2").arg(Betrag(club), Betrag(edited_.Gezahlt));
     }
     if (!table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
+    AktWK()->FetchWKCfg();
     const int team = table.FieldByName(Teiln::IdNr).AsInteger();
     const TCents fee = ToCents(table.FieldByName(Teiln::IstStartgeld).AsFloat()),
                  paid = StaffelRechnung(team, *AktWK()).Bezahlt;

@@ -1,6 +1,7 @@
 #include "framework/grid/GridEditing.h"
 
 #include "framework/grid/EditRefused.h"
+#include "framework/grid/GridRecords.h"
 #include "framework/grid/GridTable.h"
 
 TGridEditing::~TGridEditing() {
@@ -150,7 +151,9 @@ bool TGridEditing::Commit() {
         typed_ = editor_ != nullptr;
         shown_ = before;
     });
-    if (!view_.DataSet()) view_.KeepPlace();
+    if (!view_.DataSet() && view_.Options.ColumnSorting) {
+        view_.records_->KeepPlace(view_.focusedRecord_);
+    }
     Write(value);
     refused.dismiss();
     return true;

@@ -30,7 +30,6 @@ bool TGridRecords::Exists(int record) const {
 void TGridRecords::Clear() {
     records_.clear();
     byBookmark_.clear();
-    places_.clear();
     sequence_.clear();
     fields_.clear();
     reader_.reset();
@@ -42,7 +41,7 @@ void TGridRecords::Clear() {
 // --- Reading ---
 
 // When it raises, the former records are still there.
-void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
+void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces) {
     std::vector<TField*> bound;
     for (TField* field : fields) {
         if (field) bound.push_back(field);
@@ -63,6 +62,8 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
         if (!onDemand) record.Values = ReadValues(*reader, fields);
     }
 
+    keepsPlaces_ = keepsPlaces;
+    const bool isSame = fields == fields_;
     fields_ = fields;
     reader_ = std::move(reader);
     const std::vector<TRecord> before = std::exchange(records_, std::move(read));
@@ -74,7 +75,8 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
     existing_ = Count();
     new_ = -1;
     KeepOwn(before);
-    KeepPlaces(before, sequence);
+    if (!keepsPlaces || !isSame) return;
+    isCounted ? KeepRows(before, sequence) : KeepPlaces(before, sequence);
 }
 
 // What only the grid knows of its records stays with them.
@@ -136,14 +138,11 @@ void TGridRecords::ReadLate(int record) const {
 
 QVariant TGridRecords::Value(int record, int column) const {
     if (!Exists(record)) return {};
-    if (AsPlaced && places_.contains(record)) {
-        const TPlace& former = *places_.constFind(record);
-        if (former.contains(column)) return former[column];
-    }
     ReadLate(record);
     const TRecord& wanted = At(record);
+    const auto& values = AsPlaced && !wanted.Placed.empty() ? wanted.Placed : wanted.Values;
     const auto place = static_cast<std::size_t>(column);
-    return place < wanted.Values.size() ? wanted.Values[place] : QVariant();
+    return place < values.size() ? values[place] : QVariant();
 }
 
 TGridRecords::TStored TGridRecords::CompareStored(int record,
@@ -187,6 +186,7 @@ std::vector<int> TGridRecords::TakeActive(int record) {
         if (!field) continue;
         const QVariant value = field->Value();
         if (value == Value(record, column)) continue;
+        if (keepsPlaces_ && record != new_) KeepPlace(record);
         SetValue(record, column, value);
         changed.push_back(column);
     }
@@ -196,67 +196,60 @@ std::vector<int> TGridRecords::TakeActive(int record) {
 // --- Places ---
 
 void TGridRecords::KeepPlace(int record) {
-    if (places_.contains(record)) return;
     ReadLate(record);
-    TPlace& former = places_[record];
-    const std::vector<QVariant>& values = At(record).Values;
-    for (std::size_t i = 0; i < values.size(); ++i) former[static_cast<int>(i)] = values[i];
-    // By the one above it the place is found again.
-    const auto here = std::ranges::find(sequence_, record);
-    if (here != sequence_.begin() && here != sequence_.end()) (void)Bookmark(here[-1]);
-}
-
-void TGridRecords::SettlePlace(int record) {
-    const auto place = places_.find(record);
-    if (place == places_.end()) return;
-    place->removeIf(
-        [&](TPlace::iterator former) { return former.value() == Value(record, former.key()); });
-    if (place->isEmpty()) places_.erase(place);
+    if (At(record).Placed.empty()) At(record).Placed = At(record).Values;
 }
 
 void TGridRecords::SettleWhenSame(int record) {
-    const auto place = places_.constFind(record);
-    if (place == places_.cend()) return;
-    for (auto former = place->cbegin(); former != place->cend(); ++former) {
-        if (former.value() != Value(record, former.key())) return;
-    }
-    places_.erase(place);
+    if (At(record).Placed == At(record).Values) At(record).Placed.clear();
 }
 
-bool TGridRecords::LeavePlaces() {
+void TGridRecords::LeavePlaces() {
     sequence_ = Numbers(Count());
-    return !std::exchange(places_, {}).isEmpty();
+    for (TRecord& record : records_) {
+        record.Placed.clear();
+        record.Arrival = 0;
+    }
 }
 
-// The dataset may have them elsewhere by now, as an index on what was typed does. So each stands
-// behind the nearest record above it that is still there.
 void TGridRecords::KeepPlaces(const std::vector<TRecord>& before,
                               const std::vector<int>& sequence) {
-    const QHash<int, TPlace> places = std::exchange(places_, {});
-    if (places.isEmpty()) return;
-    const auto old = [&](auto at) -> const TRecord& {
-        return before[static_cast<std::size_t>(*at)];
-    };
-    for (auto here = sequence.begin(); here != sequence.end(); ++here) {
-        const auto place = places.constFind(*here);
-        const int record = place == places.cend() ? -1 : Find(old(here).Bookmark);
+    std::vector<int> kept;
+    std::vector<bool> isKept(records_.size());
+    for (const int old : sequence) {
+        const TRecord& former = before[static_cast<std::size_t>(old)];
+        const int record = Find(former.Bookmark);
         if (record < 0) continue;
-        places_.insert(record, *place);
-        SettlePlace(record);
-        if (!places_.contains(record)) continue;
+        kept.push_back(record);
+        isKept[static_cast<std::size_t>(record)] = true;
+        TRecord& now = At(record);
+        now.Arrival = former.Arrival;
+        const auto& placed = former.Placed.empty() ? former.Values : former.Placed;
+        if (placed != now.Values) now.Placed = placed;
+    }
+    if (kept.empty()) return;
+    for (const int record : sequence_) {
+        if (isKept[static_cast<std::size_t>(record)]) continue;
+        At(record).Arrival = At(kept.back()).Arrival + 1;
+        kept.push_back(record);
+    }
+    sequence_ = std::move(kept);
+}
 
-        auto above = here;
-        int neighbour = -1;
-        bool isKnown = true;
-        while (above != sequence.begin() && neighbour < 0 && isKnown) {
-            --above;
-            neighbour = Find(old(above).Bookmark);
-            isKnown = !old(above).Bookmark.isEmpty() || old(above).Deleted;
-        }
-        if (!isKnown) continue;
+// Of records that are only counted, those that people have typed in stay in their rows: an index on
+// what was typed has them elsewhere by now.
+void TGridRecords::KeepRows(const std::vector<TRecord>& before, const std::vector<int>& sequence) {
+    std::map<std::ptrdiff_t, int> typed; // by row
+    for (std::ptrdiff_t row = 0; row < std::ssize(sequence); ++row) {
+        const TRecord& former = before[static_cast<std::size_t>(sequence[row])];
+        const int record = former.Placed.empty() ? -1 : Find(former.Bookmark);
+        if (record < 0) continue;
+        At(record).Placed = former.Placed;
+        typed[row] = record;
         std::erase(sequence_, record);
-        const auto behind = std::ranges::find(sequence_, neighbour);
-        sequence_.insert(neighbour < 0 ? sequence_.begin() : behind + 1, record);
+    }
+    for (const auto& [row, record] : typed) {
+        sequence_.insert(sequence_.begin() + std::min(row, std::ssize(sequence_)), record);
     }
 }
 

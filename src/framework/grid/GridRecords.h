@@ -16,8 +16,8 @@ public:
 
     // One for each column; null for a column without a field. On demand records are only
     // counted now, and read when somebody asks for them; of a filtered dataset their places are
-    // read.
-    void Read(const std::vector<TField*>& fields, bool onDemand);
+    // read. Where places are kept, what is new or has changed moves nothing until LeavePlaces.
+    void Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces);
     void Clear();
 
     int Count() const { return static_cast<int>(records_.size()); } // with those deleted since
@@ -41,19 +41,17 @@ public:
     // columns whose value is another one now.
     std::vector<int> TakeActive(int record);
 
-    // --- Places. A record that people type in stays where it is until LeavePlaces ---
+    // --- Places. Records stay where they are until LeavePlaces ---
 
     // Whatever its values become, it has the place that the present ones give it.
     void KeepPlace(int record);
-    // Nobody types in it any more: values that are the same as before give it its place again.
-    void SettlePlace(int record);
-    // The same when all of them are as before, whoever types on in another column.
-    void SettleWhenSame(int record);
-    bool LeavePlaces(); // false: none was kept
+    void SettleWhenSame(int record); // unless they are as before
+    void LeavePlaces();
     // While it is set, records have the values that give them their places.
     bool AsPlaced = false;
-    // All numbers, as the dataset has its records, but for those that stay where they are.
+    // All numbers, in the dataset's order as it was then; those that have come since are the last.
     const std::vector<int>& Sequence() const { return sequence_; }
+    int Arrival(int record) const { return At(record).Arrival; } // 0: was there then
 
     const TBookmark& Bookmark(int record) const;
     int Find(const TBookmark& bookmark) const; // -1 when it isn't there
@@ -67,6 +65,8 @@ private:
     struct TRecord {
         TBookmark Bookmark;
         std::vector<QVariant> Values;
+        std::vector<QVariant> Placed; // the former ones, when its place goes by them
+        int Arrival = 0;
         bool Selected = false;
         bool Deleted = false;
         bool Unread = false;
@@ -78,8 +78,7 @@ private:
     void ReadLate(int record) const;
     void KeepOwn(const std::vector<TRecord>& before);
     void KeepPlaces(const std::vector<TRecord>& before, const std::vector<int>& sequence);
-
-    using TPlace = QHash<int, QVariant>; // the former values, by column
+    void KeepRows(const std::vector<TRecord>& before, const std::vector<int>& sequence);
 
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
@@ -88,8 +87,8 @@ private:
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field
-    QHash<int, TPlace> places_;             // by record
     std::vector<int> sequence_;
+    bool keepsPlaces_ = false;
     int existing_ = 0;
     int selected_ = 0;
     int new_ = -1;

@@ -56,14 +56,18 @@ void TGridRows::Sort() {
     std::vector<TSortColumn> columns;
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
+    if (sorted.empty() && others.empty()) return;
+    sorted.push_back(nullptr); // whoever has come since stands last in his group
     sorted.insert(sorted.end(), others.begin(), others.end());
     for (const TZNGridColumn* column : sorted) {
         TSortColumn& keys = columns.emplace_back();
-        keys.Descending = column->SortOrder() == soDescending;
+        keys.Descending = column && column->SortOrder() == soDescending;
         keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumbers()));
-        for (const int record : order_) keys.Keys[record] = KeyOf(view_, *column, record);
+        for (const int record : order_) {
+            keys.Keys[record] = column ? KeyOf(view_, *column, record)
+                                       : TKeyPart{true, false, view_.records_->Arrival(record)};
+        }
     }
-    if (columns.empty()) return;
 
     const TTextOrder textOrder = UserTextOrder();
     std::stable_sort(order_.begin(), order_.end(), [&](int a, int b) {

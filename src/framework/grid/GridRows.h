@@ -1,8 +1,8 @@
 // Which records a view shows, in what order, with the rows of their groups.
 //
 // It only knows record numbers; what belongs to a record it asks the view. Records with equal
-// values in all sorted columns keep the order of the dataset. Those that people type in stay where
-// they are (TGridRecords::KeepPlace).
+// values in all sorted columns keep the order of the dataset. Nobody moves until people ask for an
+// order (TGridRecords::LeavePlaces).
 #pragma once
 
 #include <QSet>

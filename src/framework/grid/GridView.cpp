@@ -426,7 +426,8 @@ void TZNGridView::ClearGrouping() {
 }
 
 void TZNGridView::OrderAnew() {
-    if (records_->LeavePlaces()) Update(upRows);
+    records_->LeavePlaces();
+    Update(upRows);
 }
 
 void TZNGridView::OrderChanged() {

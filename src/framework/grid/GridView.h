@@ -236,8 +236,8 @@ public:
     std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
-    // All rows go to their places, also those that people have typed in: for F5. Headings and
-    // filters do it by themselves.
+    // Rows stay where they are, whatever people or other PCs change, and new ones come last. This
+    // puts all of them in order: for F5. Headings and filters do it by themselves.
     void OrderAnew();
 
     // Goes to the first row whose text in the column begins so, whatever the case: of all, or of
@@ -341,7 +341,6 @@ private:
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void Arrange();
-    void KeepPlace(); // of the focused record, which is going to be changed
     bool DecidesOrder(const TZNGridColumn& column) const;
     void ColumnsChanged();
     void OrderChanged();

@@ -25,7 +25,8 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    records_->Read(fields, Options.GridMode);
+    // Where people can't choose the order, it isn't theirs to ask for.
+    records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
 // The number of the dataset's active record.
@@ -52,11 +53,9 @@ void TZNGridView::Update(TUpdate update) {
     if (DataSet()) {
         focusedRecord_ = ActiveRecord();
         if (focusedRecord_ >= 0) {
-            if (DataSet()->State() == dsEdit) KeepPlace();
             for (const int column : records_->TakeActive(focusedRecord_)) {
                 unordered_ = unordered_ || DecidesOrder(Columns(column));
             }
-            if (!IsEditing()) records_->SettlePlace(focusedRecord_);
         }
     } else if (!records_->Exists(focusedRecord_)) {
         focusedRecord_ = -1;
@@ -78,11 +77,6 @@ void TZNGridView::Update(TUpdate update) {
         editing_->ShowValue();
         Redraw();
     }
-}
-
-// Where people can't choose the order, it isn't theirs to ask for.
-void TZNGridView::KeepPlace() {
-    if (Options.Editing && Options.ColumnSorting) records_->KeepPlace(focusedRecord_);
 }
 
 void TZNGridView::Arrange() {

@@ -107,8 +107,8 @@ void TBaseWorkForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenTables();
-    WorkGrid->ActiveView()->OrderAnew();
     RefreshData();
+    WorkGrid->ActiveView()->OrderAnew();
     FocusWorkGrid();
 }
 

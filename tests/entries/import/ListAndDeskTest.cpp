@@ -277,6 +277,22 @@ TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
     EXPECT_EQ(Team(), "Petra 502, Dora 601, Zoe 503");
 }
 
+// The desk has exchanged two runners between teams, and the list has somebody new for one of them.
+TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
+    TEntry other{.Id = 46, .Runners = {{"Graf", "Gil", 701}, {"Hof", "Han"}, {"Iten", "Ida"}}};
+    Import({{.Runners = Runners}, other});
+    SetRunner("Willi", {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 701}});
+    SetRunner("Gil", {{"Name", "Winkler"}, {"Vorname", "Willi"}, {"ChipNr", 501}}, 2);
+    Import({{.Runners = {{"Dorn", "Dora", 601}, Runners[1], Runners[2]}}, other});
+    EXPECT_EQ(Team(1), "Gil 701, Petra 502, Zoe 503");
+    EXPECT_EQ(Team(2).section(", ", 0, 0), "Willi 501");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: hier geaendert, bleibt|1||",
+                                           "     Altdorf / 1: Dorn Dora, Chipnr 601"}));
+    other.Runners[0].Chip = 702;
+    Import({{.Runners = Runners}, other});
+    EXPECT_THAT(Protokoll(), Contains("     Altdorf / 1: Graf Gil, Chipnr 702"));
+}
+
 // Each with his leg and his order on it.
 static QByteArray EntryWithExtras(int id, const std::map<QByteArray, std::array<int, 2>>& runners) {
     QByteArray entry = "<TeamEntry><Id>" + QByteArray::number(id) + "</Id>";

@@ -107,6 +107,21 @@ TEST_F(ListPayments, AListMarksWhoHasPaidTheWholeFeeAndTakesNoMarkAway) {
     EXPECT_EQ(Account(1), "36 36 X");
 }
 
+// What stands at the club may be the first part of the same payment.
+TEST_F(ListPayments, NewMarksAndMarkedTeamsThatBecomeDearerAreNamed) {
+    Import(Entry(1, "D21", 15));
+    WK.Set("Club", 1, {{"SG1", 15}});
+    Import(Entry(1, "D21", 30));
+    EXPECT_THAT(Protokoll(), testing::IsSupersetOf({"Staffeln: jetzt als bezahlt angekreuzt|1||",
+                                                    "     Club 1: 30,00, beim Verein dazu 15,00"}));
+    Import(Entry(1, "D21", 30));
+    EXPECT_THAT(Protokoll().filter("angekreuzt"), testing::IsEmpty());
+    Import(Entry(1, "H21", 30));
+    EXPECT_THAT(Protokoll(),
+                testing::IsSupersetOf({"Staffeln: als bezahlt angekreuzt, aber jetzt teurer|1||",
+                                       "     Club 1: 6,00"}));
+}
+
 TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {
     Import(Entry(1, "D21", 30));
     WK.Set("Teiln", 1, {{"Bezahlt", false}});

@@ -164,10 +164,11 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
     list[1] = "2;Altdorf;D21;2;Cott Cis, Dorn Dan";
     Import(list);
     EXPECT_THAT(Teams(), ElementsAre("2|1|Füchse", "2|2|2", "1|2|", "2|3|"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2: H21 -> D21",
-                              "     Altdorf Füchse / 2: Neu Nina -> Gut Gil",
-                              "     Bern / 1: Egli Eva: 888 -> 504"}));
+    EXPECT_THAT(
+        Protokoll(),
+        IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2: H21 -> D21",
+                      "     Altdorf Füchse / 2: Gut Gil", // whom the desk has put there stays
+                      "     Bern / 1: Egli Eva: 888 -> 504"}));
 
     // And all of it for those who ask for that.
     Import(Start, iaUpdate);

@@ -92,7 +92,7 @@ TEST_F(SharedGrid, RenumberedRecordsAreFoundAgain) {
     Teams.Refresh();
     EXPECT_EQ(View->FocusedValue("Name"), "Team 4");
     EXPECT_EQ(Focused(), 5);
-    EXPECT_EQ(View->FocusedRow(), 0);
+    EXPECT_EQ(View->FocusedRow(), 3);
 }
 
 // The rows still show the record, since nobody has refreshed them.

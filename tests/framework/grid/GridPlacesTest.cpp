@@ -94,10 +94,7 @@ TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
     } cases[]{
         {"F5", "Y", [this] { View->OrderAnew(); }},
         {"heading", "Z", [this] { ClickHead("Name"); }}, // sorts downwards now
-        {"filter", "A",
-         [this] {
-             View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"});
-         }},
+        {"filter", "A", [this] { View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"}); }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
@@ -112,21 +109,25 @@ TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
     }
 }
 
-TEST_F(GridPlaces, AllElseComesToItsPlace) {
+// Whoever ticks rows one below the other while another desk works means them as they stand there.
+TEST_F(GridPlaces, WhatOthersChangeMovesNobody) {
     View->Column("Name").SetSortOrder(soAscending);
-    ClickCell(0, "Name");
-    Press(&Window, "Zz", "Down");
     Elsewhere([this] { Add(0, "H21"); });
-    ChangeElsewhere(10, "Name", "A");
-    ChangeElsewhere(1, "Kat", "H35"); // that isn't what was typed
-    EXPECT_THAT(Column("Name", 4), ElementsAre("A", "Team 0", "Zz", "Team 11"));
+    ChangeElsewhere(10, "Name", "Zz");
+    ChangeElsewhere(11, "Name", "A");
+    Elsewhere([this] { Add(51, "D21"); });
+    EXPECT_THAT(Column("Name", 4), ElementsAre("Team 1", "Zz", "A", "Team 12"));
+    EXPECT_THAT(Column("IdNr").mid(49), ElementsAre("9", "0", "51"));
+    View->OrderAnew();
+    EXPECT_THAT(Column("Name", 3), ElementsAre("A", "Team 0", "Team 1"));
 
-    // What was given up is nobody's typing.
-    Press(&Window, "Up", "X", "Esc", "Esc", "Down");
-    ClickCell(3, "Name");
-    Press(&Window, "X", "Esc", "Esc");
-    ChangeElsewhere(11, "Name", "B");
-    EXPECT_THAT(Column("Name", 4), ElementsAre("A", "B", "Team 0", "Zz"));
+    // In groups the new ones are the last of theirs.
+    View->Column("Kat").SetGroupIndex(0);
+    Elsewhere([this] { Add(-1, "D21"); });
+    ChangeElsewhere(2, "Kat", "H21");
+    const QStringList numbers = Column("IdNr");
+    EXPECT_EQ(numbers.indexOf("-1") + 1, numbers.lastIndexOf("Kategorie: H21"));
+    EXPECT_LT(numbers.indexOf("2"), numbers.indexOf("-1"));
 }
 
 // Rows without a dataset are filled in by the window, also with what follows from the typed value.

@@ -129,7 +129,7 @@ TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
     EXPECT_EQ(Teams.Lookup("IdNr", neighbour, "Name"), "X");
 }
 
-TEST_F(Grid, NewRecordStandsLastUntilItIsSaved) {
+TEST_F(Grid, NewRecordStandsLastUntilAnOrderIsAskedFor) {
     View->Column("IdNr").SetSortOrder(soDescending);
     View->SetTopRow(0);
     ClickCell(3, "Name");
@@ -145,6 +145,8 @@ TEST_F(Grid, NewRecordStandsLastUntilItIsSaved) {
     Press(&Window, "100", "Tab", "H21", "Enter");
     Teams.Post();
     EXPECT_EQ(Focused(), 100);
+    EXPECT_EQ(View->FocusedRow(), 50);
+    View->OrderAnew();
     EXPECT_EQ(View->FocusedRow(), 0);
 }
 
@@ -486,7 +488,7 @@ TEST_F(Grid, EntersOneTeamAfterTheOther) {
     EXPECT_EQ(OpenEdit(View)->text(), "");
     Press(&Window, "102", "Enter", "103", "Esc");
     EXPECT_EQ(Teams.State(), dsBrowse);
-    EXPECT_EQ(Column("IdNr", 3), QStringList({"102", "101", "50"}));
+    EXPECT_EQ(Column("IdNr").mid(49), QStringList({"1", "101", "102"}));
     EXPECT_EQ(Teams.Lookup("IdNr", 101, "Kat;Name"), QVariantList({"H21", "Altdorf"}));
     EXPECT_EQ(OpenEdit(View)->text(), QString::number(Focused()));
 }

@@ -91,16 +91,14 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
     return its == former_.end() ? None : static_cast<int>(its - former_.begin());
 }
 
-// Somebody new runs for whom the list doesn't have any more, else where it has him. Where the desk
-// has put one of the list there, another place is free.
+// Somebody new runs for whom the list doesn't have any more, or where nobody is yet. Whom the desk
+// has put there stays.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
     const auto isIn = [](const TPeople& people, const TRunnerSigns& one) {
         return std::ranges::any_of(
             people, [&](const TRunnerSigns& its) { return Compare(its, one) != lkNone; });
     };
     const auto isOwn = [&](const TRunnerSigns& one) { return one.LNr == he.LNr; };
-    const auto own = std::ranges::find_if(here, isOwn);
-    const bool isTaken = own != here.end() && isIn(list_, *own);
     int found = None;
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(here); ++i) {
@@ -108,8 +106,8 @@ int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const 
         // Extra runners are replaced on their leg.
         const bool isLeg = one.Leg() == he.Leg();
         if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const bool isGone = isIn(former_, one);
-        if (isIn(list_, one) || !(isGone || isOwn(one) || isTaken)) continue;
+        const bool isGone = isIn(former_, one), isFree = hasFormer_ ? one.IsNobody() : isOwn(one);
+        if (isIn(list_, one) || !(isGone || isFree)) continue;
         const std::tuple its(isGone, isOwn(one), isLeg);
         if (found != None && its <= best) continue;
         best = its;
@@ -204,15 +202,16 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
     if (!news) return false;
     const TPeople here = Here();
     int place = Find(he, here);
-    if (place == None && former != None) place = Find(former_[former], here);
-    if (place == None && former != None) {
-        Tell(he.LNr, "Laeufers", StaysHere, (runner.Name + ' ' + runner.Vorname).trimmed());
-        return false;
-    }
-    if (place == None) place = FindPlace(he, here);
+    if (place == None) place = former != None ? Find(former_[former], here) : FindPlace(he, here);
     if (place != None) {
         news->Leg = here[place].Leg();
         news->XtraNr = SplitLNr(here[place].LNr).XtraNr;
+    } else if (former != None || teilnStDB_.FindKey({team_, he.LNr})) {
+        QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
+        if (news->ChipNr.value_or(0) > 0)
+            item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
+        Tell(he.LNr, "Laeufers", StaysHere, item);
+        return false;
     }
     WriteFields(*news);
     return true;
