@@ -174,7 +174,9 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         areApplied &= one.IsApplied;
     }
     ShowTimeOfEnter();
-    const int last = stored.empty() ? -1 : stored.back().IdNr;
+    // The time for which a number is being typed has the cursor: if it is nobody's, it can go.
+    const bool isTyping = !fld_StartNr->IsNull() && OpenTime();
+    const int last = stored.empty() ? -1 : isTyping ? open_.front() : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
         if (!keepsFocus && !isRetry) {
