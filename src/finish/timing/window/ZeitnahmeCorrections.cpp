@@ -143,8 +143,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
-    const bool lacksLeg = runner.LNr <= 0;
-    const char* const fehler = lacksLeg                    ? NoLegText
+    const char* const fehler = runner.LNr <= 0             ? NoLegText
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
                                : HasFinish(runner)         ? HasTimeText
                                                            : nullptr;
@@ -154,7 +153,7 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     }
     TakeTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
-    SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
+    SetFehler(runner.LNr <= 0 ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
 }
