@@ -359,6 +359,10 @@ TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
     Press(Window, "Space", "1", "Space", "2", "Enter", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "12, 3");
     EXPECT_EQ(BeepCount(), beeps + 1);
+
+    Press(Window, "2");
+    TypeIn(Window->fld_Manuellzeit, "10:30:00", "Space", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "12, 3, , 2");
 }
 
 TEST_F(Zeitnahme, WhoIsTypedAheadBehindASpectatorGetsHisTimeWhenThatOneIsDeleted) {
