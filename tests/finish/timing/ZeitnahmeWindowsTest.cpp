@@ -274,8 +274,10 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     for (const char* number : {"1", "9"}) {
         Press(Window, number, "Space");
         EXPECT_EQ(Window->fld_StartNr->selectedText(), number);
+        AnswerNextBox("Ja");
+        Click(Window->btn_DeleteTime);
     }
-    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1, , ");
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
 }
 
 TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
@@ -288,19 +290,11 @@ TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
     EXPECT_EQ(Queued(), "");
 }
 
-TEST_F(Zeitnahme, APressTooManyShiftsNobodyWhoIsTypedAhead) {
-    BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "1", "Space", "Space", "2", "Space", "3", "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, , 2, 3");
-}
-
 // Else the next one who comes in gives his time to the one before.
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
-    Press(Window, "1", "Space", "1", "Enter"); // the leg was missing
+    Press(Window, "1", "Space", "Enter", "1", "Enter"); // the leg was missing
     Press(Window, "Enter", "9", "Space", "2", "Enter", "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
     EXPECT_EQ(Queued(), "");
@@ -310,8 +304,8 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     Press(Window, "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2");
 
-    Press(Window, "9", "Space", "2", "Space", "3", "Enter"); // the next one came first
-    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 3, 2");
+    Press(Window, "9", "Space", "2", "Space", "Enter", "3", "Enter"); // the next one came first
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 2, 3");
 }
 
 TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
@@ -339,6 +333,58 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 2: wartet auf die naechste Zeit");
 }
 
+TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
+    BeginAnHourAgo();
+    Wk.Set("Teiln", 1, {{"StartNr", 12}});
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    const int beeps = BeepCount();
+    Press(Window, "Space", "1", "Space", "2", "Enter", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "12, 3");
+    EXPECT_EQ(BeepCount(), beeps + 1);
+
+    Press(Window, "2");
+    TypeIn(Window->fld_Manuellzeit, "10:30:00", "Space", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "12, 3, , 2");
+}
+
+TEST_F(Zeitnahme, WhoIsTypedAheadBehindASpectatorGetsHisTimeWhenThatOneIsDeleted) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "Space", "2", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), ", ");
+    AnswerNextBox("Ja");
+    Click(Window->btn_DeleteTime);
+    Press(Window, "Enter", "3", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "2, 3");
+}
+
+TEST_F(Zeitnahme, WhoHasGotHisTimeWaitsForNoOtherThoughHeWasTypedTwice) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1", "1", "2"});
+    TypeTime("10:30:00");
+    EXPECT_EQ(Queued(), "2 - 1");
+}
+
+TEST_F(Zeitnahme, ALegThatTheTeamLacksIsRefusedWhereItIsTyped) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "3", "Enter");
+    Press(Window, "1", "Enter");
+    EXPECT_TRUE(Window->fld_LNr->hasFocus());
+    EXPECT_EQ(Queued(), "");
+    Press(Window, "Ctrl+A", "1", "Enter", "Enter");
+    EXPECT_EQ(Queued(), "1 - 1");
+    Press(Window, "Space");
+    ClickCell(0, "LNr");
+    Press(Window, "Ctrl+A", "301", "Enter");
+    EXPECT_TRUE(Window->Geaendert());
+    Press(Window, "Esc");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1");
+}
+
 // He was nobody's runner, or his number will be found out later.
 TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
     BeginAnHourAgo();
@@ -361,21 +407,21 @@ TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "Space", "9", "Space", "Space"); // somebody before him, and the next one
-    for (const int row : {1, 2, 3}) {
+    Press(Window, "9", "Space", "Space"); // the next one
+    for (const int row : {1, 2}) {
         Wk.Set("FinishLog", row, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-60)}});
     }
     QElapsedTimer later;
     later.start();
     ASSERT_TRUE(Eventually([&] { return later.hasExpired(1200); }));
     Press(Window, "2", "Enter");
-    EXPECT_EQ(Grid({"StartNr"}), ", 2, ");
+    EXPECT_EQ(Grid({"StartNr"}), "2, ");
 }
 
 TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhileOthersCome) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
-    Press(Window, "1", "Space", "Space", "1", "Enter", "Enter");
+    Press(Window, "1", "Space", "Space", "Enter", "1", "Enter", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, ");
 }
 
@@ -441,10 +487,10 @@ TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window->fld_StartNr, "1", "Space");
     QThread::msleep(700);
-    Press(Window, "Space");
+    Press(Window, "Space", "2", "Enter");
     QThread::msleep(700);
-    Press(Window, "2", "Space");
-    EXPECT_EQ(Grid({"StartNr"}), "1, , 2");
+    Press(Window, "3", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
 // Mostly the leg is still that of those who came before.

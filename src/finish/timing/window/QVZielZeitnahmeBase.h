@@ -113,6 +113,7 @@ protected:
     void TakeTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
     // Of the start number that stands in the entry bar, if there is one.
     void TakeTimeOfTyped(int zeit, int flags);
+    void FocusStartNr();
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
     // See TFinishLog; people are told. The emergency log lacks the device's times: then it stays.
@@ -199,7 +200,6 @@ private:
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit, int shown = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
-    void FocusStartNr();
     void QueueStartNr();
     // In the list, for the next times. With a warning people have to look at it.
     void Wait(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);

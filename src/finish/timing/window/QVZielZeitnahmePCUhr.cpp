@@ -120,13 +120,11 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
-    const bool isTyping = fld_StartNr->hasFocus();
     // As exact as it is: it decides whether two came in together.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
-    if (isFree) fld_StartNr->setFocus();
+    if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();
     TakeTimeOfTyped(zeit, LogFlag::PCUhr);
-    if (isFree && !isTyping) fld_StartNr->selectAll();
     return true;
 }
 

@@ -53,7 +53,7 @@ TStartNrListe::TEntry TStartNrListe::Take() {
 }
 
 void TStartNrListe::Drop(TEntry entry) {
-    if (const int row = Find(entry); row >= 0) Remove(row);
+    while (Has(entry)) Remove(Find(entry));
 }
 
 void TStartNrListe::Clear() {

@@ -22,7 +22,7 @@ public:
     bool Has(TEntry entry) const { return Find(entry) >= 0; }
     void Add(TEntry entry, const QString& warning, bool isFirst); // on red, if there is a warning
     TEntry Take();           // the first; none when it is empty
-    void Drop(TEntry entry); // if it waits
+    void Drop(TEntry entry); // however often it waits
     void Clear();
     bool IsDragging() const { return isDragging_; }
 

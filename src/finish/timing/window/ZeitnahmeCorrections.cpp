@@ -14,6 +14,7 @@
 using namespace std::chrono_literals;
 
 static constexpr char HasTimeText[] = "Hat schon eine Zeit";
+static constexpr char NoLegText[] = "Unzulaessige Strecke";
 
 // --- The start numbers ---
 
@@ -24,14 +25,15 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
 }
 
 int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit, int shown) {
-    if (typed > 0) return typed;
+    const TRaceTeam* const team = log_.Teams.Find(startNr);
+    if (typed > 0) return !team || team->Runner(typed) || team->HasXtra(typed) ? typed : 0;
     return IsUnknown(startNr) ? shown : log_.LegAt(startNr, zeit, shown);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry entry{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
-    if (entry.LNr <= 0) CheckEingabe(fld_LNr);
+    if (entry.LNr <= 0) SetFehler(fld_LNr, NoLegText);
     CheckEingabe(fld_StartNr);
     CheckFehler();
     if (IsUnknown(entry.StartNr)) {
@@ -130,15 +132,18 @@ bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEnt
 // --- Times ---
 
 // Who types 12, space, 14, space has seen them come in: a number in the edit is that of whoever
-// crosses the line now, also while others wait in the list.
+// crosses the line now, also while others wait in the list. Beside a time it is for that one.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
-    const bool wasRefused = fld_StartNr->hasSelectedText(); // and has its time
+    if (!fld_Manuellzeit->IsNull() || OpenTime()) {
+        TakeTime(zeit, flags, TStartNrListe::TEntry());
+        ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
+        return SystemBeep(Beep::Warning);
+    }
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
-    const bool lacksLeg = runner.LNr <= 0;
-    const char* const fehler = lacksLeg                    ? "Eingabe fehlt"
+    const char* const fehler = runner.LNr <= 0             ? NoLegText
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
                                : HasFinish(runner)         ? HasTimeText
                                                            : nullptr;
@@ -146,14 +151,11 @@ void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
         TakeTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
     }
-    // With Enter the corrected number gets its own time.
-    if (!wasRefused && !lacksLeg) open_.clear();
     TakeTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
-    SetFehler(lacksLeg ? fld_LNr : fld_StartNr, fehler);
+    SetFehler(runner.LNr <= 0 ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
     fld_StartNr->selectAll();
-    if (lacksLeg && fld_StartNr->hasFocus()) fld_LNr->setFocus(); // what is typed next is the leg
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
@@ -291,7 +293,7 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return ShowStatus("Eingabe fehlt");
+        return ShowStatus(lNr <= 0 ? NoLegText : "Eingabe fehlt");
     }
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);

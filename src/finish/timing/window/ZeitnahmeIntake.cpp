@@ -181,11 +181,11 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        if (!keepsFocus && !isRetry) {
-            FocusLogRow(last);
-        } else if (!IsAiming()) {
-            tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
-        }
+        // The time for which a number is being typed has the cursor: if it is nobody's, it can go.
+        const bool isTyping = !fld_StartNr->IsNull() && OpenTime();
+        const bool takesFocus = !keepsFocus && !isRetry;
+        if (takesFocus) FocusLogRow(isTyping ? open_.front() : last);
+        if (takesFocus || !IsAiming()) tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
     }
 
     if (waiting_.IsEmpty()) {
