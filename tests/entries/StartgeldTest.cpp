@@ -37,11 +37,11 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
     };
     const auto feesOf = [&](int katNr) { return KatStartgelder(katNr, katDB, {50}); };
     for (const auto& [fee, nach, sum] : cases) {
-        EXPECT_EQ(StartgeldNachWechsel(fee, feesOf(1), feesOf(nach)), sum) << fee << " to " << nach;
+        EXPECT_EQ(StartgeldNachWechsel(fee, feesOf(1), feesOf(nach), false), sum)
+            << fee << " to " << nach;
     }
-    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1)), 0) << "who pays nothing";
-    const TZuschlag late{50, false, true};
-    EXPECT_EQ(StartgeldNachWechsel(0, {0, 0, late}, {36, 20, late}), 54) << "from a free class";
+    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1), false), 0) << "who pays nothing";
+    EXPECT_EQ(StartgeldNachWechsel(0, {0, 0, {50}}, {36, 20, {50}}, true), 54) << "from a free class";
 }
 
 TEST(Startgeld, IsThatOfTheClass) {

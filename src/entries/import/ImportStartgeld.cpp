@@ -29,7 +29,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         amount = CalcStartgeld(kat.Value(), entryTime);
     } else if (isUsual && kat.OldValue() != kat.Value()) {
-        amount = StartgeldNachWechsel(own.toDouble(), StartgelderOf(kat.OldValue()), asked);
+        amount = StartgeldNachWechsel(own.toDouble(), StartgelderOf(kat.OldValue()), asked,
+                                      UseStgAdd);
     }
     const bool isVakant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     fee.SetValue(isVakant ? QVariant() : amount < 0 ? own.toDouble() : amount);

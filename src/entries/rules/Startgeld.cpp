@@ -23,10 +23,9 @@ double TKatStartgelder::Of(TStartgeldArt art) const {
     return FromCents(cents + std::llrint(static_cast<double>(cents * amount) / 10000));
 }
 
-std::optional<TStartgeldArt> TKatStartgelder::ArtOf(double fee) const {
-    const bool now = Zuschlag.Aktiv;
+std::optional<TStartgeldArt> TKatStartgelder::ArtOf(double fee, bool isLate) const {
     for (const TStartgeldArt art :
-         {TStartgeldArt{false, now}, {true, now}, {false, !now}, {true, !now}}) {
+         {TStartgeldArt{false, isLate}, {true, isLate}, {false, !isLate}, {true, !isLate}}) {
         if (ToCents(Of(art)) == ToCents(fee)) return art;
     }
     return {};
@@ -39,13 +38,14 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
     return {fees[0].toDouble(), fees[1].toDouble(), zuschlag};
 }
 
-double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach) {
-    if (const std::optional<TStartgeldArt> art = von.ArtOf(fee)) return nach.Of(*art);
+double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
+                            bool isLate) {
+    if (const std::optional<TStartgeldArt> art = von.ArtOf(fee, isLate)) return nach.Of(*art);
     return fee == 0 ? 0 : FromCents(ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes));
 }
 
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB, TZuschlag zuschlag) {
-    zuschlag.Aktiv = false; // most of them have been here for long
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag) {
     const TField &erstes = katDB.FieldByName(Kat::Startgeld),
                  &zweites = katDB.FieldByName(Kat::Startgeld2);
     const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble(),
@@ -59,8 +59,8 @@ TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB, TZusc
         const bool isVakant = team.Value(2).isNull();
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double own = team.Value(2).toDouble();
-        if (own < von.Erstes && !von.ArtOf(own)) continue; // agreed
-        const double fee = StartgeldNachWechsel(own, von, nach);
+        if (own < von.Erstes && !von.ArtOf(own, false)) continue; // agreed
+        const double fee = StartgeldNachWechsel(own, von, nach, false);
         if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }
     return fees;

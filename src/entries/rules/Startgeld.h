@@ -39,18 +39,20 @@ struct TKatStartgelder {
     // With the surcharge in whole cents, half a cent to the even one. A reduction may give less
     // than nothing.
     double Of(TStartgeldArt art) const;
-    // None for one that was agreed. Of two that cost the same it is the one that the desks ask now.
-    std::optional<TStartgeldArt> ArtOf(double fee) const;
+    // None for one that was agreed. Where both cost the same, isLate says whether it has the surcharge.
+    std::optional<TStartgeldArt> ArtOf(double fee, bool isLate) const;
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
 // What a team with that fee pays in another class. It stays of its kind, or free; one that was
 // agreed, or has another surcharge, changes by as much as the first fees differ.
-double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach);
+double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
+                            bool isLate);
 
 // When a class gets other fees, its teams keep theirs. But who types them too late means these too:
 // those that haven't paid and would pay another one now, by their IdNr. Who pays less than the
 // class asks for has agreed on it. katDB has the class being edited.
 using TNeueStartgelder = std::map<int, double>;
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB, TZuschlag zuschlag);
+TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                 const TZuschlag& zuschlag);
 void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees);

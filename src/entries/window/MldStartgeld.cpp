@@ -31,7 +31,8 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
         return KatStartgelder(katNr, KatDB, TypedStgAdd());
     };
     const double neu = StartgeldNachWechsel(fee.OldValue().toDouble(), feesOf(edited_.KatNr),
-                                            feesOf(WorkDB.FieldByName(Teiln::KatNr).Value()));
+                                            feesOf(WorkDB.FieldByName(Teiln::KatNr).Value()),
+                                            fld_MldUseStgAdd->isChecked());
     if (neu >= 0) fee.SetValue(neu);
 }
 
