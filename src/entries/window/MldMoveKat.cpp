@@ -40,6 +40,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     ChangeTeams(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
+    tvWorkGridDB->OrderAnew(); // in groups they stand below their new class
     QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);
     const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr);
     const TMldKat* const kat = meldungen.FindKat(dialog->KatNrNach);

@@ -143,7 +143,10 @@ int TQVSpFunkpostenForm::CheckedCodeNr(bool allowFinish) {
 
 void TQVSpFunkpostenForm::Change(const std::function<void(TFunkposten&)>& change) {
     const TWaitCursor wait;
-    const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
+    const auto refresh = qScopeGuard([this] {
+        RefreshData();
+        Guarded([this] { tvWorkGridDB->OrderAnew(); });
+    });
     TFunkposten funkposten(*AktWK());
     change(funkposten);
 }

@@ -477,9 +477,9 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
     TKarteiTable& other = OpenOther();
     for (const auto& [by, keys, told] : cases) {
         SCOPED_TRACE(by);
-        window->RefreshData();
-        window->tvWorkGridDB->FocusRow(0);
+        Press(window, "F5"); // the one that came back is the first again
         ClickCell(0, "Name");
+        ASSERT_EQ(Focused(), 1);
         ASSERT_TRUE(other.Locate("IdNr", 1));
         other.Delete();
         if (told.size() > 1) AnswerNextBox("Ja");
