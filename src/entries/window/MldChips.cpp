@@ -132,12 +132,6 @@ void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
 
 bool TQVMldTeilnehmerForm::FormKeyDown(QKeyEvent* e) {
     handsOn_.setRemainingTime(HandsOnKeys);
-    // A question may have taken the Enter that people mean to have saved a new club with.
-    if (e->key() == Qt::Key_F8 && spClubDetails->isAncestorOf(focusWidget()) && View() == vwTeiln) {
-        if (Geaendert()) miPostClick();
-        GoToLaeufer();
-        return true;
-    }
     return TBaseWorkForm::FormKeyDown(e);
 }
 

@@ -274,6 +274,7 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 // --- Focus ---
 
 void TQVMldTeilnehmerForm::GoToLaeufer() {
+    if (!LeaveNext()) miPostClick();
     if (!LeaveNext() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
