@@ -881,7 +881,10 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
               "Die beiden Kategorien muessen unterschiedlich sein., Keine Staffeln gefunden");
     EXPECT_TRUE(merge("H21", "D21", "Nein").endsWith("Damit gehen verloren: 2 Laeufer"));
     EXPECT_EQ(Stored("Teiln", "KatNr"), "1, 1");
+    View().Column("KatNr").SetGroupIndex(0);
     EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith("Anzahl Staffeln, die verschoben wurden: 2"));
+    EXPECT_TRUE(View().GroupText(0).endsWith("D21")) << View().GroupText(0).toStdString();
+    View().ClearGrouping();
     EXPECT_EQ(Stored("Teiln", "KatNr"), "2, 2");
     EXPECT_EQ(Stored("TeilnSt", "LNr", "StLNr"), "1, 2, 1, 2");
     EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);
