@@ -428,19 +428,25 @@ TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
                                   "2 Vogel Ida, 2 N.N., 2 N.N., 3 Egli, 3 Frei, 3 Graf");
 }
 
-TEST_F(Teams, F8GoesToTheRunnersOfTheOneThatWasTyped) {
+// F8 takes back a new row only while it is empty.
+TEST_F(Teams, WhatIsTypedInANewOneStays) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter");
     Press(window, "Tab", "Tab", "Tab", "Altdorf 2", "F8");
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Enter", "F8");
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
     EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "Name");
     Press(window, "Huber", "Enter", "F8", "Ins", "F8");
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
+}
 
-    // The form of a new club has the cursor.
+// Whoever types on behind the question for a new club hasn't saved the team.
+TEST_F(Teams, F8SavesANewClubBeforeItGoesToTheRunners) {
+    Open();
     AnswerNextBox("Ja");
-    Press(window, "F8", "Ins", "Tab", "Tab", "Tab", "Cham 1", "Tab", "Cham", "Enter", "F8");
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Cham 1", "Tab", "Cham", "Enter", "F8");
     Press(window, "Moser", "Enter");
     EXPECT_EQ(Stored("Club", "Ort").section(", ", -1), "Cham");
     EXPECT_EQ(window->tvTeilnSt->Value(window->tvTeilnSt->RecordAt(0), "Name"), "Moser");

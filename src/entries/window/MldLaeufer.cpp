@@ -274,7 +274,7 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 // --- Focus ---
 
 void TQVMldTeilnehmerForm::GoToLaeufer() {
-    if (!LeaveNext()) miPostClick();
+    if (spClubDetails->IsNeu()) miPostClick(); // its form has the cursor behind the question
     if (!LeaveNext() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();

@@ -235,7 +235,7 @@ protected:
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // The checks and questions before the runner is stored, without storing anything.
     void CheckTeilnSt();
-    // F8 in the teams. It saves a new one; in the next, empty one it goes back to that.
+    // F8 in the teams. In the next new one it goes back to the one just saved.
     void GoToLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
