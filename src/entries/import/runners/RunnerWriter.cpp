@@ -91,8 +91,8 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
     return its == former_.end() ? None : static_cast<int>(its - former_.begin());
 }
 
-// Somebody new runs for whom the list doesn't have any more, or where nobody is yet. Whom the desk
-// has put there stays.
+// Somebody new runs for whom the list doesn't have any more, or on his own leg if nobody does yet.
+// Whom the desk has put there stays.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
     const auto isIn = [](const TPeople& people, const TRunnerSigns& one) {
         return std::ranges::any_of(
@@ -106,7 +106,8 @@ int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const 
         // Extra runners are replaced on their leg.
         const bool isLeg = one.Leg() == he.Leg();
         if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const bool isGone = isIn(former_, one), isFree = hasFormer_ ? one.IsNobody() : isOwn(one);
+        const bool isGone = isIn(former_, one);
+        const bool isFree = isOwn(one) && (one.IsNobody() || !hasFormer_);
         if (isIn(list_, one) || !(isGone || isFree)) continue;
         const std::tuple its(isGone, isOwn(one), isLeg);
         if (found != None && its <= best) continue;
