@@ -271,8 +271,11 @@ void TQVRptMldImportForm::DeleteClubs() {
     RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
 }
 
+// Before there are start numbers a club may have the same team in two classes.
 QString TQVRptMldImportForm::TeamText() {
-    return ::TeamText(TeilnDB, ClubDB);
+    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    return ::TeamText(TeilnDB, ClubDB) + " (" +
+           KatDB.Lookup(Kat::KatNr, katNr, Kat::KatKurz).toString() + ')';
 }
 
 // --- The lines ---
@@ -481,9 +484,7 @@ void TQVRptMldImportForm::TellMissing() {
     });
     for (const int place : FindTeams(last_->Missing(), others)) {
         if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
-        // Before there are start numbers a club may have the same team in two classes.
-        const QString kat = GetKatKurz(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB);
-        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText() + " (" + kat + ')');
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
     }
 }
 

@@ -207,11 +207,12 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
     if (place != None) {
         news->Leg = here[place].Leg();
         news->XtraNr = SplitLNr(here[place].LNr).XtraNr;
-    } else if (former != None || teilnStDB_.FindKey({team_, he.LNr})) {
+    } else if (const bool isLeg = teilnStDB_.FindKey({team_, he.LNr}); isLeg || former != None) {
         QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
-        Tell(he.LNr, "Laeufers", StaysHere, item);
+        const QString here = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
+        Tell(he.LNr, "Laeufers", StaysHere, here + '(' + item + ')');
         return false;
     }
     WriteFields(*news);
