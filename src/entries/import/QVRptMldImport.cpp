@@ -15,7 +15,6 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
@@ -355,18 +354,12 @@ bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
     const bool hasTeams = !finder_.Teams().empty(); // else people begin anew
     const bool isKnown = last_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
     if (!isKnown || !last_->Has(ImportAnz - 1) || finder_.Team(ImportAnz - 1)) return false;
-    QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
-                       line.Texts(TeamFeld::KatKurz, 2);
-    // No bill has what was paid since.
-    const TImportLine former = last_->Team(ImportAnz - 1);
-    const double paid =
-        AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
-    if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
-    // Who is changed there may have entered again.
-    const bool isOld = line.NewsSince(former).IsEmpty();
+    const QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) +
+                             line.Texts(TeamFeld::StBez, 1) + line.Texts(TeamFeld::KatKurz, 2);
+    const bool isOld = line.NewsSince(last_->Team(ImportAnz - 1)).IsEmpty();
     TellChange("Staffeln",
                isOld ? "hier nicht mehr da, bleibt weg"
-                     : "hier nicht mehr da, in der Liste geaendert",
+                     : "hier nicht mehr da, vielleicht neu gemeldet",
                team.join(' ').simplified());
     KeepLine(line); // told once
     return true;

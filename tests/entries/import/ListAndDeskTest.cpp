@@ -434,7 +434,7 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     Import({first, cham});
     const auto check = [&](const char* what) {
         const QStringList before = Everything();
-        for (const QString told : {"bleibt weg", "in der Liste geaendert", "bleibt weg"}) {
+        for (const QString told : {"bleibt weg", "vielleicht neu gemeldet", "bleibt weg"}) {
             if (told != "bleibt weg") ++first.Runners[0].Chip;
             Import({first, cham});
             EXPECT_EQ(Everything(), before) << what;
