@@ -15,6 +15,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "imports/FeeTexts.h"
 #include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
 #include "tables/dataset/RecordReader.h"
@@ -354,9 +355,14 @@ bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
     const bool hasTeams = !finder_.Teams().empty(); // else people begin anew
     const bool isKnown = last_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
     if (!isKnown || !last_->Has(ImportAnz - 1) || finder_.Team(ImportAnz - 1)) return false;
-    const QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) +
-                             line.Texts(TeamFeld::StBez, 1) + line.Texts(TeamFeld::KatKurz, 2);
-    const bool isOld = line.NewsSince(last_->Team(ImportAnz - 1)).IsEmpty();
+    QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
+                       line.Texts(TeamFeld::KatKurz, 2);
+    // No bill has what was paid since.
+    const TImportLine former = last_->Team(ImportAnz - 1);
+    const double paid =
+        AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
+    if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
+    const bool isOld = line.NewsSince(former).IsEmpty();
     TellChange("Staffeln",
                isOld ? "hier nicht mehr da, bleibt weg"
                      : "hier nicht mehr da, vielleicht neu gemeldet",
