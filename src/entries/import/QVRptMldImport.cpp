@@ -11,14 +11,11 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/KatLaeufer.h"
-#include "entries/rules/Meldungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/FeeTexts.h"
-#include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
-#include "tables/dataset/RecordReader.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
