@@ -94,10 +94,6 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
 // Somebody new runs for whom the list doesn't have any more, or on his own leg if nobody does yet.
 // Whom the desk has put there stays.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
-    const auto isIn = [](const TPeople& people, const TRunnerSigns& one) {
-        return std::ranges::any_of(
-            people, [&](const TRunnerSigns& its) { return Compare(its, one) != lkNone; });
-    };
     const auto isOwn = [&](const TRunnerSigns& one) { return one.LNr == he.LNr; };
     int found = None;
     std::tuple<bool, bool, bool> best;
@@ -106,9 +102,10 @@ int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const 
         // Extra runners are replaced on their leg.
         const bool isLeg = one.Leg() == he.Leg();
         if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const bool isGone = isIn(former_, one);
+        const bool isGone = Find(one, former_) != None;
         const bool isFree = isOwn(one) && (one.IsNobody() || !hasFormer_);
-        if (isIn(list_, one) || !(isGone || isFree)) continue;
+        const auto isHe = [&](const TRunnerSigns& its) { return Find(its, here) == i; };
+        if (!(isGone || isFree) || std::ranges::any_of(list_, isHe)) continue;
         const std::tuple its(isGone, isOwn(one), isLeg);
         if (found != None && its <= best) continue;
         best = its;
