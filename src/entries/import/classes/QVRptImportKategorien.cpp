@@ -79,10 +79,18 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
 
 // --- Before the lines ---
 
+TVerluste TQVRptImportKategorienForm::CountDeletion() {
+    TVerluste verluste = TOLRptImportKatBaseForm::CountDeletion();
+    const QList<int> unused = UnusedKats();
+    for (TRecordReader control(SpKatDB, QStringList{SpKat::KatNr}); control.Next();) {
+        verluste[TVerluste::Funkposten] += unused.contains(control.Value(0).toInt());
+    }
+    return verluste;
+}
+
 void TQVRptImportKategorienForm::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
     formerLegs_.clear();
-    kats_.emplace(KatDB, SpKatDB);
     KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
     TeilnNeuAnzL = 0;
 }
@@ -105,7 +113,8 @@ void TQVRptImportKategorienForm::BeforeImport() {
 }
 
 void TQVRptImportKategorienForm::DeleteKat() {
-    kats_->Delete();
+    DeleteKategorie(KatDB);
+    SpKatDB.Refresh();
 }
 
 // --- The lines ---
@@ -184,7 +193,6 @@ void TQVRptImportKategorienForm::MoveMembers(int from, int to) {
 // A class's first team stands for all. Teams of additional chips are in the reserve class, but have
 // the runners of the team that they belong to.
 void TQVRptImportKategorienForm::AfterImport() {
-    RunSteps(1, [this](int) { kats_->BringBack(); });
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {

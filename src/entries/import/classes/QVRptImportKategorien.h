@@ -7,7 +7,6 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/classes/KatErneuerung.h"
 #include "imports/OLRptImportKatBase.h"
 
 #include <map>
@@ -20,6 +19,7 @@ public:
 protected:
     TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info);
 
+    TVerluste CountDeletion() override; // radio controls go with their class
     void InitImport() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
@@ -48,7 +48,6 @@ private:
 
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
-    std::optional<TKatErneuerung> kats_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams
