@@ -90,7 +90,6 @@ TVerluste TQVRptImportKategorienForm::CountDeletion() {
 
 void TQVRptImportKategorienForm::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
-    formerLegs_.clear();
     KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
     TeilnNeuAnzL = 0;
 }
@@ -103,13 +102,6 @@ std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
     auto reader = std::make_unique<TXMLImportIOFClass>(XMLFolder());
     reader->IsRelay = true;
     return reader;
-}
-
-void TQVRptImportKategorienForm::BeforeImport() {
-    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
-        formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
-    }
-    TOLRptImportKatBaseForm::BeforeImport();
 }
 
 void TQVRptImportKategorienForm::DeleteKat() {
@@ -166,10 +158,8 @@ void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& lin
 }
 
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
-    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
     const bool isNew = KatDB.State() == dsInsert;
-    const TLegs legs =
-        isNew ? LegsOfLine(line, formerLegs_[katNr]) : WithPeople(LegsOfLine(line, LegsOfKat()));
+    const TLegs legs = isNew ? LegsOfLine(line, {}) : WithPeople(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));

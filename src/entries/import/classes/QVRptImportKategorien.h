@@ -1,15 +1,11 @@
 // The run that imports classes into the competition, from a file of the layout "QV0003_V12" or an
 // IOF XML list. Afterwards all teams have the runners that their class asks for. The downloads of
 // classes derive from it.
-//
-// What an XML list doesn't say about the legs stays as it was before the run, even when the classes
-// were deleted first: else teams would lose runners.
 #pragma once
 
 #include "data/schema/FieldNames.h"
 #include "imports/OLRptImportKatBase.h"
 
-#include <map>
 #include <set>
 
 class TQVRptImportKategorienForm : public TOLRptImportKatBaseForm {
@@ -23,7 +19,6 @@ protected:
     void InitImport() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
-    void BeforeImport() override;
     void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;
     void SetKatFields(const TImportLine& line) override;
@@ -47,7 +42,6 @@ private:
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
-    std::map<int, TLegs> formerLegs_; // by KatNr
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams
