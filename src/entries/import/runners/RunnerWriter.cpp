@@ -209,7 +209,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
         const QString here = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
-        Tell(he.LNr, "Laeufers", StaysHere, here + '(' + item + ')');
+        if (!he.IsNobody()) Tell(he.LNr, "Laeufers", StaysHere, here + '(' + item + ')');
         return false;
     }
     WriteFields(*news);
