@@ -257,8 +257,9 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
         std::swap(runners[0], runners[1]);
         Import({{.Runners = runners}});
         EXPECT_EQ(Team(team).section(", ", 0, 1), "Petra 777, Willi 900*");
-        EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: Geaendert|2||",
-                                               "     Altdorf (H21) / 1: Winkler Willi -> Pohl Petra"}));
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf({"Laeufers: Geaendert|2||",
+                                  "     Altdorf (H21) / 1: Winkler Willi -> Pohl Petra"}));
     }
 }
 
@@ -286,11 +287,13 @@ TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
     Import({{.Runners = {{"Dorn", "Dora", 601}, Runners[1], Runners[2]}}, other});
     EXPECT_EQ(Team(1), "Gil 701, Petra 502, Zoe 503");
     EXPECT_EQ(Team(2).section(", ", 0, 0), "Willi 501");
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: hier geaendert, bleibt|1||",
-                                           "     Altdorf (H21) / 1: Graf Gil (Dorn Dora, Chipnr 601)"}));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Laeufers: hier geaendert, bleibt|1||",
+                              "     Altdorf (H21) / 1: Graf Gil (Dorn Dora, Chipnr 601)"}));
     other.Runners[0].Chip = 702;
     Import({{.Runners = Runners}, other});
-    EXPECT_THAT(Protokoll(), Contains("     Altdorf (H21) / 1: Winkler Willi (Graf Gil, Chipnr 702)"));
+    EXPECT_THAT(Protokoll(),
+                Contains("     Altdorf (H21) / 1: Winkler Willi (Graf Gil, Chipnr 702)"));
 }
 
 // Each with his leg and his order on it.
