@@ -296,6 +296,18 @@ TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
                 Contains("     Altdorf (H21) / 1: Winkler Willi (Graf Gil, Chipnr 702)"));
 }
 
+// The desk has exchanged their names, and each runs with the other one's card.
+TEST_F(ListAndDesk, AMateOfTheSameFirstNameIsReplacedToo) {
+    TEntry entry{.Runners = {{"Roth", "Anna", 501}, {"Wyss", "Anna", 502}, Runners[2]}};
+    Import({entry});
+    const int roth = WK.Find("TeilnSt", "Name", "Roth"), wyss = WK.Find("TeilnSt", "Name", "Wyss");
+    WK.Set("TeilnSt", roth, {{"Name", "Wyss"}});
+    WK.Set("TeilnSt", wyss, {{"Name", "Roth"}});
+    entry.Runners = {entry.Runners[0], {"Kern", "Kai"}, {"Graf", "Gil"}};
+    Import({entry});
+    EXPECT_EQ(Team(), "Kai, Anna 502, Gil");
+}
+
 // Each with his leg and his order on it.
 static QByteArray EntryWithExtras(int id, const std::map<QByteArray, std::array<int, 2>>& runners) {
     QByteArray entry = "<TeamEntry><Id>" + QByteArray::number(id) + "</Id>";
