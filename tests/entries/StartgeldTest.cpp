@@ -42,6 +42,7 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
     }
     EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1), false), 0) << "who pays nothing";
     EXPECT_EQ(StartgeldNachWechsel(0, {0, 0, {50}}, {36, 20, {50}}, true), 54) << "from a free class";
+    EXPECT_EQ(StartgeldNachWechsel(36, {}, {36, 20, {50}}, false), 36) << "a list has said it";
 }
 
 TEST(Startgeld, IsThatOfTheClass) {

@@ -8,10 +8,10 @@ TKatStartgelder TQVRptMldImportForm::StartgelderOf(const QVariant& katNr) {
     return KatStartgelder(katNr, KatDB, ZuschlagOf(*AktWK()));
 }
 
-double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& entryTime) {
+bool TQVRptMldImportForm::IsLate(const TImportLine& line) const {
+    const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
     const QDate entered = XMLStrToDateTime(entryTime).date(), late = AktWK()->MldLateDatum.date();
-    const bool isEarly = entered.isValid() && late.isValid() && entered < late;
-    return StartgelderOf(katNr).Of({.MitZuschlag = UseStgAdd && !isEarly});
+    return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
 // In lists from elsewhere the usual fee of its class says nothing of a team: who is late pays more.
@@ -26,11 +26,10 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const bool isUsual = !stated || (!line.IsOwn() && stated == asked.Erstes);
     double amount = isUsual ? own.toDouble() : *stated;
     if (isUsual && isNew) {
-        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
-        amount = CalcStartgeld(kat.Value(), entryTime);
+        amount = asked.Of({.MitZuschlag = IsLate(line)});
     } else if (isUsual && kat.OldValue() != kat.Value()) {
         amount = StartgeldNachWechsel(own.toDouble(), StartgelderOf(kat.OldValue()), asked,
-                                      UseStgAdd);
+                                      IsLate(line));
     }
     const bool isVakant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     fee.SetValue(isVakant ? QVariant() : amount < 0 ? own.toDouble() : amount);

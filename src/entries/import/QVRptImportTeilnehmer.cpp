@@ -52,7 +52,6 @@ void TQVRptImportTeilnehmerForm::ForgetDeletion() {
 void TQVRptImportTeilnehmerForm::InitImport() {
     TQVRptMldImportForm::InitImport();
     katLegs_.clear();
-    kats_.emplace(KatDB, SpKatDB);
     ClubCounts = {};
     TeilnZeitFehler = 0;
 }
@@ -89,7 +88,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
         TellLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
     RunSteps(static_cast<int>(katNrs.size()), [&](int index) {
-        if (KatDB.Locate(Kat::KatNr, katNrs[index])) kats_->Delete();
+        if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKategorie(KatDB);
     });
 }
 
@@ -216,11 +215,6 @@ void TQVRptImportTeilnehmerForm::CompareGesamtzeit(const TImportLine& line) {
 }
 
 // --- Afterwards ---
-
-void TQVRptImportTeilnehmerForm::AfterImport() {
-    RunSteps(1, [this](int) { kats_->BringBack(); });
-    TQVRptMldImportForm::AfterImport();
-}
 
 void TQVRptImportTeilnehmerForm::WriteTotals() {
     WriteCountLine("Zeitformat fehlerhaft", -1, -1, TeilnZeitFehler);

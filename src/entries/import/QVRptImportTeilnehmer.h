@@ -5,7 +5,6 @@
 #include "data/race/RaceLegs.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/ResultImport.h"
-#include "entries/import/classes/KatErneuerung.h"
 
 class TQVRptImportTeilnehmerForm : public TQVRptMldImportForm {
 public:
@@ -21,7 +20,6 @@ protected:
     void BeforeImport() override;
     void DeleteOldData() override;
     void ImportLine(const TImportLine& line) override;
-    void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
 
@@ -41,7 +39,6 @@ private:
 
     // Of the present run.
     std::map<int, TKatLegs> katLegs_; // by the numbers of the file
-    std::optional<TKatErneuerung> kats_;
     TImportCounts ClubCounts;
     int TeilnZeitFehler = 0;
 };

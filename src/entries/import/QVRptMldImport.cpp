@@ -11,14 +11,11 @@
 #include "entries/import/QVMldImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/KatLaeufer.h"
-#include "entries/rules/Meldungen.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "imports/FeeTexts.h"
-#include "imports/StatedFields.h"
 #include "platform/files/IniFile.h"
-#include "tables/dataset/RecordReader.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
@@ -271,8 +268,11 @@ void TQVRptMldImportForm::DeleteClubs() {
     RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
 }
 
+// Before there are start numbers a club may have the same team in two classes.
 QString TQVRptMldImportForm::TeamText() {
-    return ::TeamText(TeilnDB, ClubDB);
+    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    return ::TeamText(TeilnDB, ClubDB) + " (" +
+           KatDB.Lookup(Kat::KatNr, katNr, Kat::KatKurz).toString() + ')';
 }
 
 // --- The lines ---
@@ -359,11 +359,10 @@ bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
     const double paid =
         AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
     if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
-    // Who is changed there may have entered again.
     const bool isOld = line.NewsSince(former).IsEmpty();
     TellChange("Staffeln",
                isOld ? "hier nicht mehr da, bleibt weg"
-                     : "hier nicht mehr da, in der Liste geaendert",
+                     : "hier nicht mehr da, vielleicht neu gemeldet",
                team.join(' ').simplified());
     KeepLine(line); // told once
     return true;
@@ -481,9 +480,7 @@ void TQVRptMldImportForm::TellMissing() {
     });
     for (const int place : FindTeams(last_->Missing(), others)) {
         if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
-        // Before there are start numbers a club may have the same team in two classes.
-        const QString kat = GetKatKurz(TeilnDB.FieldByName(Teiln::KatNr).Value(), KatDB);
-        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText() + " (" + kat + ')');
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
     }
 }
 

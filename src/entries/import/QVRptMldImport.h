@@ -120,9 +120,9 @@ private:
     void TellTeamChanges();
     void ListKatWechsel();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
-    QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1 (H21)"
     TKatStartgelder StartgelderOf(const QVariant& katNr);
-    double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
+    bool IsLate(const TImportLine& line) const; // pays the surcharge
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TWettkampfStand former_; // as the import has found it

@@ -41,7 +41,8 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                             bool isLate) {
     if (const std::optional<TStartgeldArt> art = von.ArtOf(fee, isLate)) return nach.Of(*art);
-    return fee == 0 ? 0 : FromCents(ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes));
+    if (fee == 0 || von.Erstes == 0) return fee;
+    return FromCents(ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes));
 }
 
 TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,

@@ -45,7 +45,8 @@ struct TKatStartgelder {
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
 // What a team with that fee pays in another class. It stays of its kind, or free; one that was
-// agreed, or has another surcharge, changes by as much as the first fees differ.
+// agreed, or has another surcharge, changes by as much as the first fees differ. Where the former
+// class asked for nothing a list has said the fee, and it stays.
 double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                             bool isLate);
 

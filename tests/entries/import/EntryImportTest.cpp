@@ -576,7 +576,8 @@ TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
     Import(XML(team("Cham", "A")), iaAddUpdate, "EntryIdNr");
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3", "2"));
     EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Staffeln: Verein geaendert|1||", "     Altdorf: Altdorf -> Cham"}));
+                IsSupersetOf({"Staffeln: Verein geaendert|1||",
+                              "     Altdorf (H21): Altdorf -> Cham"}));
 }
 
 TEST_F(EntryImport, TeamsOfOneClubAreNotMixedUp) {
@@ -633,7 +634,8 @@ TEST_F(EntryImport, NoFeeChangesInSilence) {
     Import(file("12.50"), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("20", "12.5"));
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Startgeld geaendert|2||",
-                                           "     1 a: 5,00 -> 20,00", "     2 b: 20,00 -> 12,50"}));
+                                           "     1 a (H21): 5,00 -> 20,00",
+                                           "     2 b (H21): 20,00 -> 12,50"}));
 }
 
 TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {

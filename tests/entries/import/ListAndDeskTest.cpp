@@ -257,8 +257,9 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
         std::swap(runners[0], runners[1]);
         Import({{.Runners = runners}});
         EXPECT_EQ(Team(team).section(", ", 0, 1), "Petra 777, Willi 900*");
-        EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: Geaendert|2||",
-                                               "     Altdorf / 1: Winkler Willi -> Pohl Petra"}));
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf({"Laeufers: Geaendert|2||",
+                                  "     Altdorf (H21) / 1: Winkler Willi -> Pohl Petra"}));
     }
 }
 
@@ -286,11 +287,25 @@ TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
     Import({{.Runners = {{"Dorn", "Dora", 601}, Runners[1], Runners[2]}}, other});
     EXPECT_EQ(Team(1), "Gil 701, Petra 502, Zoe 503");
     EXPECT_EQ(Team(2).section(", ", 0, 0), "Willi 501");
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: hier geaendert, bleibt|1||",
-                                           "     Altdorf / 1: Dorn Dora, Chipnr 601"}));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Laeufers: hier geaendert, bleibt|1||",
+                              "     Altdorf (H21) / 1: Graf Gil (Dorn Dora, Chipnr 601)"}));
     other.Runners[0].Chip = 702;
     Import({{.Runners = Runners}, other});
-    EXPECT_THAT(Protokoll(), Contains("     Altdorf / 1: Graf Gil, Chipnr 702"));
+    EXPECT_THAT(Protokoll(),
+                Contains("     Altdorf (H21) / 1: Winkler Willi (Graf Gil, Chipnr 702)"));
+}
+
+// The desk has exchanged their names, and each runs with the other one's card.
+TEST_F(ListAndDesk, AMateOfTheSameFirstNameIsReplacedToo) {
+    TEntry entry{.Runners = {{"Roth", "Anna", 501}, {"Wyss", "Anna", 502}, Runners[2]}};
+    Import({entry});
+    const int roth = WK.Find("TeilnSt", "Name", "Roth"), wyss = WK.Find("TeilnSt", "Name", "Wyss");
+    WK.Set("TeilnSt", roth, {{"Name", "Wyss"}});
+    WK.Set("TeilnSt", wyss, {{"Name", "Roth"}});
+    entry.Runners = {entry.Runners[0], {"Kern", "Kai"}, {"Graf", "Gil"}};
+    Import({entry});
+    EXPECT_EQ(Team(), "Kai, Anna 502, Gil");
 }
 
 // Each with his leg and his order on it.
@@ -434,7 +449,7 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     Import({first, cham});
     const auto check = [&](const char* what) {
         const QStringList before = Everything();
-        for (const QString told : {"bleibt weg", "in der Liste geaendert", "bleibt weg"}) {
+        for (const QString told : {"bleibt weg", "vielleicht neu gemeldet", "bleibt weg"}) {
             if (told != "bleibt weg") ++first.Runners[0].Chip;
             Import({first, cham});
             EXPECT_EQ(Everything(), before) << what;

@@ -112,14 +112,15 @@ TEST_F(ListPayments, NewMarksAndMarkedTeamsThatBecomeDearerAreNamed) {
     Import(Entry(1, "D21", 15));
     WK.Set("Club", 1, {{"SG1", 15}});
     Import(Entry(1, "D21", 30));
-    EXPECT_THAT(Protokoll(), testing::IsSupersetOf({"Staffeln: jetzt als bezahlt angekreuzt|1||",
-                                                    "     Club 1: 30,00, beim Verein dazu 15,00"}));
+    EXPECT_THAT(Protokoll(),
+                testing::IsSupersetOf({"Staffeln: jetzt als bezahlt angekreuzt|1||",
+                                       "     Club 1 (D21): 30,00, beim Verein dazu 15,00"}));
     Import(Entry(1, "D21", 30));
     EXPECT_THAT(Protokoll().filter("angekreuzt"), testing::IsEmpty());
     Import(Entry(1, "H21", 30));
     EXPECT_THAT(Protokoll(),
                 testing::IsSupersetOf({"Staffeln: als bezahlt angekreuzt, aber jetzt teurer|1||",
-                                       "     Club 1: 6,00"}));
+                                       "     Club 1 (D21): 6,00"}));
 }
 
 TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {

@@ -166,9 +166,9 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
     EXPECT_THAT(Teams(), ElementsAre("2|1|Füchse", "2|2|2", "1|2|", "2|3|"));
     EXPECT_THAT(
         Protokoll(),
-        IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2: H21 -> D21",
-                      "     Altdorf Füchse / 2: Gut Gil", // whom the desk has put there stays
-                      "     Bern / 1: Egli Eva: 888 -> 504"}));
+        IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2 (H21): H21 -> D21",
+                      "     Altdorf Füchse (D21) / 2: Neu Nina (Gut Gil)",
+                      "     Bern (H21) / 1: Egli Eva: 888 -> 504"}));
 
     // And all of it for those who ask for that.
     Import(Start, iaUpdate);
@@ -211,8 +211,8 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
            line("50", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("3 Startnummern, 1 Chipnummer"));
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
-    EXPECT_THAT(Protokoll(), Contains("     13 Bern: 13 -> 50"));
-    EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 / 1: Abt Ann: 501 -> -"));
+    EXPECT_THAT(Protokoll(), Contains("     13 Bern (H21): 13 -> 50"));
+    EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 (H21) / 1: Abt Ann: 501 -> -"));
 
     // Other people for the whole team, and a number that somebody else has.
     import(line("12", "Altdorf", "1", "Gut;Gil") + line("14", "Bern", "", "Egli;Eva"));

@@ -79,10 +79,17 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
 
 // --- Before the lines ---
 
+TVerluste TQVRptImportKategorienForm::CountDeletion() {
+    TVerluste verluste = TOLRptImportKatBaseForm::CountDeletion();
+    const QList<int> unused = UnusedKats();
+    for (TRecordReader control(SpKatDB, QStringList{SpKat::KatNr}); control.Next();) {
+        verluste[TVerluste::Funkposten] += unused.contains(control.Value(0).toInt());
+    }
+    return verluste;
+}
+
 void TQVRptImportKategorienForm::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
-    formerLegs_.clear();
-    kats_.emplace(KatDB, SpKatDB);
     KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
     TeilnNeuAnzL = 0;
 }
@@ -97,15 +104,9 @@ std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
     return reader;
 }
 
-void TQVRptImportKategorienForm::BeforeImport() {
-    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
-        formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
-    }
-    TOLRptImportKatBaseForm::BeforeImport();
-}
-
 void TQVRptImportKategorienForm::DeleteKat() {
-    kats_->Delete();
+    DeleteKategorie(KatDB);
+    SpKatDB.Refresh();
 }
 
 // --- The lines ---
@@ -157,10 +158,8 @@ void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& lin
 }
 
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
-    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
     const bool isNew = KatDB.State() == dsInsert;
-    const TLegs legs =
-        isNew ? LegsOfLine(line, formerLegs_[katNr]) : WithPeople(LegsOfLine(line, LegsOfKat()));
+    const TLegs legs = isNew ? LegsOfLine(line, {}) : WithPeople(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
@@ -184,7 +183,6 @@ void TQVRptImportKategorienForm::MoveMembers(int from, int to) {
 // A class's first team stands for all. Teams of additional chips are in the reserve class, but have
 // the runners of the team that they belong to.
 void TQVRptImportKategorienForm::AfterImport() {
-    RunSteps(1, [this](int) { kats_->BringBack(); });
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {

@@ -1,16 +1,11 @@
 // The run that imports classes into the competition, from a file of the layout "QV0003_V12" or an
 // IOF XML list. Afterwards all teams have the runners that their class asks for. The downloads of
 // classes derive from it.
-//
-// What an XML list doesn't say about the legs stays as it was before the run, even when the classes
-// were deleted first: else teams would lose runners.
 #pragma once
 
 #include "data/schema/FieldNames.h"
-#include "entries/import/classes/KatErneuerung.h"
 #include "imports/OLRptImportKatBase.h"
 
-#include <map>
 #include <set>
 
 class TQVRptImportKategorienForm : public TOLRptImportKatBaseForm {
@@ -20,10 +15,10 @@ public:
 protected:
     TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info);
 
+    TVerluste CountDeletion() override; // radio controls go with their class
     void InitImport() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
-    void BeforeImport() override;
     void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;
     void SetKatFields(const TImportLine& line) override;
@@ -47,8 +42,6 @@ private:
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
-    std::map<int, TLegs> formerLegs_; // by KatNr
-    std::optional<TKatErneuerung> kats_;
     QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams

@@ -91,13 +91,9 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
     return its == former_.end() ? None : static_cast<int>(its - former_.begin());
 }
 
-// Somebody new runs for whom the list doesn't have any more, or where nobody is yet. Whom the desk
-// has put there stays.
+// Somebody new runs for whom the list doesn't have any more, or on his own leg if nobody does yet.
+// Whom the desk has put there stays.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
-    const auto isIn = [](const TPeople& people, const TRunnerSigns& one) {
-        return std::ranges::any_of(
-            people, [&](const TRunnerSigns& its) { return Compare(its, one) != lkNone; });
-    };
     const auto isOwn = [&](const TRunnerSigns& one) { return one.LNr == he.LNr; };
     int found = None;
     std::tuple<bool, bool, bool> best;
@@ -106,8 +102,10 @@ int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const 
         // Extra runners are replaced on their leg.
         const bool isLeg = one.Leg() == he.Leg();
         if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const bool isGone = isIn(former_, one), isFree = hasFormer_ ? one.IsNobody() : isOwn(one);
-        if (isIn(list_, one) || !(isGone || isFree)) continue;
+        const bool isGone = Find(one, former_) != None;
+        const bool isFree = isOwn(one) && (one.IsNobody() || !hasFormer_);
+        const auto isHe = [&](const TRunnerSigns& its) { return Find(its, here) == i; };
+        if (!(isGone || isFree) || std::ranges::any_of(list_, isHe)) continue;
         const std::tuple its(isGone, isOwn(one), isLeg);
         if (found != None && its <= best) continue;
         best = its;
@@ -206,11 +204,12 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
     if (place != None) {
         news->Leg = here[place].Leg();
         news->XtraNr = SplitLNr(here[place].LNr).XtraNr;
-    } else if (former != None || teilnStDB_.FindKey({team_, he.LNr})) {
+    } else if (const bool isLeg = teilnStDB_.FindKey({team_, he.LNr}); isLeg || former != None) {
         QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
-        Tell(he.LNr, "Laeufers", StaysHere, item);
+        const QString here = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
+        if (!he.IsNobody()) Tell(he.LNr, "Laeufers", StaysHere, here + '(' + item + ')');
         return false;
     }
     WriteFields(*news);

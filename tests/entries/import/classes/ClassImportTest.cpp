@@ -133,9 +133,9 @@ TEST_F(ClassImport, RecreatingDeletesOnlyClassesWithoutTeams) {
     WK.Add("Kat", {{"KatNr", 6}, {"KatKurz", "D35"}, {"AnzL", 3}});
     for (const int katNr : {1, 5, 6}) WK.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 30 + katNr}});
     Import(Lines(";7;d21;D;3\n"), iaNeu);
-    EXPECT_TRUE(ShownBoxes().join("").contains("2 Kategorien"));
+    EXPECT_TRUE(ShownBoxes().join("").contains("2 Kategorien, 2 Funkposten"));
     EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "7|d21|3"));
-    EXPECT_THAT(Records("SpKat", {"KatNr", "CodeNr"}), ElementsAre("1|31", "7|35"));
+    EXPECT_THAT(Records("SpKat", {"KatNr", "CodeNr"}), ElementsAre("1|31"));
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien: Geloescht|2||", "     6 D35"}));
 }
 
