@@ -76,8 +76,6 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
-
 // "OK" for a card that people have changed they have said: it may lack controls.
 static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
