@@ -105,16 +105,14 @@ void TQVWKKopierenForm::AddOptions() {
     cb_TeilnClearZiel = add("cb_TeilnClearZiel", "Zielzeiten und Stempel loeschen", 2, 5, false);
     cb_TeilnClearStartnr = add("cb_TeilnClearStartnr", "Startnummern loeschen", 3, 5, false);
     cb_WKCfg->setEnabled(false);
-    cb_Teiln->OnClick = cb_Alles->OnClick = [this] {
-        TakeWhatTeamsNeed();
-        ProposeClearZiel();
-    };
+    cb_Teiln->OnClick = [this] { TakeWhatTeamsNeed(); };
+    cb_Alles->OnClick = [this] { TakeWhatTeamsNeed(); };
     cb_KatAlles->OnClick = [this] {
         cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
         OptionClick();
     };
-    auto* hint = new TZNLabel("Mit den Teilnehmern kommen Zahlungen, AK und Leihchips. Waehlen Sie "
-                              "fuer das naechste Jahr nur die Teile, die Sie brauchen.");
+    auto* hint = new TZNLabel("Mit den Teilnehmern kommen Ergebnisse, Zahlungen, AK und Leihchips. "
+                              "Waehlen Sie fuer das naechste Jahr nur, was Sie brauchen.");
     hint->setWordWrap(true);
     group->Items->addWidget(hint);
 }
@@ -195,12 +193,9 @@ void TQVWKKopierenForm::ProposeZiel() {
 
 // Last year's results would stand for runners of this year's race.
 void TQVWKKopierenForm::ProposeClearZiel() {
+    if (!cb_Alles->isChecked()) return;
     const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();
-    const bool isOther = fld_nzDatum->IsValid() && fld_nzDatum->Date() != source;
-    if (!isOther && !cb_Alles->isChecked()) return;
-    if (isOther) cb_TeilnAlles->setChecked(false);
-    OptionClick();
-    cb_TeilnClearZiel->setChecked(isOther && cb_TeilnClearZiel->isEnabled());
+    cb_TeilnClearZiel->setChecked(fld_nzDatum->IsValid() && fld_nzDatum->Date() != source);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {
@@ -235,6 +230,7 @@ void TQVWKKopierenForm::TakeWhatTeamsNeed() {
         cb_Club->setChecked(true);
     }
     OptionClick();
+    ProposeClearZiel();
 }
 
 // --- Start ---

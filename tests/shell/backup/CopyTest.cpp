@@ -45,7 +45,7 @@ TEST_F(Copy, Whole) {
 }
 
 // Else who didn't start last year would be missing nowhere this year.
-TEST_F(Copy, ForAnotherDateHasNoResults) {
+TEST_F(Copy, WholeForAnotherDateHasNoResults) {
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
                   Click(form->fld_WKBez);
@@ -55,14 +55,6 @@ TEST_F(Copy, ForAnotherDateHasNoResults) {
                   const bool isSame = AktWK()->NzDatum.date() == QDate(2024, 5, 12);
                   EXPECT_EQ(form->cb_TeilnClearZiel->isChecked(), !isSame);
                   Press(form, "Ctrl+A", "13.05.2031");
-                  EXPECT_TRUE(form->cb_TeilnClearZiel->isChecked());
-                  Click(form->cb_Alles);
-                  EXPECT_FALSE(form->cb_TeilnClearZiel->isChecked()); // no teams
-                  Click(form->cb_Teiln);
-                  EXPECT_TRUE(form->cb_TeilnClearZiel->isChecked());
-                  Click(form->cb_TeilnAlles); // people want them all the same
-                  EXPECT_FALSE(form->cb_TeilnClearZiel->isChecked());
-                  Click(form->cb_Alles);
                   EXPECT_TRUE(form->cb_TeilnClearZiel->isChecked());
                   Click(form->btn_OK);
               },
