@@ -62,7 +62,6 @@
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
-#include "entries/rules/FormerPayments.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
@@ -289,7 +288,6 @@ void RegisterWindows() {
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     InstallCardRecheck();
-    InstallFormerPayments();
     MoveCards = [](const auto& cards, const auto& command) {
         TPunchIntake(*AktWK()).MoveCards(cards, command);
     };

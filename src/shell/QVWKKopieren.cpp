@@ -111,9 +111,8 @@ void TQVWKKopierenForm::AddOptions() {
         cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
         OptionClick();
     };
-    auto* hint = new TZNLabel("\"Alles\" bringt auch die Ergebnisse mit, und mit den Teilnehmern "
-                              "kommen Zahlungen, AK und Leihchips. Waehlen Sie fuer das naechste "
-                              "Jahr nur die Teile, die Sie brauchen.");
+    auto* hint = new TZNLabel("Mit den Teilnehmern kommen Ergebnisse, Zahlungen, AK und Leihchips. "
+                              "Waehlen Sie fuer das naechste Jahr nur, was Sie brauchen.");
     hint->setWordWrap(true);
     group->Items->addWidget(hint);
 }

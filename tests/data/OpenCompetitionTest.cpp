@@ -33,15 +33,6 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
         testing::StartsWith("Wettkampfdaten sind nicht vollstaendig:\nDie Tabelle WKCfg fehlt."));
 }
 
-TEST(OpenCompetition, FindsTheTableThatSomebodyHasOpen) {
-    const Competition wk = Competition::With();
-    EXPECT_EQ(wk.Daten().CheckLockWKDir(), 0);
-    TKarteiTable third = wk.Table("Adress");
-    third.Open();
-    AnswerNextBox("Enter");
-    EXPECT_EQ(wk.Daten().CheckLockWKDir(), 3);
-}
-
 // --- Settings ---
 
 TEST(Settings, ComeBackAsTheyWereWritten) {

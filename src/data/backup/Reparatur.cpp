@@ -331,7 +331,7 @@ QStringList TReparatur::MatchRunners() const {
     if (IsFormer() || !art_.Tables.contains(TeilnSt::Table)) return {};
     const TLostRunners lost = FindLostRunners(tempVerz_);
     if (!lost.IsEmpty()) MendLostRunners(tempVerz_, lost);
-    return lost.Lines();
+    return lost.GroupLines() + lost.Lines();
 }
 
 // --- Taking over ---

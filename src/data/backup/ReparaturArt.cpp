@@ -72,13 +72,7 @@ TReparaturArt ArchivReparatur() {
             .Tables = {WKCfg::Table, ArTeiln::Table, ArAdress::Table, ArClub::Table, ArKat::Table,
                        ArKatTyp::Table},
             .CreateNew = CreateNeuesArchiv,
-            .InitRecs =
-                {
-                    {ArTeiln::Table, InitArTeilnRec},
-                    {ArAdress::Table, InitArAdressRec},
-                    {ArClub::Table, InitArClubRec},
-                    {ArKat::Table, InitArKatRec},
-                },
+            .InitRecs = {{ArTeiln::Table, InitArTeilnRec}, {ArKat::Table, InitArKatRec}},
             .FormerVersions = {{"V110BE", {}},
                                {"V120AA", {ArKat::Table, ArKatTyp::Table}},
                                {"V120AB", {ArTeiln::Table}}}};

@@ -10,11 +10,10 @@
 constexpr int WKDauerUeber24h = 24;
 
 struct TChipOptions {
-    bool IsNoCodeChecking = false; // this and StartpostenTyp aren't stored
+    bool IsNoCodeChecking = false; // isn't stored
     int WKDauerSI = 0;
     bool PunchStartzeit = false; // the start time comes from a start punch
     bool PunchZielzeit = true;   // the finish time comes from a finish punch
-    int StartpostenTyp = 0;
     int ZielpostenTyp = 0; // with PunchZielzeit: 1 is a radio control, its punches are in SpPunch
     TWKZeitFormat WKCalcZeitFormat = SSMMSS; // times are calculated as exactly as it shows them
     bool StPAlleKat = true;

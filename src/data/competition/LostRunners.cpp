@@ -102,19 +102,16 @@ void TellLostRunners(const QString& wkVerz) {
     if (const auto more = lines.size() - mostLines; more > 0) {
         lines = lines.first(mostLines) << MLText("und %1 weitere Staffeln").arg(more);
     }
-    const QStringList groups = lost.GroupLines();
-    const char* const wayOut =
-        groups.empty()
-            ? "Gibt es keine, dann waehlen Sie im Menue \"Reparieren\"."
-            : "Gibt es keine, dann legen Sie Kategorien und Vereine unter diesen Nummern neu an.";
     ShowFehler(nullptr,
                MLText("Die Daten passen nicht zusammen: die Tabellen des Wettkampfs sind nicht vom "
                       "selben Stand.") +
-                   "\n\n" + (groups + lines).join('\n') + "\n\n" +
+                   "\n\n" + (lost.GroupLines() + lines).join('\n') + "\n\n" +
                    MLText("Das kommt vor, wenn der Ordner nur zum Teil kopiert ist oder noch "
                           "abgeglichen wird, und nach einem Stromausfall. Nehmen Sie die andere "
                           "Kopie oder eine Sicherung, bevor Sie etwas eingeben.") +
-                   '\n' + MLText(wayOut));
+                   '\n' +
+                   MLText("Gibt es keine, dann waehlen Sie im Menue \"Reparieren\". Was das "
+                          "Protokoll nennt, geben Sie danach neu ein."));
 }
 
 void MendLostRunners(const QString& wkVerz, const TLostRunners& lost) {

@@ -230,11 +230,6 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-void TQVWKDaten::CheckDBVersion() {
-    TOLWKDaten::CheckDBVersion();
-    if (BookFormerPayments) BookFormerPayments(*this);
-}
-
 // Programs of V120AD copy and repair competitions of this version without its field.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);

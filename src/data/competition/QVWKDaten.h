@@ -87,7 +87,6 @@ public:
 protected:
     QString GetWKApp() const override { return "QV"; }
     void InitWKDBList() override;
-    void CheckDBVersion() override;
     bool IsKnownDBVersion() const override { return DBVersion <= "V120AF"; } // see UpgradeStep
     bool HasAktDBVersionPrefix() const override;
     bool ConfirmDBUpdate() override;

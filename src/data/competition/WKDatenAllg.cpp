@@ -216,27 +216,10 @@ void TUrWKDaten::WriteWKCfg(int context, int index) {
     ReadWKCfg();
 }
 
-int TUrWKDaten::GetLocaleId() {
-    try {
-        return CreateWKTable(WKCfg::Table).LocaleID();
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(nullptr, error, WKCfg::Table);
-        Abort();
-    }
-}
-
 // --- Tables ---
 
 void TUrWKDaten::LinkDB(TKarteiTable& table) const {
     if (!aktWKVerz.isEmpty()) LinkTableToFolder(table, aktWKVerz);
-}
-
-int TUrWKDaten::CheckLockWKDir(const QString& wkVerz) const {
-    const QString folder = wkVerz.isEmpty() ? aktWKVerz : wkVerz;
-    for (qsizetype i = 0; i < WKDBList.size(); ++i) {
-        if (!CanOpenExclusive(WKDBList[i], folder)) return static_cast<int>(i) + 1;
-    }
-    return 0;
 }
 
 // --- Logs ---

@@ -24,7 +24,6 @@ public:
 
     QString App; // "QV" relay competition, "AM" archive
     QString Bez; // its name
-    int WKArt = 0;
     QString RptZus1, RptZus2; // further header lines of reports
     bool RptPrintExtraLine = false;
     QString aktDBVersion; // of this program
@@ -50,7 +49,6 @@ public:
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
     virtual void GetWKCfgFields(TDataSet& table) = 0;
-    int GetLocaleId(); // whose order the texts have
 
     virtual int GetAktNullzeit(int etappe) = 0;
     virtual QStringList GetKatTypList() = 0; // type n at place n - 1
@@ -64,9 +62,6 @@ public:
     TKarteiTable CreateWKTable(const QString& tableName) const {
         return TKarteiTable(aktWKVerz, tableName);
     }
-    // The place, from 1, of the first table that somebody else has open; 0 when all are free. An
-    // empty folder means the own one.
-    int CheckLockWKDir(const QString& wkVerz = {}) const;
 
     // --- Logs: tables in a folder on this PC. Stages count from 1; 0 is a competition without ---
 

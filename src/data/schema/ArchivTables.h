@@ -16,9 +16,7 @@ void CreateArKatTypDB(const QString& wkVerz, const QString& tableName);
 
 void InitArTeilnRec(TDataSet& table);
 void InitArKatRec(TDataSet& table);
-inline void InitArAdressRec(TDataSet&) {}
 inline void InitArClubRec(TDataSet&) {}
-inline void InitArKatTypRec(TDataSet&) {}
 
 // All six tables in the folder, which is made when it is missing. A failure is told and ends in
 // EAbort. The class types are filled by the caller: InitKatTypDB.

@@ -239,20 +239,6 @@ constexpr auto CodeNr = "CodeNr";
 constexpr auto ReserveCodeNr = "ReserveCodeNr";
 } // namespace PosReserv
 
-namespace VoidLeg { // legs between two controls whose time does not count
-constexpr auto IdNr = "IdNr";
-constexpr auto CodeNr1 = "CodeNr1";
-constexpr auto CodeNr2 = "CodeNr2";
-constexpr auto AllVoided = "AllVoided";
-constexpr auto VoidedLimit = "VoidedLimit";
-constexpr auto KatNr1 = "KatNr1";
-constexpr auto KatNr2 = "KatNr2";
-constexpr auto KatNr3 = "KatNr3";
-constexpr auto KatNr4 = "KatNr4";
-constexpr auto KatNr5 = "KatNr5";
-constexpr auto ByCodeNr = "CodeNr";
-} // namespace VoidLeg
-
 namespace Chip { // read cards, and their log, which alone has RecordIdNr
 constexpr auto Table = "Chip";
 constexpr auto RecordIdNr = "RecordIdNr";

@@ -253,23 +253,6 @@ static const TTableLayout PosReservLayout{
     {{"", PosReserv::IdNr, Primary}},
 };
 
-static const TTableLayout VoidLegLayout{
-    {
-        {VoidLeg::IdNr, ftInteger},
-        {VoidLeg::CodeNr1, ftInteger},
-        {VoidLeg::CodeNr2, ftInteger},
-        {VoidLeg::AllVoided, ftBoolean, 0, true},
-        {VoidLeg::VoidedLimit, ftInteger, 0, Zeit::Keine},
-        {VoidLeg::KatNr1, ftInteger},
-        {VoidLeg::KatNr2, ftInteger},
-        {VoidLeg::KatNr3, ftInteger},
-        {VoidLeg::KatNr4, ftInteger},
-        {VoidLeg::KatNr5, ftInteger},
-    },
-    {{"", VoidLeg::IdNr, Primary},
-     {VoidLeg::ByCodeNr, Keys(VoidLeg::CodeNr1, VoidLeg::CodeNr2), {}, icNone}},
-};
-
 // --- The tables of a competition ---
 
 void CreateKatTypDB(const QString& wkVerz, const QString& tableName) {
@@ -320,10 +303,6 @@ void CreateFinishLogDB(const QString& wkVerz, const QString& tableName) {
     CreateLayoutTable(wkVerz, tableName, FinishLogLayout);
 }
 
-void CreateVoidLegDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, VoidLegLayout);
-}
-
 void InitClubRec(TDataSet& table) {
     InitClubSGFelder(table, false);
 }
@@ -346,8 +325,4 @@ void InitPosbesRec(TDataSet& table) {
 
 void InitFinishLogRec(TDataSet& table) {
     InitLayoutRec(table, FinishLogLayout);
-}
-
-void InitVoidLegRec(TDataSet& table) {
-    InitLayoutRec(table, VoidLegLayout);
 }

@@ -13,8 +13,6 @@ constexpr int ReserveKatNr = 11000; // the class of reserve and additional-chip 
 void CreateKatTypTable(const QString& folder, const QString& tableName);
 void CreateAdressTable(const QString& folder, const QString& tableName);
 void CreateClubTable(const QString& folder, const QString& tableName, bool isArchiv);
-inline void InitKatTypTabRec(TDataSet&) {}
-inline void InitAdressTabRec(TDataSet&) {}
 void InitClubSGFelder(TDataSet& clubDB, bool isArchiv);
 
 // Fills a new class-type table with the translated types.
@@ -34,7 +32,6 @@ void CreatePunchLogDB(const QString& wkVerz, const QString& tableName);
 void CreatePosbesDB(const QString& wkVerz, const QString& tableName);
 void CreatePosReservDB(const QString& wkVerz, const QString& tableName);
 void CreateFinishLogDB(const QString& wkVerz, const QString& tableName);
-void CreateVoidLegDB(const QString& wkVerz, const QString& tableName);
 
 inline void InitKatTypRec(TDataSet&) {}
 inline void InitAdressRec(TDataSet&) {}
@@ -46,4 +43,3 @@ void InitSIPunchRec(TDataSet& table);
 void InitPunchLogRec(TDataSet& table);
 void InitPosbesRec(TDataSet& table);
 void InitFinishLogRec(TDataSet& table);
-void InitVoidLegRec(TDataSet& table);

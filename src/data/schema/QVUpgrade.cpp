@@ -76,8 +76,6 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-std::function<void(const TOLWKDaten& wk)> BookFormerPayments;
-
 // "OK" for a card that people have changed they have said: it may lack controls.
 static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
@@ -110,14 +108,13 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AD", "V120AD1", UpdateDBV120AD},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
-    // Two later versions were never delivered. They lack nothing but the field of the last step,
-    // which the second one has.
+    // Two later versions were never delivered: the last step brings them back.
     const QString from = std::min<QString>(dbVersion, steps[std::size(steps) - 1].From);
     const auto found = std::find_if(std::begin(steps), std::end(steps),
                                     [&](const TStep& s) { return from == s.From; });
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);
-    if (found->Tables && dbVersion != "V120AF") found->Tables(step);
+    if (found->Tables) found->Tables(step);
     step.RebuildWKCfg(CreateWKCfgDB, found->To, found->Settings);
     step.Commit();
     return found->To;

@@ -39,7 +39,6 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
     if (idNr.isNull()) {
         if (IsLeer(texts)) return {};
         adressDB.Append();
-        InitAdressTabRec(adressDB);
         SetTexts(adressDB, texts);
         PostNumbered(adressDB);
         return adressDB.FieldByName(Adress::IdNr).Value();

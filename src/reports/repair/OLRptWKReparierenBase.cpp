@@ -172,6 +172,7 @@ void TOLRptWKReparierenBaseForm::Repair() {
         isAllThere = false;
         WriteNotice("Staffeln ohne Laeufer haben jetzt leere Plaetze, und Laeufer ohne Staffel "
                     "eine Staffel ohne Kategorie.");
+        WriteNotice("Fehlende Kategorien und Vereine legen Sie unter ihren Nummern neu an.");
         for (const QString& line : lost) ReportWriter.WriteLog(TLogForm::Indent + line, true);
     }
     WritePhase("Temporaere Dateien aufraeumen");

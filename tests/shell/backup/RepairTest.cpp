@@ -161,6 +161,9 @@ TEST_F(Repair, NamesClassesAndClubsThatAreNotThere) {
         Wk.Set("Teiln", team, {{field, 77}});
         GetDefaultSession().DropConnections();
         Restart(fault + QString("77"));
+        auto* form = Open();
+        Click(form->btn_Start);
+        EXPECT_THAT(Log(form), Has(fault + QString("77")));
         Competition::TValues group{{field, 77}};
         if (QString(table) == "Kat") group.emplace_back("AnzL", 2);
         Wk.Add(table, group);
