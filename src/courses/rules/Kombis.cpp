@@ -163,7 +163,10 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return kuFalsch;
         if (!HasFirstVariants(texts, group, legs[i])) return kuFalsch;
     }
-    return std::ranges::any_of(legs, &TBahnDef::SimpleModus) ? kuSimple : kuOK;
+    const auto isForked = [](const TBahnDef& bahn) {
+        return bahn.SimpleModus && !bahn.HasSingleKombi();
+    };
+    return std::ranges::any_of(legs, isForked) ? kuSimple : kuOK;
 }
 
 QString GetUrteilText(TKombiUrteil urteil) {

@@ -43,7 +43,7 @@ QString KombiField(int leg); // "Var1"
 // Stricter than what may be stored: a team has to run all variants of its courses.
 enum TKombiUrteil {
     kuOK,
-    kuSimple,       // OK as far as can be told: it has legs in simple mode
+    kuSimple,       // OK as far as can be told: it has forks in simple mode
     kuFehlt,        // a runner has none
     kuInkonsistent, // its class or a course isn't there
     kuFalsch,       // variants are missing, repeated or don't exist
