@@ -317,6 +317,17 @@ TEST_F(Vorlagen, FinishTimesAreAskedAbout) {
 
 // --- The lists ---
 
+TEST_F(Verteilung, CheckNamesWhoHasAVariantOfASimpleCourseTwice) {
+    const int d21 = AddKat("D21", {2, 2});
+    AddTeam({"#1", "#2"}, {{"KatNr", d21}});
+    AddTeam({"#2", "#2"}, {{"KatNr", d21}});
+    // There are fewer variants than legs.
+    AddTeam({"#1", "#2", "#1"}, {{"KatNr", AddKat("D14", QList<int>(3, AddBahn("Park", 0, 2)))}});
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_THAT(Lines().filter("***"),
+                ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  OLG Altdorf 2"));
+}
+
 TEST_F(Verteilung, CheckShowsEachMapOfALegThatSeveralRun) {
     AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "BB");
     Open<TQVRptBahnVerteilungPruefenForm>();

@@ -39,10 +39,13 @@ void TQVRptBahnVerteilungPruefenForm::PruefeTeams() {
 // A single one is overlooked among hundreds that are OK. What others lack stands at the end.
 void TQVRptBahnVerteilungPruefenForm::WriteFalsche() {
     std::multimap<int, int> falsche; // by start number
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr});
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
     while (team.Next()) {
         const int idNr = team.Value(0).toInt();
-        if (urteile_.value(idNr) == kuFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
+        const bool isFalsch =
+            urteile_.value(idNr) == kuFalsch ||
+            HasDoppelte(laeufer_.value(idNr), kats_.value(team.Value(2).toInt()), bahnen_);
+        if (isFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
     }
     for (const auto& [startNr, idNr] : falsche) {
         if (!FindRecord(idNr)) continue;

@@ -52,3 +52,5 @@ enum TKombiUrteil {
 TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetUrteilText(TKombiUrteil urteil); // translated, with its mark
+// Two legs have the same variant of a course in simple mode that has one for each of them.
+bool HasDoppelte(const TLaeuferKombis& laeufer, const TKatBahnen& kat, const TBahnDefs& bahnen);
