@@ -137,8 +137,10 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    if (form->x() < 1 && form->y() < 1) PlaceByMenu(form);
-    StepAside(form);
+    if (form->x() < 1 && form->y() < 1) { // it has no place of its own yet
+        PlaceByMenu(form);
+        StepAside(form);
+    }
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
     for (const auto& other : OpenForms()) { // the click on the menu has raised this window

@@ -202,9 +202,7 @@ TEST_F(Ersatzposten, AskForAnotherCheckOfCards) {
     Type("ReserveCodeNr", "146", "Enter");
     EXPECT_TRUE(isAsked());
     AnswerNextBox("Ja");
-    AnswerNextBox("Enter");
-    Press(work, "Ctrl+Del");
-    EXPECT_TRUE(isAsked());
+    Press(work, "Ctrl+Del"); // no box follows
     EXPECT_EQ(wk.Count("PosReserv"), 0);
 }
 

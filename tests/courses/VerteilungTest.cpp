@@ -72,9 +72,6 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #1 BA"));
     Type("Var2", "#4", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 4, A 2");
-    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
-    ASSERT_TRUE(notice);
-    EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": *2 #2"));
     Type("Var2", "#1", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
 
@@ -108,11 +105,7 @@ TEST_F(Verteilung, MapsOfTheirOwnAreNotTypedOnceACardIsRead) {
     Open<TQVBahnVerteilungForm>();
     Type("Var1", "ba", "Tab", "3", "Tab", "ab", "Enter");
     EXPECT_EQ(Kombis(), "BA, A 1, AB, A 1, A 2");
-    QWidget* const notice = FindPart(work, "ZNMessageDlgForm");
-    ASSERT_TRUE(notice);
-    EXPECT_TRUE(FindPart<QLabel>(notice, "lblText")->text().endsWith(": 2 #1, *2 #1, *2 #2"));
-    Click(FindPart(notice, "btn_OK"));
-    Settle();
+    EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 BA #1 AB")); // as it is stored
 
     for (const int runner : {2, 4}) wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
     Open<TQVBahnVerteilungForm>();
@@ -318,12 +311,28 @@ TEST_F(Vorlagen, FinishTimesAreAskedAbout) {
     Distribute("1", "Enter"); // is No
     EXPECT_THAT(ShownBoxes().last(), Says("Einige Staffeln haben bereits Zielzeiten."));
     EXPECT_EQ(Kombis(), before);
-    Distribute("6", "Ja Enter");
+    Distribute("6", "Ja"); // and no box follows
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #4, #5 BB, #6, #1, #9");
-    EXPECT_THAT(ShownBoxes().last(), Says("Es wurden bereits Chips eingelesen."));
 }
 
 // --- The lists ---
+
+TEST_F(Verteilung, CheckNamesWhoHasAVariantOfASimpleCourseTwice) {
+    const int d21 = AddKat("D21", {2, 2});
+    AddTeam({"#1", "#2"}, {{"KatNr", d21}});
+    AddTeam({"#2", "#2"}, {{"KatNr", d21}});
+    // There are fewer variants than legs.
+    AddTeam({"#1", "#2", "#1"}, {{"KatNr", AddKat("D14", QList<int>(3, AddBahn("Park", 0, 2)))}});
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_THAT(Lines().filter("***"),
+                ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  OLG Altdorf 2"));
+}
+
+TEST_F(Verteilung, CheckShowsEachMapOfALegThatSeveralRun) {
+    AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "BB");
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_TRUE(Lines().contains("AB, BB|#2K12|BA"));
+}
 
 TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     const QString dots(20, '.');
@@ -337,7 +346,7 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                 ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  " +
                                 MLText("AK_notclass") + " OLG Altdorf 2",
                             Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
-                            "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
+                            Says("1|OLG Altdorf 1|H21|!!! Strecken"), "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA",

@@ -13,6 +13,16 @@ public:
     using TWideForm::TWideForm;
 };
 
+class TPlacedForm : public TSampleForm {
+public:
+    explicit TPlacedForm(QWidget* owner) : TSampleForm(owner) { setGeometry(100, 120, 500, 300); }
+};
+
+class TPlacedBesideForm : public TPlacedForm {
+public:
+    using TPlacedForm::TPlacedForm;
+};
+
 class MainPlaces : public MainWindowTest {
 protected:
     MainPlaces() {
@@ -36,6 +46,17 @@ TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
     const int menuEnd =
         Main->mnHauptMenue->mapToGlobal(QPoint(0, Main->mnHauptMenue->height())).y();
     EXPECT_GE(first.top(), menuEnd);
+}
+
+// Else it would become smaller each time that another one lies there.
+TEST_F(MainPlaces, AWindowThatHasAPlaceOpensThere) {
+    Register<TPlacedForm>("TQVBahnKategorienForm");
+    Register<TPlacedBesideForm>("TQVBahnVerteilungForm");
+    Start();
+    for (const char* entry : {"miBahnKategorien", "miBahnVerteilung"}) Choose(entry);
+    const auto forms = Main->OpenForms();
+    ASSERT_EQ(forms.size(), 2);
+    EXPECT_EQ(forms[1]->geometry(), QRect(100, 120, 500, 300));
 }
 
 TEST_F(MainPlaces, TheWholeProgramIsMinimised) {

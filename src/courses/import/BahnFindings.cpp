@@ -1,7 +1,7 @@
 #include "courses/import/BahnFindings.h"
 
 #include "courses/rules/LeereTeile.h"
-#include "courses/rules/SimpleForking.h"
+#include "courses/rules/Kombis.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
@@ -46,8 +46,6 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     findings.BahnNrFehlerList = AsTexts(lost);
     std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
 
-    const QHash<int, TKombiUrteil> urteile = PruefeTeams(
-        dbs.TeilnDB, ReadLaeuferKombis(dbs.TeilnStDB), staffeln.Kats, bahnen, dbs.BahnTeilDB);
     TLeereTeile leer(bahnen, dbs.BahnTeilDB);
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
@@ -59,7 +57,8 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
             if (Fits(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
-        if (urteile.value(staffel.IdNr) == kuFalsch && findings.StartNrFehlerList.size() == others)
+        if (findings.StartNrFehlerList.size() == others &&
+            PruefeTeam(staffel.Laeufer, &kat, bahnen) == kuFalsch)
             findings.WrongForkings += QString::number(staffel.StartNr);
     }
     findings.LeereTeile = leer.Namen();

@@ -19,19 +19,33 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
     FindGemeinsameTeile(bahnen_, BahnTeilDB);
-    // Those that aren't selected count too: they tell what is usual in their class.
-    urteile_ = PruefeTeams(TeilnDB, laeufer_, kats_, bahnen_, BahnTeilDB);
+    PruefeTeams();
     WriteFalsche();
     WriteLeereTeile();
+}
+
+void TQVRptBahnVerteilungPruefenForm::PruefeTeams() {
+    urteile_.clear();
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
+    while (team.Next()) {
+        if (team.Value(1) == ReserveKatNr) continue;
+        const auto kat = kats_.constFind(team.Value(1).toInt());
+        const int idNr = team.Value(0).toInt();
+        urteile_[idNr] =
+            PruefeTeam(laeufer_.value(idNr), kat == kats_.constEnd() ? nullptr : &*kat, bahnen_);
+    }
 }
 
 // A single one is overlooked among hundreds that are OK. What others lack stands at the end.
 void TQVRptBahnVerteilungPruefenForm::WriteFalsche() {
     std::multimap<int, int> falsche; // by start number
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr});
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
     while (team.Next()) {
         const int idNr = team.Value(0).toInt();
-        if (urteile_.value(idNr) == kuFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
+        const bool isFalsch =
+            urteile_.value(idNr) == kuFalsch ||
+            HasDoppelte(laeufer_.value(idNr), kats_.value(team.Value(2).toInt()), bahnen_);
+        if (isFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
     }
     for (const auto& [startNr, idNr] : falsche) {
         if (!FindRecord(idNr)) continue;
@@ -74,8 +88,9 @@ void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {
     TReportFelder zeile(ReportWriter, LegLine);
+    QMap<int, QStringList> legs; // several run one, and may have maps of their own
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.Karte != 1) continue;
+        if (runner.Karte < 1) continue;
         const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.Leg()));
         QString text = KombiToText(runner.Kombi, bahn);
         if (bahn.SimpleModus) {
@@ -83,7 +98,12 @@ void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer
             const bool isNumber = !name.isEmpty() && name.front().isDigit();
             text += (isNumber ? " " : "") + name; // "#63" would be another variant
         }
-        zeile.WriteFeld(text.isEmpty() ? KeineKombi : text, Feld::Kombi, runner.Leg());
+        if (text.isEmpty() && runner.Karte == 1) text = KeineKombi;
+        QStringList& karten = legs[runner.Leg()];
+        if (!text.isEmpty() && !karten.contains(text)) karten += text;
+    }
+    for (const auto& [leg, karten] : legs.asKeyValueRange()) {
+        zeile.WriteFeld(karten.join(", "), Feld::Kombi, leg);
     }
     zeile.WriteList(TReportZeile::KeinSatz);
 }

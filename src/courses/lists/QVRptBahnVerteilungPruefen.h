@@ -3,7 +3,7 @@
 
 #include "courses/lists/LegColumns.h"
 #include "courses/lists/VerteilungListForm.h"
-#include "courses/rules/SimpleForking.h"
+#include "courses/rules/Kombis.h"
 #include "courses/rules/TeilNamen.h"
 
 class TQVRptBahnVerteilungPruefenForm : public TVerteilungListForm {
@@ -19,6 +19,7 @@ protected:
 
 private:
     // Of all teams
+    void PruefeTeams();
     void WriteFalsche();
     void WriteLeereTeile();
     void WriteLegLine(const TLaeuferKombis& laeufer);

@@ -4,6 +4,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/work/EingabeCheck.h"
 
+#include <set>
+
 namespace {
 
 constexpr QChar SimpleMark = u'#';
@@ -163,7 +165,10 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return kuFalsch;
         if (!HasFirstVariants(texts, group, legs[i])) return kuFalsch;
     }
-    return std::ranges::any_of(legs, &TBahnDef::SimpleModus) ? kuSimple : kuOK;
+    const auto isForked = [](const TBahnDef& bahn) {
+        return bahn.SimpleModus && !bahn.HasSingleKombi();
+    };
+    return std::ranges::any_of(legs, isForked) ? kuSimple : kuOK;
 }
 
 QString GetUrteilText(TKombiUrteil urteil) {
@@ -175,4 +180,14 @@ QString GetUrteilText(TKombiUrteil urteil) {
         {"*** ", WrongForking},
     };
     return texts[urteil].first + MLText(texts[urteil].second);
+}
+
+bool HasDoppelte(const TLaeuferKombis& laeufer, const TKatBahnen& kat, const TBahnDefs& bahnen) {
+    std::set<std::pair<int, int>> run; // courses with their variants
+    return std::ranges::any_of(laeufer, [&](const TLaeuferKombi& runner) {
+        const int bahnNr = kat.BahnNr(runner.Leg()), tbNr = runner.Kombi.TbNr;
+        const TBahnDef bahn = bahnen.value(bahnNr);
+        const bool isForked = bahn.SimpleModus && kat.LegsOn(bahnNr).size() <= bahn.AnzVar;
+        return runner.Karte == 1 && isForked && tbNr > 0 && !run.emplace(bahnNr, tbNr).second;
+    });
 }

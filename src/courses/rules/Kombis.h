@@ -43,7 +43,7 @@ QString KombiField(int leg); // "Var1"
 // Stricter than what may be stored: a team has to run all variants of its courses.
 enum TKombiUrteil {
     kuOK,
-    kuSimple,       // OK as far as can be told: it has legs in simple mode
+    kuSimple,       // OK as far as can be told: it has forks in simple mode
     kuFehlt,        // a runner has none
     kuInkonsistent, // its class or a course isn't there
     kuFalsch,       // variants are missing, repeated or don't exist
@@ -52,3 +52,5 @@ enum TKombiUrteil {
 TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetUrteilText(TKombiUrteil urteil); // translated, with its mark
+// Two legs have the same variant of a course in simple mode that has one for each of them.
+bool HasDoppelte(const TLaeuferKombis& laeufer, const TKatBahnen& kat, const TBahnDefs& bahnen);

@@ -14,28 +14,20 @@ bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, cons
            runner.Kombi == ErsterOf(staffel, runner.Leg()).Kombi;
 }
 
-QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                        const QList<TBahnDef>& legs) {
+void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
+                 const QList<TBahnDef>& legs) {
     const TLaeuferKombis before =
         ReadLaeuferKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
     TLaeuferKombis staffel = before;
-    QStringList kept;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        const TKombi kombi = TextToKombi(texts.value(leg - 1)), first = ErsterOf(before, leg).Kombi;
         // Where the maps differ, who has none has none of his mates' either. Once a card is read
         // the leg's own place has whoever counts, and with his map that may be another one.
         const bool doDiffer = HasEigene(before, ErsterOf(before, leg));
-        const bool hasNone = runner.Kombi == TKombi();
-        const bool keepsHis = (doDiffer && (hasNone || HasResult(teilnDB, leg))) ||
-                              !FollowsLeg(runner, before, legs.value(leg - 1));
-        if (!keepsHis) {
-            WriteKombi(teilnStDB, runner, kombi);
-        } else if (!runner.IsLeer && !hasNone && first != kombi) {
-            kept += LegText(runner.LNr) + ' ' + KombiToText(runner.Kombi);
-        }
+        if (doDiffer && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
+        if (!FollowsLeg(runner, before, legs.value(leg - 1))) continue;
+        WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
     }
-    return kept;
 }
 
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {

@@ -12,11 +12,10 @@
 bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
 // For the team that teilnDB stands on: a text for each leg from the first on; runners of further
 // legs get none. The table shows only the team's runners afterwards. It raises half way: call it
-// inside a transaction. Returns who has kept his own though another one was meant for the leg:
-// "*2 #3". Where the maps of a leg differ, who has none stays without, and once it is run nobody's
-// changes.
-QStringList WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
-                        const QList<TBahnDef>& legs);
+// inside a transaction. Where the maps of a leg differ, who has none stays without, and once it is
+// run nobody's changes.
+void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
+                 const QList<TBahnDef>& legs);
 
 // The teams of a class, in the order of their start numbers.
 struct TKatStaffeln {

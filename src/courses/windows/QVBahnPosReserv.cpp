@@ -18,7 +18,6 @@ TQVBahnPosReservForm::TQVBahnPosReservForm(QWidget* owner)
     });
     view.Column(PosReserv::IdNr).Editing = view.Column(PosReserv::IdNr).Focusing = false;
     view.Column(PosReserv::CodeNr).SetSortOrder(soAscending);
-    WorkDB.AfterDelete = [this](TDataSet&) { WarnChipsDa(this); };
 }
 
 void TQVBahnPosReservForm::AfterCreate() {

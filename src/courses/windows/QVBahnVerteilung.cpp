@@ -246,8 +246,8 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
     TOwnTable teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TTableTransaction transaction({&teams, &runners});
-    eigene_ = WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
-                          KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
+    WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
+                KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
     RecheckTeams(*WorkDB.Database(), {team});
@@ -256,12 +256,6 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    if (!eigene_.isEmpty()) {
-        ShowNotiz(this, FormCaption,
-                  MLText("Diese Laeufer behalten ihre eigene Kombination. Aendern Sie sie in der "
-                         "exportierten Liste, und importieren Sie diese:") +
-                      ' ' + eigene_.join(", "));
-    }
     // The refresh may have brought teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& first = LegColumn(1);
@@ -318,6 +312,6 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         return;
     }
     ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
+    RecheckTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
     RefreshData();
-    WarnChipsDa(this);
 }

@@ -56,5 +56,4 @@ private:
     TKatBahnenListe kats_;
     TBahnDefs bahnen_;
     TTeilNamen teilNamen_;
-    QStringList eigene_; // its runners whom the typed combinations don't reach
 };

@@ -300,18 +300,6 @@ bool TReportLayouts::DeleteLayout(int index) {
 
 // --- What ships with the program ---
 
-bool TReportLayouts::SaveLayoutToDefault(bool doWriteNeues) {
-    bool written = false;
-    const auto write = [&](IniFile& ini) {
-        written = doWriteNeues || ini.ValueExists(Names, LayoutKey(aktLayoutId));
-        if (!written) return;
-        if (doWriteNeues) WriteName(ini); // otherwise the native name stays
-        WriteLayout(ini);
-        WritePrinter(ini);
-    };
-    return IsLayoutAvailable() && Save(GetDefaultLayoutFileName(), write) && written;
-}
-
 bool TReportLayouts::IsLayoutAvailable() const {
     return FileExists(GetDefaultLayoutFileName());
 }

@@ -119,9 +119,6 @@ public:
     bool CheckRelDatum() const;
     int InsertNewDefaults();        // returns how many; read the layout again afterwards
     bool IsLayoutAvailable() const; // some ship for this report
-    // For those who prepare what ships: writes the layout in use into the shipped file. One that
-    // isn't in there yet needs doWriteNeues.
-    bool SaveLayoutToDefault(bool doWriteNeues = false);
 
     QString RelDatum; // of the user's file
 

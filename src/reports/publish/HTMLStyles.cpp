@@ -70,7 +70,7 @@ QStringList PhoneStyleLines(int pageWidth) {
         QString("@media screen and (max-width: %1px) {").arg(pageWidth + 16), // with its margins
         "body { margin: 4px 4px 50px 4px; }",
         "#navigation { top: auto; bottom: 0px; }",
-        QString("table[width] { width: 100%; min-width: %1px; }").arg(pageWidth / 2),
+        QString("table[width] { width: 100%; min-width: %1px; }").arg(pageWidth * 11 / 20),
         "td, th { width: auto; font-size: 7.5pt; padding-left: 1px; padding-right: 1px;",
         "         overflow: visible; overflow-wrap: normal; }",
         "th { font-size: 6pt; }",

@@ -50,8 +50,7 @@ void TQVRptStlErstellenKatPruefenForm::WriteDoubleAndMissing(const std::vector<T
         if (before == 0 || nr == 0 || nr - 1 == before) continue;
         hasFaults = true;
         if (nr == before) {
-            const bool isThird = i > 1 && teams[i - 2].StartNr == nr;
-            if (!isThird) WriteTeam(teams[i - 1]);
+            WriteTeam(teams[i - 1]);
             WriteTeam(teams[i]);
         } else {
             const QString gap = QString("%1 - %2: ").arg(before + 1).arg(nr - 1);
