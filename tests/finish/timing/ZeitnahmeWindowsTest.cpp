@@ -294,6 +294,7 @@ TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "Del", "Enter");
     Press(Window, "1", "Space", "Enter", "1", "Enter"); // the leg was missing
     Press(Window, "Enter", "9", "Space", "2", "Enter", "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
@@ -310,8 +311,7 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
 
 TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
+    OpenWithStation(SIMode::Ziel); // at the first leg
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3");
 
@@ -629,6 +629,7 @@ TEST_F(Zeitnahme, CorrectionsByButtons) {
 
 TEST_F(Zeitnahme, TypingInTheGrid) {
     OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "Del", "Enter");
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
     ClickCell(0, "StartNr");
     Press(Window, "2", "Enter"); // the leg is still missing
