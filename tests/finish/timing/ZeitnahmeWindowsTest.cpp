@@ -333,6 +333,17 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 2: wartet auf die naechste Zeit");
 }
 
+TEST_F(Zeitnahme, WhoeverComesBackToTheWindowTypesTheNextNumber) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "Esc", "2", "Space", "F5", "3");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+    EXPECT_EQ(Window->fld_StartNr->text(), "3");
+    Window->FocusForm(); // as the list of windows does
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+}
+
 TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
     BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});

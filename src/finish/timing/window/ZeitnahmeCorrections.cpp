@@ -57,6 +57,11 @@ void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->selectAll();
 }
 
+// In the grid the next number would cost the runner of the focused row his time.
+void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
+    IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
+}
+
 // On a leg with extra runners it is somebody else each time.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
