@@ -459,6 +459,7 @@ TEST_F(Zeitnahme, WhoWasTypedBehindHisTimeWaitsForNoOther) {
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "2", "Enter");
     EXPECT_EQ(Queued(), "");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 1: hat keine Zeit mehr");
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
