@@ -294,6 +294,7 @@ TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
 TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "Del", "Enter");
     Press(Window, "1", "Space", "Enter", "1", "Enter"); // the leg was missing
     Press(Window, "Enter", "9", "Space", "2", "Enter", "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
@@ -310,8 +311,7 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
 
 TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel);
-    TypeIn(Window->fld_LNr, "1", "Enter");
+    OpenWithStation(SIMode::Ziel); // at the first leg
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3");
 
@@ -331,6 +331,17 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     EXPECT_EQ(Grid({"StartNr"}), "3, 1, 2");
     EXPECT_EQ(Queued(), "1 - 2");
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 2: wartet auf die naechste Zeit");
+}
+
+TEST_F(Zeitnahme, WhoeverComesBackToTheWindowTypesTheNextNumber) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "Esc", "2", "Space", "F5", "3");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+    EXPECT_EQ(Window->fld_StartNr->text(), "3");
+    Window->FocusForm(); // as the list of windows does
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
 }
 
 TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
@@ -448,6 +459,7 @@ TEST_F(Zeitnahme, WhoWasTypedBehindHisTimeWaitsForNoOther) {
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "2", "Enter");
     EXPECT_EQ(Queued(), "");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 1: hat keine Zeit mehr");
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
@@ -629,6 +641,7 @@ TEST_F(Zeitnahme, CorrectionsByButtons) {
 
 TEST_F(Zeitnahme, TypingInTheGrid) {
     OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "Del", "Enter");
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
     ClickCell(0, "StartNr");
     Press(Window, "2", "Enter"); // the leg is still missing

@@ -83,9 +83,6 @@ struct TLogRow : TLogAssignment {
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
     TSaidBy SaidBy() const; // Person also for a time that is nobody's
     bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
-    bool WasTypedAhead() const { // and no punch says that he is in
-        return StartNr > 0 && ChipCnt & LogFlag::Numbered && ChipStempel >= Zeit::Keine;
-    }
     // The same time and the same person. Checks, sending and a second punch don't matter.
     bool IsSameAs(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {

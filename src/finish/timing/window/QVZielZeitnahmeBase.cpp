@@ -99,7 +99,6 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     RefreshData();
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
-    fld_StartNr->setFocus(); // in the grid the first number would go to the last time
     waiting_.Recover();
     StoreWaiting(true);
     ConnectDevices(); // which asks for what the log lacks

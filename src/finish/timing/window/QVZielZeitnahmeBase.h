@@ -97,6 +97,7 @@ protected:
 
     void PostRecord() override;
     void CancelRecord() override;
+    void FocusWorkGrid() override;
     void RefreshData() override;
     void SetGeaendert(bool geaendert) override;
     void EnableOwnControls() override;

@@ -36,6 +36,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     setWindowTitle("Zeitnahme (PC-Uhr)");
     lbl_ClockWarning->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie "
                                  "die Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
+    fld_LNr->SetValue(1); // else the first numbers would be refused while runners come in
     fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
     fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");
     fld_Ziel->setReadOnly(true);

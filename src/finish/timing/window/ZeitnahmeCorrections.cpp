@@ -57,6 +57,11 @@ void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->selectAll();
 }
 
+// In the grid the next number would cost the runner of the focused row his time.
+void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
+    IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
+}
+
 // On a leg with extra runners it is somebody else each time.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
@@ -307,10 +312,13 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
                                               bool isChosen) {
     if (GiveTime(seen, {startNr, lNr}, isChosen)) {
         CancelRecord(); // the cells show what is stored
-        // Whoever was typed ahead of his time is still to come.
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
-        const bool isReplaced = startNr > 0 && startNr != seen.StartNr;
-        if (isReplaced && seen.WasTypedAhead() && !HasFinish(former)) Wait(former, "! ", true);
+        const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
+        // Whoever was typed ahead of his time is still to come; others are in, or were mistyped.
+        const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
+        if (isReplaced && !HasFinish(former)) {
+            isToCome ? Wait(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
+        }
     }
     if (!Geaendert()) FocusStartNr();
 }

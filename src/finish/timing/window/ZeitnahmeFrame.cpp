@@ -226,7 +226,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         onEnter(e, handled);
         if (e->key() != Qt::Key_Down) return;
         handled = true;
-        FocusWorkGrid();
+        tvFinishLog->setFocus();
         QCoreApplication::sendEvent(focusWidget(), e);
     };
     OnEnterKey(fld_Manuellzeit, [this] { btn_ManuellzeitClick(); });
