@@ -69,8 +69,16 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     if (doubts.Lines.isEmpty() && IsBesideCard(card, db, times.Ziel)) {
         return {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
     }
+    if (UsesZielStempel(db.WK.ChipOptions)) {
+        const bool isPunched = card.ZielStempel < Zeit::Keine;
+        if (isPunched && std::abs(times.Ziel - card.ZielStempel) > Zeit::Minute) { // typed
+            doubts.Lines +=
+                MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
+            doubts.Short = MLText("Zielzeit pruefen!");
+        }
+        return doubts;
+    }
     // He still knows with whom he came in.
-    if (UsesZielStempel(db.WK.ChipOptions)) return doubts;
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
     if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesTaken(db))) {
         if (!isByRadio) {
