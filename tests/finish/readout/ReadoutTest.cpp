@@ -116,10 +116,11 @@ TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
 // Maybe of another runner.
 TEST_F(Readout, TellsWhenATypedFinishIsFarFromThatOfTheCard) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
     OpenQuietly();
     Insert("11 31 32 33 @30");
     EXPECT_EQ(Verdict(), "OK 29:00");
-    Insert("11 31 32 33 @31");
+    Insert("21 31 32 33 @31");
     EXPECT_EQ(Verdict(), "OK 29:00 Zielzeit pruefen!");
 }
 
