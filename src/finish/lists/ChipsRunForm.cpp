@@ -10,7 +10,6 @@ TChipsRunForm::TChipsRunForm(QWidget* owner, const char* name, const TListInfo& 
     miRefresh->setText("Wiederholen_Rep");
     FixedIconImages = &ImageModul().imlWorkZiel;
     Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
-    Progressbar->setFixedWidth(300);
     ReportStatusLine->show();
     fld_ShowStatusbar->show();
 }
