@@ -119,8 +119,9 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision deci
     db.Check(card);
     const bool isTrial = WasOnlyTried(db, card);
     if (isTrial) card.Ziel = Zeit::Keine;
-    const bool hasNewZiel = !isRepeat && decided.Ziel && card.Ziel < Zeit::Keine;
-    if (hasNewZiel && TakenTime(db, *decided.Ziel)) decided.Ziel.reset();
+    const bool givesZiel =
+        !isRepeat && UsesZielStempel(card.ChipOptions) && card.Ziel < Zeit::Keine;
+    if (givesZiel && decided.Ziel && TakenTime(db, *decided.Ziel)) decided.Ziel.reset();
     const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
     if (hasStarted) decided.NCKen = SaidNCKen(db.TeilnSt);
     if (decided.Ziel) card.Ziel = *decided.Ziel;

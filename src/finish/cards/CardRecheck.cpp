@@ -3,6 +3,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
@@ -41,11 +42,14 @@ static void Recheck(const std::set<int>& teams, QStringList& changed) {
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatch);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
+            const bool wasOnlyTried = WasOnlyTried(db, db.LoadCard(runner.IdNr).value());
             db.GoTo(runner.IdNr);
             changed += QString("%1-%2 %3: %4")
                            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
                                 LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-                                GetNameStr(db.TeilnSt, 0), WertungText(runner.NCKen));
+                                GetNameStr(db.TeilnSt, 0),
+                                wasOnlyTried ? MLText("Vor dem Lauf gelesen")
+                                             : WertungText(runner.NCKen));
         }
         left = left.subspan(count);
     }
