@@ -8,6 +8,7 @@
 #include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Forms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
@@ -73,6 +74,7 @@ void InstallCardRecheck() {
         }
         if (texts.isEmpty()) return;
         PostCall(qApp, [texts] { // a dialog may be about to close
+            ProcessMessages();   // and the window behind it isn't active yet
             if (QWidget* const form = ActiveForm())
                 ShowNotiz(form, MLText("Code-Kontrolle"), texts.join('\n'));
         });
