@@ -5,7 +5,6 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
@@ -112,8 +111,8 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
                                               : TStoredCard::xtNone;
 }
 
-// decided is what people have said of his run before it. A finish that was typed stays, and one that
-// was taken gives way to that of the card.
+// decided is what people have said of his run before it. A finish that was typed stays, and one
+// that was taken gives way to that of the card.
 TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided) {
     card.CheckDazeZielStempel();
     db.Check(card);
@@ -160,8 +159,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     TDecision decided = DecisionOf(db, former ? &*former : nullptr);
     if (!decided.NCKen) decided.NCKen = saidOfCard; // it isn't his result yet
     const bool hasGoneBack = hadRun && HasGoneBack(*former, card);
-    TStoredCard stored =
-        Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided);
+    TStoredCard stored = Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided);
     // Then the card says so itself, and a control that is credited counts.
     const bool saysSo = !stored.IsTrial && !stored.Missing.empty();
     if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)

@@ -65,8 +65,8 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
 int CreateReserveRunner(TCardTables& db); // his IdNr
 
 // The card replaces the one he has; the leg gets its result, and he the chip number. An extra
-// runner who is the first in the finish takes the leg over. said is the result code that people have
-// given its punches.
+// runner who is the first in the finish takes the leg over. said is the result code that people
+// have given its punches.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> said = {});
 // The same, but what a second reading leaves alone stays, and so does the run of somebody who had
 // borrowed the card before its owner ran.
