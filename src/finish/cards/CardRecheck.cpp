@@ -43,14 +43,14 @@ static void Recheck(const std::set<int>& teams, QStringList& changed) {
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatch);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
-            const bool wasOnlyTried = WasOnlyTried(db, db.LoadCard(runner.IdNr).value());
-            db.GoTo(runner.IdNr);
-            changed += QString("%1-%2 %3: %4")
-                           .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
-                                LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-                                GetNameStr(db.TeilnSt, 0),
-                                wasOnlyTried ? MLText("Vor dem Lauf gelesen")
-                                             : WertungText(runner.NCKen));
+            const std::optional<TChipSatz> card = db.LoadCard(runner.IdNrNow);
+            changed +=
+                QString("%1-%2 %3: %4")
+                    .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+                         LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+                         GetNameStr(db.TeilnSt, 0),
+                         card && WasOnlyTried(db, *card) ? MLText("Vor dem Lauf gelesen")
+                                                         : WertungText(runner.Lauf.Ziel.NCKen));
         }
         left = left.subspan(count);
     }
