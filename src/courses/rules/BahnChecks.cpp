@@ -180,10 +180,13 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
     for (int leg = 1; leg <= kat.AnzL(); ++leg) {
         const auto bahn = bahnen.find(kat.BahnNr(leg));
         if (bahn == bahnen.end() || bahn->SimpleModus || bahn->HasSingleKombi()) continue;
-        if (bahn->AnzVar == kat.LegsOn(bahn->BahnNr).size()) continue;
+        const auto legs = kat.LegsOn(bahn->BahnNr).size();
+        if (bahn->AnzVar == legs) continue;
         const QString text =
             MLText("Anzahl Varianten dieser Bahn:") + ' ' + QString::number(bahn->AnzVar);
-        if (check.Frage({}, text + '\n' + MLText("Trotzdem speichern?"))) return;
+        const QString onLegs =
+            MLText("Strecken der Kategorie mit dieser Bahn:") + ' ' + QString::number(legs);
+        if (check.Frage({}, text + '\n' + onLegs + '\n' + MLText("Trotzdem speichern?"))) return;
         check.SetFehler(Kat::BahnNr(leg), text);
         check.CheckFehler();
     }

@@ -66,7 +66,7 @@ std::optional<int> SaidOfCard(const TCardTables& db) {
 // The card gets a reserve team of its own, and stays rented.
 TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
                       std::optional<int> said) {
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, false, said);
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, said);
     if (isRented) SetRented(db, stored.IdNr, true);
     db.GoTo(stored.IdNr);
     return stored;
@@ -74,8 +74,6 @@ TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
 
 // --- The commands, for their cards alone ---
 
-// A finish that was typed beside a card corrects it, and one from before the card doesn't count.
-// That it was typed beside this one is known by its mark.
 TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
@@ -89,8 +87,7 @@ TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
         isRented |= IsRented(db); // his own, with which he hasn't run
     }
     ReleaseReserve(db, reserve.IdNr);
-    const TStoredCard stored =
-        StoreCard(db, runner.IdNr, card, former || card.ManuellZeit.isValid(), said);
+    const TStoredCard stored = StoreCard(db, runner.IdNr, card, said);
     SetRented(db, stored.IdNr, isRented);
     db.GoTo(stored.IdNr);
     transaction.Commit();
@@ -110,17 +107,13 @@ TStoredCard Merge(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
 TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    std::optional<TChipSatz> card = LoadSeen(db, runner);
+    const std::optional<TChipSatz> card = LoadSeen(db, runner);
     if (!card) RaiseChanged();
     const std::optional<int> said = SaidOfCard(db);
     if (said) SetSaidNCKen(db.TeilnSt, {});
     const TDecision decided = DecisionOf(db, &*card);
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
-    if (decided.Ziel) {
-        card->ManuellZeit = QDateTime::currentDateTime(); // see Assign
-    } else if (UsesZielStempel(card->ChipOptions)) {
-        result.Ziel = Zeit::Keine;
-    }
+    if (!decided.Ziel && UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();

@@ -5,13 +5,13 @@
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"
+#include "finish/cards/TakenTime.h"
 #include "finish/checks/BatchCorrections.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -111,15 +111,16 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
                                               : TStoredCard::xtNone;
 }
 
-// decided is what people have said of his run before it. A finish that this run's card doesn't have
-// was typed in, or is from another card: it stays.
-TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided,
-                  bool keepsZiel) {
+// decided is what people have said of his run before it. A finish that was typed stays, and one
+// that was taken gives way to that of the card.
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, TDecision decided) {
     card.CheckDazeZielStempel();
     db.Check(card);
     const bool isTrial = WasOnlyTried(db, card);
     if (isTrial) card.Ziel = Zeit::Keine;
-    if (!keepsZiel && card.Ziel < Zeit::Keine) decided.Ziel.reset();
+    const bool givesZiel =
+        !isRepeat && UsesZielStempel(card.ChipOptions) && card.Ziel < Zeit::Keine;
+    if (givesZiel && decided.Ziel && TakenTime(db, *decided.Ziel)) decided.Ziel.reset();
     const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
     if (hasStarted) decided.NCKen = SaidNCKen(db.TeilnSt);
     if (decided.Ziel) card.Ziel = *decided.Ziel;
@@ -147,7 +148,7 @@ bool IsSameOuting(const TChipSatz& former, const TChipSatz& card) {
 }
 
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
-                        const std::optional<TChipSatz>& former, bool keepsZiel,
+                        const std::optional<TChipSatz>& former,
                         std::optional<int> saidOfCard = {}) {
     db.GoTo(idNr);
     const bool hadRun = former && IsRun(db, *former);
@@ -158,8 +159,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     TDecision decided = DecisionOf(db, former ? &*former : nullptr);
     if (!decided.NCKen) decided.NCKen = saidOfCard; // it isn't his result yet
     const bool hasGoneBack = hadRun && HasGoneBack(*former, card);
-    TStoredCard stored =
-        Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided, keepsZiel);
+    TStoredCard stored = Store(db, std::move(card), false, db.IsReserve() ? TDecision() : decided);
     // Then the card says so itself, and a control that is credited counts.
     const bool saysSo = !stored.IsTrial && !stored.Missing.empty();
     if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
@@ -201,13 +201,13 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         TChipSatz read = card;
         db.GoTo(idNr);
         if (former && IsSameOuting(*former, card)) KeepCredited(db, *former, read);
-        return ReplaceCard(db, idNr, std::move(read), former, false);
+        return ReplaceCard(db, idNr, std::move(read), former);
     }
     const TDecision decided = DecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
     // He may have gone back for it, whatever has been corrected.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
-    TStoredCard stored = Store(db, *former, true, decided, true);
+    TStoredCard stored = Store(db, *former, true, decided);
     stored.IsRepeat = true;
     return stored;
 }
@@ -217,9 +217,8 @@ int CreateReserveRunner(TCardTables& db) {
     return db.IdNr();
 }
 
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel,
-                      std::optional<int> said) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), keepsZiel, said);
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> said) {
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), said);
 }
 
 TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {

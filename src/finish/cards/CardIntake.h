@@ -4,9 +4,9 @@
 //     const TStoredCard stored = TakeCard(db, card, {});
 //     for (const QString& remark : stored.Remarks()) …
 //
-// The result code is ReadoutNCKen, unless people have decided otherwise (Decision.h). When the same
-// card is read once more (IsRepeat), their finish and corrected, credited or merged punches stay
-// too. Nor does a card without a finish punch delete a finish that was typed in before it came.
+// The result code is ReadoutNCKen, unless people have decided otherwise (Decision.h), and a finish
+// that they have typed stays. When the same card is read once more (IsRepeat), corrected, credited
+// or merged punches stay too. Nor does a card without a finish punch delete a time that was taken.
 //
 // The card must be in a chip log before: see CardQueue.h.
 #pragma once
@@ -65,11 +65,9 @@ TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOption
 int CreateReserveRunner(TCardTables& db); // his IdNr
 
 // The card replaces the one he has; the leg gets its result, and he the chip number. An extra
-// runner who is the first in the finish takes the leg over. With keepsZiel a finish that was typed
-// for him counts, and not that of the card. said is the result code that people have given its
-// punches.
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, bool keepsZiel = false,
-                      std::optional<int> said = {});
+// runner who is the first in the finish takes the leg over. said is the result code that people
+// have given its punches.
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> said = {});
 // The same, but what a second reading leaves alone stays, and so does the run of somebody who had
 // borrowed the card before its owner ran.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);

@@ -6,7 +6,6 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/schema/FieldNames.h"
-#include "framework/basics/AllgemeinText.h"
 
 namespace {
 

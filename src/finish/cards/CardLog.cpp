@@ -4,7 +4,6 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
-#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
 
 std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {

@@ -3,10 +3,12 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Decision.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Forms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
@@ -41,11 +43,14 @@ static void Recheck(const std::set<int>& teams, QStringList& changed) {
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatch);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
-            db.GoTo(runner.IdNr);
-            changed += QString("%1-%2 %3: %4")
-                           .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
-                                LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-                                GetNameStr(db.TeilnSt, 0), WertungText(runner.NCKen));
+            const std::optional<TChipSatz> card = db.LoadCard(runner.IdNrNow);
+            changed +=
+                QString("%1-%2 %3: %4")
+                    .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+                         LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+                         GetNameStr(db.TeilnSt, 0),
+                         card && WasOnlyTried(db, *card) ? MLText("Vor dem Lauf gelesen")
+                                                         : WertungText(runner.Lauf.Ziel.NCKen));
         }
         left = left.subspan(count);
     }
@@ -69,6 +74,7 @@ void InstallCardRecheck() {
         }
         if (texts.isEmpty()) return;
         PostCall(qApp, [texts] { // a dialog may be about to close
+            ProcessMessages();   // and the window behind it isn't active yet
             if (QWidget* const form = ActiveForm())
                 ShowNotiz(form, MLText("Code-Kontrolle"), texts.join('\n'));
         });

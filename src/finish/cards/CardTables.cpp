@@ -6,7 +6,6 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 

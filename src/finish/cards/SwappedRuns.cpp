@@ -1,11 +1,9 @@
 #include "finish/cards/SwappedRuns.h"
 
 #include "data/race/RaceReader.h"
-#include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/SameCard.h"
-#include "tables/dataset/RecordReader.h"
 
 namespace {
 

@@ -19,9 +19,11 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
 }
 
 // Of the runner whom the tables stand on, with his card.
-void SetResult(TCardTables& db, const TLegResult& result) {
+TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
+    const int idNr = db.IdNr();
     UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, result);
+    return {idNr, db.IdNr(), ReadLauf(db.TeilnSt, db.Teiln, db.Kat)};
 }
 
 } // namespace
@@ -74,8 +76,7 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
         if (!card) return;
         const auto result = CorrectedResult(*card, db.Ziel(), WasOnlyTried(db, *card));
         if (!result || DecisionOf(db, &*card).NCKen) return;
-        SetResult(db, *result);
-        changed.push_back({idNr, *result->NCKen});
+        changed.push_back(SetResult(db, *result));
     });
     return changed;
 }
@@ -89,8 +90,8 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
         const TDecision decided = DecisionOf(db, &*card);
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
-        SetResult(db, {.NCKen = decided.NCKen.value_or(ReadoutNCKen(*card, ziel.Wert))});
-        changed.push_back({idNr, db.Ziel().ncKen});
+        changed.push_back(
+            SetResult(db, {.NCKen = decided.NCKen.value_or(ReadoutNCKen(*card, ziel.Wert))}));
     });
     return changed;
 }

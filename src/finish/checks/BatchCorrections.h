@@ -6,6 +6,7 @@
 // are raised.
 #pragma once
 
+#include "data/race/RaceReader.h"
 #include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
 #include "finish/checks/ZielStand.h"
@@ -27,7 +28,8 @@ std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& 
 
 struct TCorrectedRunner {
     int IdNr;
-    int NCKen; // as he has it now
+    int IdNrNow; // on a leg with extra runners
+    TRaceLauf Lauf;
 };
 // Each is one transaction and returns whom it has changed. The second leaves alone who didn't miss
 // that control.

@@ -3,7 +3,6 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/XtraWertung.h"
 #include "data/rules/cards/CardHolder.h"
-#include "data/schema/QVTables.h"
 #include "finish/cards/CardList.h"
 #include "finish/cards/Decision.h"
 #include "finish/cards/SameCard.h"

@@ -10,7 +10,6 @@ TChipsRunForm::TChipsRunForm(QWidget* owner, const char* name, const TListInfo& 
     miRefresh->setText("Wiederholen_Rep");
     FixedIconImages = &ImageModul().imlWorkZiel;
     Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
-    Progressbar->setFixedWidth(300);
     ReportStatusLine->show();
     fld_ShowStatusbar->show();
 }
@@ -56,32 +55,26 @@ void TChipsRunForm::AddDue(int idNr) {
     if (due_.size() >= CorrectionBatch) CorrectDue();
 }
 
+// A runner gets his line when he is on the disk.
 void TChipsRunForm::CorrectDue() {
     const std::vector<int> due = std::exchange(due_, {});
-    CorrectAndList(due, [this](auto& db, auto idNrs) { return Correct(db, idNrs); });
-}
-
-// A runner gets his line when he is on the disk.
-void TChipsRunForm::CorrectAndList(std::span<const int> idNrs, const TCorrect& correct) {
-    if (!idNrs.empty() && !tables_) tables_.emplace(*AktWK());
-    while (!idNrs.empty()) {
-        const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
-        // Cards come in during the run, and may give a runner another record.
-        std::map<int, const TZielLaeufer*> runners;
-        std::vector<int> present;
-        tables_->TeilnSt.Refresh();
-        for (const int idNr : idNrs.first(count)) {
-            const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
-            present.push_back(FollowRunner(PersonOf(*laeufer), idNr, tables_->TeilnSt));
-            runners[present.back()] = laeufer;
-        }
-        for (const TCorrectedRunner& corrected : correct(*tables_, present)) {
-            TZielLaeufer laeufer = *runners.at(corrected.IdNr);
-            laeufer.Einzel.NCKen = corrected.NCKen;
-            WriteTeilnZeile(laeufer);
-            ++Anz;
-        }
-        idNrs = idNrs.subspan(count);
+    if (due.empty()) return;
+    if (!tables_) tables_.emplace(*AktWK());
+    // Cards come in during the run, and may give a runner another record.
+    std::map<int, const TZielLaeufer*> runners;
+    std::vector<int> present;
+    tables_->TeilnSt.Refresh();
+    for (const int idNr : due) {
+        const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
+        present.push_back(FollowRunner(PersonOf(*laeufer), idNr, tables_->TeilnSt));
+        runners[present.back()] = laeufer;
+    }
+    for (const TCorrectedRunner& corrected : Correct(*tables_, present)) {
+        TZielLaeufer laeufer = *runners.at(corrected.IdNr);
+        laeufer.Ziel = corrected.Lauf.Ziel.Wert;
+        laeufer.Einzel = corrected.Lauf.Einzel;
+        WriteTeilnZeile(laeufer);
+        ++Anz;
     }
 }
 

@@ -19,10 +19,7 @@ protected:
     // Whether ChipTeilnRpt, which is checked, would be changed. Only these runners get to the next,
     // so that the others never hold up another PC.
     virtual bool IsDue(const TZielLaeufer& laeufer) = 0;
-    using TCorrect =
-        std::function<std::vector<TCorrectedRunner>(TCardTables& db, std::span<const int> idNrs)>;
     virtual std::vector<TCorrectedRunner> Correct(TCardTables& db, std::span<const int> idNrs) = 0;
-    void CorrectAndList(std::span<const int> idNrs, const TCorrect& correct); // in batches
 
     void WriteStartLine(const QString& text, const QString& rest = {}); // the first is native
     bool IsCancelled = false; // the run has its first and its last line only

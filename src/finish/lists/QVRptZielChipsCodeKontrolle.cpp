@@ -26,9 +26,8 @@ bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
         WasOnlyTried(*AktWK(), *ChipTeilnRpt, RunnerOf(*laeufer.Staffel, laeufer.Leg()));
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty() && !wasOnlyTried)
         unchecked_.push_back(laeufer.IdNr);
-    if (!CorrectedResult(*ChipTeilnRpt, ziel, wasOnlyTried)) return false;
     if (laeufer.IsDecided) kept_.push_back(laeufer.IdNr);
-    return !laeufer.IsDecided;
+    return !laeufer.IsDecided && CorrectedResult(*ChipTeilnRpt, ziel, wasOnlyTried);
 }
 
 std::vector<TCorrectedRunner>

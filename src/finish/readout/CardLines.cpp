@@ -12,8 +12,6 @@
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
-#include "tables/dataset/FilterText.h"
-#include "tables/dataset/RecordReader.h"
 
 TQVExportDBs ExportDBs(TCardTables& db) {
     return {db.Teiln, db.TeilnSt, db.Club, db.Kat, &db.BahnTeil};
@@ -69,8 +67,15 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     if (doubts.Lines.isEmpty() && IsBesideCard(card, db, times.Ziel)) {
         return {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
     }
+    const bool countsByPunch = UsesZielStempel(db.WK.ChipOptions);
+    const bool isTyped = countsByPunch && card.ZielStempel < Zeit::Keine &&
+                         std::abs(times.Ziel - card.ZielStempel) > Zeit::Minute;
+    if (isTyped && doubts.Lines.isEmpty()) {
+        return {{MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.")},
+                MLText("Zielzeit pruefen!")};
+    }
+    if (countsByPunch) return doubts;
     // He still knows with whom he came in.
-    if (UsesZielStempel(db.WK.ChipOptions)) return doubts;
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
     if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesTaken(db))) {
         if (!isByRadio) {

@@ -119,7 +119,7 @@ const TPair Pairs[]{
      {"@CardThere|500109 31=11:20 finish=11:50", "Keys|Enter"},
      false,
      {},
-     {"Chip 9 is new", "Teiln 3 Start4=110", "Teiln 3 Ziel3=110"}},
+     {"Chip 9 is new", "Teiln 3 Ziel3=110"}},
     {"readout: zero time",
      {"@Station", "OpenReadout"},
      {"Agree", "UseDialog|miWKBearbeiten|fld_Nullzeit=9:00"},

@@ -171,6 +171,18 @@ TEST_F(Intake, TypedFinishOutlastsTheCard) {
     EXPECT_EQ(Legs(A, 1), "29");
 }
 
+TEST_F(Intake, ATypedFinishStaysAndATakenOneGivesWayToTheCard) {
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}, {"Start2", RaceTime("29")}});
+    Read("11 31 32 33 @30");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "29 29");
+
+    const QDateTime moment = Card("12 31 42 33 @60").LeseZeit;
+    TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime("59"), LogFlag::PCUhr, 1, 2, moment});
+    EXPECT_EQ(Legs(A, 2), "29 59");
+    Read("12 31 42 33 @60");
+    EXPECT_EQ(Legs(A, 2), "29 60");
+}
+
 // What is the person's stays with him, and what is the card's goes with it.
 TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
     const struct {

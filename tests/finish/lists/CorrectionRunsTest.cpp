@@ -207,6 +207,11 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     CorrectCard(db, *db.LoadCard(Runner("A3")), {.NCKen = Wertung::OK});
     Click(window->miRefresh);
     EXPECT_EQ(Legs(A, 3), "30 30 30");
+
+    // Without his finish he gets that of his card.
+    Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}});
+    Click(window->miRefresh);
+    EXPECT_THAT(Lines(window, {Feld::Nachname, Feld::Zielzeit}), testing::Contains("A1 10:30:00"));
 }
 
 // The course was corrected after their finish.

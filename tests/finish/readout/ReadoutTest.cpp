@@ -113,6 +113,17 @@ TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
     EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("anerkannt")));
 }
 
+// Maybe of another runner.
+TEST_F(Readout, TellsWhenATypedFinishIsFarFromThatOfTheCard) {
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
+    OpenQuietly();
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Verdict(), "OK 29:00");
+    Insert("21 31 32 33 @31");
+    EXPECT_EQ(Verdict(), "OK 29:00 Zielzeit pruefen!");
+}
+
 TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     const std::string former = "Vorlaeufer hat keine oder implausible Zeit.";
     OpenQuietly();

@@ -1,6 +1,7 @@
 #include "finish/recovery/CardInsertion.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardQueue.h"
+#include "finish/timing/log/FinishLog.h"
 #include "support/finish/Relay.h"
 
 using enum TInsertMode;
@@ -171,8 +172,12 @@ TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
 
 // As at the reader, but a disqualification stays: nobody looks at each card.
 TEST_F(CardInsertion, AFirstCardReplacesTheFinishOfTheTimeTaking) {
-    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
-    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
+    const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
+    for (const int startNr : {1, 2}) {
+        TFinishLog(Wk.Daten())
+            .AppendFinishLog({RaceTime("29"), LogFlag::PCUhr, startNr, 1, moment});
+    }
+    EXPECT_EQ(Legs(A, 1) + ", " + Legs(B, 1), "29, 29");
     Judge(4, Wertung::Disqu);
     Insert("11 31 32 33 @30");
     Insert("21 31 32 33 @32");
