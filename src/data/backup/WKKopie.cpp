@@ -161,6 +161,10 @@ void TKopierer::CopyWKCfg() {
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
     const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
+    const bool hasCards = (kopie_.Alles || kopie_.Teiln) && !kopie_.TeilnClearZiel;
+    if (kopie_.TakesSettings() && !hasCards) {
+        values.insert(values.end(), {{WKCfg::WKInsCodeList, Null}, {WKCfg::WKLastInsCode, Null}});
+    }
     if (kopie_.TakesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
         // Else all entries of the next event would be late ones.

@@ -45,6 +45,7 @@ const struct {
 } Expected[]{
     {"WKCfg", "WKBez|WKNzDatum", "......"},
     {"WKCfg", "WKMldLateDatum", "......"}, // about late entries
+    {"WKCfg", "WKInsCodeList|WKLastInsCode", "+.+..."}, // credits of the cards
     {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++.+"},
     {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++.+"},
     {"WKCfg", "WKApp|WKDBVersion|WKNullzeit|WKPunchZielzeit|WKStlStartNrKat",

@@ -66,6 +66,18 @@ TEST_F(Copy, WholeForAnotherDateHasNoResults) {
     EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
 }
 
+// In next year's race they would hold without a word.
+TEST_F(Copy, CreditsGoWithTheCardsAndMassStartsAreNamed) {
+    AktWK()->InsCodeList = "33";
+    AktWK()->LastInscode = 33;
+    AktWK()->WriteWKCfg(0);
+    Wk.Set("Kat", 1, {{"RestartZ2", 11 * Zeit::Stunde}});
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Kat});
+    EXPECT_THAT(ShownBoxes().last(), Has("Notstart, Neustart: H21"));
+    EXPECT_EQ(AktWK()->InsCodeList, "");
+    EXPECT_EQ(AktWK()->LastInscode, -1);
+}
+
 // Nobody has opened last year's event since the update.
 TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
     CopyToNew({});
