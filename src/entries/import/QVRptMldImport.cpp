@@ -194,7 +194,8 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     if (!IsOwnList()) {
         last_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
                       [this](const TImportLine& line) { return SignsOf(line); });
-        if (DeletesFirst()) last_->Clear();
+        // Who has deleted all teams begins anew, such as in a copy of last year's event.
+        if (DeletesFirst() || TeilnDB.RecordCount() == 0) last_->Clear();
     }
     finder_.Begin(std::move(lines), IsOwnList());
     if (!last_) return;

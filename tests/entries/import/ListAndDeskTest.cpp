@@ -473,6 +473,19 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     EXPECT_EQ(Teams().rbegin()->second, "Willi 504, Petra 502, Zoe 503");
 }
 
+// Such as last year's in a copied event.
+TEST_F(ListAndDesk, AllComeAgainWhereEachTeamWasDeleted) {
+    const TEntry altdorf{.Runners = Runners};
+    Import({altdorf});
+    {
+        TStaffelTables staffeln(WK.Daten());
+        staffeln.Teiln.Locate("IdNr", 1);
+        staffeln.DeleteStaffel();
+    }
+    Import({altdorf});
+    EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
+}
+
 TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedKeepsItsTeams) {
     TEntry altdorf{.Runners = Runners};
     const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
