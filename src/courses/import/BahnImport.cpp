@@ -143,6 +143,13 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     QSet<int>& choice = choices_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
+    // Forks that are courses of their own.
+    if (isStated && std::ranges::any_of(legs, [&](int leg) {
+            return statedLegs_.contains({katNr, leg}) &&
+                   kats_[katNr].BahnNrs[leg - 1] != AktBahnNr();
+        })) {
+        Reject("Die Datei hat schon eine andere Bahn fuer die Strecke");
+    }
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];

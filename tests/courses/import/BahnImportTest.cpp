@@ -476,6 +476,21 @@ TEST_F(FinishedRace, LosesNothingWhenCoursesAreAdded) {
     }
 }
 
+// Forks that were drawn as courses of their own: else the last one would be everybody's.
+TEST_F(FinishedRace, ALegKeepsTheFirstCourseThatAFileStatesForIt) {
+    const auto assign = [](const QByteArray& course) {
+        return "<ClassCourseAssignment><ClassName>D21</ClassName><AllowedOnLeg>2</AllowedOnLeg>"
+               "<CourseName>" +
+               course + "</CourseName></ClassCourseAssignment>";
+    };
+    Import(RaceXML("<Course><Name>Kinder</Name>" + Control("33") +
+                   "</Course><Course><Name>Familien</Name>" + Control("50") + "</Course>" +
+                   assign("Kinder") + assign("Familien")));
+    EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 9001");
+    EXPECT_THAT(Reasons(),
+                testing::Contains("Die Datei hat schon eine andere Bahn fuer die Strecke"));
+}
+
 TEST_F(FinishedRace, KeepsWhatAnXMLFileDoesNotState) {
     const QString file = XML("<CourseData><Course><CourseName>Lang</CourseName>"
                              "<CourseId>6</CourseId><CourseSectionList><CourseSection>"
