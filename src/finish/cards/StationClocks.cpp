@@ -32,15 +32,15 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
     });
 }
 
-// Hundredths, by the clocks of the station and of the PC that reads. Who only tries his card has
-// been at the check.
+// Hundredths, by the clocks of the station and of the PC that reads. None without a control of the
+// course: people are at the check at any time before their run.
 static std::optional<int> SinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), isDue);
-    const QDateTime punched =
-        card.GetMoment(last == card.Stempel.rend() ? card.CheckStempel : TStempelRec(*last));
+    if (last == card.Stempel.rend()) return {};
+    const QDateTime punched = card.GetMoment(*last);
     if (!punched.isValid()) return {};
     const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationsAhead(card.LeseZeit));
     return static_cast<int>(punched.msecsTo(read) / 10);

@@ -7,8 +7,8 @@
 
 #include "chips/card/ChipSatz.h"
 
-// In hundredths, against the stations that the card has met; below zero when it is behind. None
-// when nobody can tell. The card is checked.
+// In hundredths, against the last control of the course; below zero when it is behind. None when
+// nobody can tell. The card is checked.
 std::optional<int> PCAhead(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;

@@ -5,6 +5,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/OLTables.h"
 #include "finish/cards/CardLog.h"
+#include "finish/cards/SameCard.h"
 #include "finish/protocol/ChipHolders.h"
 #include "finish/readout/CardLines.h"
 #include "framework/config/QVAppCfg.h"
@@ -133,6 +134,14 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
+// A reader's memory doesn't tell when the card was read: soon after its last punch.
+static QDateTime LastPunched(TKarteiTable& log, int recordIdNr) {
+    TChipSatz card(*AktWK(), recordIdNr);
+    card.ReadFromDB(log);
+    const std::vector<QDateTime> moments = MomentsOf(card);
+    return moments.empty() ? card.LeseZeit : std::ranges::max(moments);
+}
+
 void TChipLogForm::AppendAuswahlRows() {
     IsNotfallLog = false;
     if (!LogDB.Active() || LogDB.IsEmpty()) return;
@@ -152,6 +161,7 @@ void TChipLogForm::AppendAuswahlRows() {
         }
         TAuswahlValues values;
         for (int i = 2; i < fields.size(); ++i) values.emplace_back(fields[i], entry.Value(i));
+        if (IsMemory) values.back().second = LastPunched(LogDB, entry.Value(3).toInt());
         if (idNr == LogIdNr::Notfall) {
             IsNotfallLog = true;
             values.emplace_back(TeilnSt::Name, MLText("Notfall-Modus"));

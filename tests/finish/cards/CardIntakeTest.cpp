@@ -444,7 +444,7 @@ TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
 
 TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
     EXPECT_EQ(
-        ToldOfFive("21 Sun check=9:30 read=8:35"),
+        ToldOfFive("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
         "Die Uhr dieses PCs geht anders als die Stationen: -55 min|Stellen Sie sie, und lesen "
         "Sie danach noch einmal, was \"Vor dem Lauf gelesen\" ist.");
     const QString otherFork = "11 Sun 51=10:05 52=10:10 53=10:15 finish=10:20 read=";
@@ -487,10 +487,11 @@ TEST_F(Uncleared, OnTheMorningOfAChaseTheRaceIsNotOver) {
 
 // Else who has only tried his card seems to be back.
 TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
-    EXPECT_EQ(ToldOfFive("21 Sun check=9:28 read=10:30"),
+    ReadDay("21 Sun check=9:28 read=10:30");
+    EXPECT_EQ(Legs(B, 1), "-/3");
+    EXPECT_EQ(ToldOfFive("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
               "Die Uhr dieses PCs geht anders als die Stationen: 60 min|Stellen Sie sie, und lesen "
               "Sie danach noch einmal, was \"Vor dem Lauf gelesen\" ist.");
-    EXPECT_EQ(Legs(B, 1), "-/3");
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
 
@@ -499,6 +500,14 @@ TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain)
         const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
         EXPECT_THAT(atLunch.Note(ReadDay(run + read)), testing::IsEmpty());
     }
+}
+
+// They have been at the check an hour before, as everybody has.
+TEST_F(Uncleared, WithoutCoursesNothingIsSaidOfTheClock) {
+    Wk.Set("Kat", 1, {{"BahnNr1", {}}});
+    TKarteiTable parts = Wk.Table("BahnTeil");
+    for (parts.Open(); !parts.IsEmpty();) parts.Delete();
+    EXPECT_EQ(ToldOfFive("21 Sun check=9:50 31=10:20 finish=10:49 read=10:50"), "");
 }
 
 // The handovers were typed, and the cards are read when all is over.

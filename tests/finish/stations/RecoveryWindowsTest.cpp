@@ -5,6 +5,7 @@
 #include "finish/recovery/QVZielLogDateien.h"
 #include "finish/stations/OLChipDazeStationenAuslesenDlg.h"
 #include "finish/stations/OLChipSIStationenAuslesenDlg.h"
+#include "framework/basics/MomentText.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/tabledb/DBTables.h"
 #include "support/engine/FileCalls.h"
@@ -45,7 +46,12 @@ protected:
 
 class SIBackup : public ReaderBackup {
 protected:
-    SIBackup() { Dialog = OpenDialog<TOLChipSIStationenAuslesenForm>(); }
+    SIBackup() {
+        const QDate today = QDate::currentDate();
+        Wk.Daten().NzDatum = today.addDays(-WochenTag(today)).startOfDay(); // the last Sunday
+        Wk.Daten().WriteWKCfg(0);
+        Dialog = OpenDialog<TOLChipSIStationenAuslesenForm>();
+    }
 
     QStringList Read() {
         Click(Dialog->btn_OK);
@@ -175,6 +181,21 @@ TEST_F(SIBackup, NorAreThoseThatNobodyHasSelected) {
     enterOnly(1);
     EXPECT_EQ(CardOf(1) + ", " + CardOf(4), "8000011: 31 32 33, 8000021: 31 32 33");
     EXPECT_TRUE(Window->Close());
+}
+
+TEST_F(SIBackup, CardsOfAnotherDayAreNamedAndNotChosen) {
+    const QDate today = QDate::currentDate(), former = today.addDays(-4);
+    Wk.Daten().NzDatum = today.startOfDay();
+    Wk.Daten().WriteWKCfg(0);
+    const QString run = " 31=10:21 32=10:22 33=10:23 finish=10:32";
+    Station.StoreCard(SimCard(QString("8000011 day=%1").arg(WochenTag(former)) + run));
+    Station.StoreCard(SimCard("8000021" + run));
+    Read();
+    EXPECT_EQ(Listed(), "1/2");
+    EXPECT_THAT(Window->stf_Hint->Caption().toStdString(),
+                testing::HasSubstr(MomentText({former, QTime(10, 32)}).toStdString()));
+    Click(Window->btn_Start);
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 32");
 }
 
 TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
