@@ -678,6 +678,31 @@ TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 2");
 }
 
+TEST_F(Zeitnahme, ANumberTypedOverARunnerOfALegThatSeveralRunIsOfThatLeg) {
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    AddRace(Wk, "H12 AnzL=2\nD - - StartNr=4");
+    Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 203}, {"Xtra", true}, {"Name", "Huber"}});
+    OpenWithStation(SIMode::Ziel);
+    for (const char* startNr : {"1", "4"}) {
+        Press(Window, startNr);
+        TypeTime("10:30:00");
+    }
+    for (const int row : {2, 3}) {
+        TypeTime("10:40:00");
+        ClickCell(row, "StartNr");
+        Press(Window, "1", "Tab", "2", "Enter", "End", "Enter");
+    }
+    EXPECT_EQ(Grid({"Name"}), "A1, D1, Huber, Huber");
+
+    ClickCell(3, "StartNr");
+    Press(Window, "Ctrl+A", "4", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 4 1, 1 203, 4 2");
+    EXPECT_FALSE(Window->stf_Hint->Caption().contains("hat keine Zeit mehr"));
+    ClickCell(2, "StartNr");
+    Press(Window, "Ctrl+A", "4", "Enter");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "1 - *2: hat keine Zeit mehr");
+}
+
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {
