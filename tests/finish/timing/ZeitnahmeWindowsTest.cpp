@@ -703,6 +703,24 @@ TEST_F(Zeitnahme, ANumberTypedOverARunnerOfALegThatSeveralRunIsOfThatLeg) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - *2: hat keine Zeit mehr");
 }
 
+TEST_F(Zeitnahme, TheLegBelowTakesNoTimeAwayFromSomebodyWhoHasOne) {
+    OpenWithStation(SIMode::Ziel);
+    for (const auto& [leg, time] : {std::pair("1", "10:30:00"), {"2", "10:40:00"}}) {
+        TypeIn(Window->fld_LNr, leg, "Enter");
+        Press(Window, "1");
+        TypeTime(time);
+    }
+    TypeTime("10:50:00"); // is the right one of leg 2
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    ClickCell(2, "StartNr");
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Hat schon eine Zeit");
+    EXPECT_EQ(Finishes(), "30 - -");
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 2, 1 2");
+    EXPECT_EQ(Finishes(), "30 - -");
+}
+
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {

@@ -252,7 +252,8 @@ int TFinishLog::LegAt(int startNr, int zeit, int shown) const {
     if (shown <= 0) return team->Kat->AnzL == 1 ? 1 : 0;
     if (isOut(shown) || team->HasXtra(shown)) return shown;
     const auto first = std::ranges::find_if(legs, isOut);
-    return first == legs.end() ? shown : *first;
+    if (first != legs.end()) return *first;
+    return team->ZielOf(shown) < Zeit::Keine ? 0 : shown;
 }
 
 // --- What a row says ---
