@@ -721,6 +721,17 @@ TEST_F(Zeitnahme, TheLegBelowTakesNoTimeAwayFromSomebodyWhoHasOne) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
+TEST_F(Zeitnahme, WhoClicksANameTypesOnForTheNextRunner) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "2", "Space");
+    ClickCell(1, "Name");
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1); // the buttons are about it
+    Press(Window, "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+    EXPECT_EQ(Queued(), "3 - 1");
+}
+
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {
