@@ -678,6 +678,60 @@ TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 2");
 }
 
+TEST_F(Zeitnahme, ANumberTypedOverARunnerOfALegThatSeveralRunIsOfThatLeg) {
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    AddRace(Wk, "H12 AnzL=2\nD - - StartNr=4");
+    Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 203}, {"Xtra", true}, {"Name", "Huber"}});
+    OpenWithStation(SIMode::Ziel);
+    for (const char* startNr : {"1", "4"}) {
+        Press(Window, startNr);
+        TypeTime("10:30:00");
+    }
+    for (const int row : {2, 3}) {
+        TypeTime("10:40:00");
+        ClickCell(row, "StartNr");
+        Press(Window, "1", "Tab", "2", "Enter", "End", "Enter");
+    }
+    EXPECT_EQ(Grid({"Name"}), "A1, D1, Huber, Huber");
+
+    ClickCell(3, "StartNr");
+    Press(Window, "Ctrl+A", "4", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 4 1, 1 203, 4 2");
+    EXPECT_FALSE(Window->stf_Hint->Caption().contains("hat keine Zeit mehr"));
+    ClickCell(2, "StartNr");
+    Press(Window, "Ctrl+A", "4", "Enter");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "1 - *2: hat keine Zeit mehr");
+}
+
+TEST_F(Zeitnahme, TheLegBelowTakesNoTimeAwayFromSomebodyWhoHasOne) {
+    OpenWithStation(SIMode::Ziel);
+    for (const auto& [leg, time] : {std::pair("1", "10:30:00"), {"2", "10:40:00"}}) {
+        TypeIn(Window->fld_LNr, leg, "Enter");
+        Press(Window, "1");
+        TypeTime(time);
+    }
+    TypeTime("10:50:00"); // is the right one of leg 2
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    ClickCell(2, "StartNr");
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Hat schon eine Zeit");
+    EXPECT_EQ(Finishes(), "30 - -");
+    Press(Window, "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 2, 1 2");
+    EXPECT_EQ(Finishes(), "30 - -");
+}
+
+TEST_F(Zeitnahme, WhoClicksANameTypesOnForTheNextRunner) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space", "2", "Space");
+    ClickCell(1, "Name");
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1); // the buttons are about it
+    Press(Window, "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+    EXPECT_EQ(Queued(), "3 - 1");
+}
+
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     OpenWithStation(SIMode::ZielZeitgeber);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {

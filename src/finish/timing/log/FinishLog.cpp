@@ -250,10 +250,10 @@ int TFinishLog::LegAt(int startNr, int zeit, int shown) const {
     const auto legs = std::views::iota(1, team->Kat->AnzL + 1);
     if (const auto then = std::ranges::find_if(legs, cameInThen); then != legs.end()) return *then;
     if (shown <= 0) return team->Kat->AnzL == 1 ? 1 : 0;
-    const int same = SplitLNr(shown).Leg;
-    if (isOut(same) || team->HasXtra(same)) return shown;
+    if (isOut(shown) || team->HasXtra(shown)) return shown;
     const auto first = std::ranges::find_if(legs, isOut);
-    return first == legs.end() ? shown : *first;
+    if (first != legs.end()) return *first;
+    return team->ZielOf(shown) < Zeit::Keine ? 0 : shown;
 }
 
 // --- What a row says ---

@@ -102,8 +102,8 @@ public:
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Which leg a number means that was typed to that time without one: that on which the team came
-    // in about then. shown is the leg of whom the time had before, if any: it is the same one if
-    // the team is out there, else the first on which it is. 0 when people have to say.
+    // in about then. shown is the leg that stands beside it, if any: it is the same one if the team
+    // is out there, else the first on which it is. 0 when people have to say.
     int LegAt(int startNr, int zeit, int shown = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }

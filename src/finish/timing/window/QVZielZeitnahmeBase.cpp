@@ -3,6 +3,7 @@
 
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
+#include "data/rules/XtraLNr.h"
 #include "data/rules/cards/FormerCards.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/MomentText.h"
@@ -255,7 +256,7 @@ void TQVZielZeitnahmeBaseForm::ShowStatus(const QString& text) {
 }
 
 void TQVZielZeitnahmeBaseForm::ShowStatus(TStartNrListe::TEntry runner, const QString& text) {
-    ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) + MLText(text));
+    ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(LegText(runner.LNr)) + MLText(text));
 }
 
 QString TQVZielZeitnahmeBaseForm::ZeitText(int zeit) const {

@@ -62,11 +62,12 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// On a leg with extra runners it is somebody else each time.
+// On a leg with extra runners it is somebody else each time, unless it is said who.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
-    const bool isXtra = team && team->HasXtra(SplitLNr(runner.LNr).Leg);
-    return !isXtra && log_.HasFinish(runner.StartNr, runner.LNr);
+    const auto [leg, xtraNr] = SplitLNr(runner.LNr);
+    const bool isOpen = xtraNr == 0 && team && team->HasXtra(leg);
+    return !isOpen && log_.HasFinish(runner.StartNr, runner.LNr);
 }
 
 const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
@@ -286,11 +287,14 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // In a row that had somebody else the leg may be still his, and in a new one it is missing.
+    // In a row that had somebody else the leg may be still his, and in a new one it is missing:
+    // that from below takes no time away from somebody who has one.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
-    const int shown = lNr > 0 ? lNr : fld_LNr->Value().toInt();
+    const int former = SplitLNr(lNr).Leg;
+    const int shown = former > 0 ? former : SplitLNr(fld_LNr->Value().toInt()).Leg;
     if (startNr > 0) lNr = LegOf(startNr, isTyped ? lNr : 0, seen.Zeit, shown);
+    if (lNr <= 0 && !isTyped) lNr = former;
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
@@ -298,7 +302,9 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return ShowStatus(lNr <= 0 ? NoLegText : "Eingabe fehlt");
+        return ShowStatus(lNr > 0                       ? "Eingabe fehlt"
+                          : HasFinish({startNr, shown}) ? HasTimeText
+                                                        : NoLegText);
     }
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);

@@ -40,6 +40,10 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 
     tvFinishLog->OnMouse = [this](QMouseEvent*, const TGridHit&, bool&) { mouseUsed_.start(); };
+    // Who looks at a row types on for the next runner.
+    tvFinishLog->OnCellClick = [this](const TGridHit& hit) {
+        if (hit.Column && !hit.Column->Focusing && !IsBusy()) FocusStartNr();
+    };
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
     tvFinishLog->OnFocusedRecordChanged = [this] {
