@@ -115,6 +115,7 @@ void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldNeuList = TeilzahlungList = {};
+    payments_.clear();
     KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
@@ -324,8 +325,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, former);
             SetStartgeld(line,
                          line.IsOwn() || (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
-            SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
+            const double paid =
+                NewPayment(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
+            if (paid > 0) {
+                payments_[TeilnDB.FieldByName(Teiln::IdNr).AsInteger()] = {paid, teamText_};
+            }
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -522,6 +527,7 @@ void TQVRptMldImportForm::WriteTotals() {
     WriteCountLine("Laeufers", TeilnStCounts);
     WriteCountLine("Teilnehmer-Adressen", TeilnStAdrCounts);
     ReportWriter.WriteLeer();
+    RunSteps(1, [this](int) { SetBezahlt(); });
     WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
     WriteCountLine("Vereine", ClubImport->Clubs);
     WriteCountLine("Vereins-Adressen", ClubImport->Adressen);
@@ -553,7 +559,7 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
     }
     if (!TeilzahlungList.isEmpty()) {
-        WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",
-                      TeilzahlungList, AllItems);
+        WriteTextList("Staffeln: In der Datei ist erst ein Teil bezahlt", TeilzahlungList,
+                      AllItems);
     }
 }
