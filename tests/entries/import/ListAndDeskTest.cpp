@@ -412,6 +412,21 @@ TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     EXPECT_THAT(Records("TeilnSt", {"Name", "Vorname", "ChipNr"}), Contains("TBA||"));
 }
 
+// Father and son; a card tells which one is which, and Max runs twice.
+TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
+    const TPerson father{"Huber", "Josef", 601}, son{"Huber", "Josef", 602},
+        max{"Kern", "Max", 603};
+    Import({{.Runners = {father, Runners[1], son}},
+            {.Id = 46, .Club = "Cham", .Runners = {max, Runners[0], max}}});
+    EXPECT_EQ(Team(1), "Josef 601, Petra 502, Josef 602");
+    EXPECT_EQ(Team(2), "Max 603, Willi 501, Max 603");
+    SetRunner("Petra", {{"Vorname", "Paula"}});
+    Import({{.Runners = {son, Runners[1], father}},
+            {.Id = 46, .Club = "Cham", .Runners = {max, max, Runners[0]}}});
+    EXPECT_EQ(Team(1), "Josef 602, Paula 502, Josef 601");
+    EXPECT_EQ(Team(2), "Max 603, Max 603, Willi 501");
+}
+
 // --- Teams ---
 
 // Lists of different kinds take turns.
