@@ -427,6 +427,17 @@ TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
     EXPECT_EQ(Team(2), "Max 603, Max 603, Willi 501");
 }
 
+TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
+    Import({{.Runners = Runners}});
+    Import({{.Runners = {Runners[0], Runners[1]}}});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, N.N.");
+    EXPECT_THAT(Protokoll(), Contains("     Altdorf (H21) / 3: Zoeller Zoe -> N.N."));
+    Import({{.Runners = {Runners[0], Runners[1], {"Neuer", "Emil", 504}}}});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
+    Import({{}}); // tells nobody
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
+}
+
 // --- Teams ---
 
 // Lists of different kinds take turns.
