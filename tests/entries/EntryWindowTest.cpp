@@ -1,6 +1,7 @@
 // The entry window as a whole: its views, settings and layouts.
 #include "support/entries/EntryWindow.h"
 #include "framework/tabledb/DBErrors.h"
+#include "platform/files/IniFile.h"
 
 namespace {
 
@@ -105,6 +106,10 @@ TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     Click(window->fld_MldSetBezahlt);
     Click(window->fld_MldUseStgAdd);
     Click(window->fld_SetArchivGemietet);
+    const IniFile kept(GetFormIniDateiName(2010)); // also for the time after a crash
+    for (const char* key : {"SetPaid", "UseSurCharge", "SetRented"}) {
+        EXPECT_TRUE(kept.ReadBool(wk.Daten().Kennung(), key, false)) << key;
+    }
     Close();
     wk.Daten().NzDatum = day.addYears(-1);
     Open();

@@ -115,6 +115,7 @@ void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldNeuList = TeilzahlungList = {};
+    payments_.clear();
     KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
@@ -324,8 +325,12 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, former);
             SetStartgeld(line,
                          line.IsOwn() || (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
-            SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
+            const double paid =
+                NewPayment(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
+            if (paid > 0) {
+                payments_[TeilnDB.FieldByName(Teiln::IdNr).AsInteger()] = {paid, teamText_};
+            }
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -433,10 +438,25 @@ void TQVRptMldImportForm::TellTeamChanges() {
 
 // --- Its runners ---
 
+// Whose leg is empty in the list now has gone.
+static void AddNobodies(std::vector<TRunnerFields>& runners,
+                        const std::vector<TRunnerFields>& former, int legs) {
+    if (runners.empty()) return; // it tells nothing of them
+    for (const TRunnerFields& one : former) {
+        const auto isThere = [&](const TRunnerFields& its) { return its.Leg == one.Leg; };
+        if (one.XtraNr > 0 || one.Leg > legs || std::ranges::any_of(runners, isThere)) continue;
+        TRunnerFields& nobody = runners.emplace_back();
+        nobody.Leg = one.Leg;
+        nobody.Name = MLText("N.N.");
+    }
+}
+
 // One who is refused costs nobody else his place.
 bool TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                        const std::optional<TImportLine>& former, bool isNew) {
-    const std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
+    std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner()), formerRunners;
+    if (former) formerRunners = RunnersOf(*former, FirstRunner());
+    AddNobodies(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
     const auto isWritten = [&](const std::function<void()>& write) {
         const QString reason = TryImport("Laeufer wurde nicht importiert", write);
         if (reason.isEmpty()) return true;
@@ -449,7 +469,7 @@ bool TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     bool isComplete = isWritten([&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
-        if (former) writer->SetFormer(RunnersOf(*former, FirstRunner()));
+        if (former) writer->SetFormer(formerRunners);
         writer->TakePlaces();
     });
     for (const TRunnerFields& runner : runners) {
@@ -507,6 +527,7 @@ void TQVRptMldImportForm::ListKatWechsel() {
 
 void TQVRptMldImportForm::AfterImport() {
     TellMissing();
+    RunSteps(1, [this](int) { SetBezahlt(); });
     if (last_) SaveLastLines(*last_);
     RunSteps(1, [this](int) {
         kombis_->Follow();
@@ -553,7 +574,7 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
     }
     if (!TeilzahlungList.isEmpty()) {
-        WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",
-                      TeilzahlungList, AllItems);
+        WriteTextList("Staffeln: In der Datei ist erst ein Teil bezahlt", TeilzahlungList,
+                      AllItems);
     }
 }

@@ -7,6 +7,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridLookup.h"
 #include "platform/system/System.h"
@@ -122,6 +123,12 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_Startgeld2->OnClick = [this] { fld_Startgeld2Click(); };
     fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
     FormSettings.Bind(fld_MldUseStgAdd, "UseSurCharge", false, wk);
+    for (TZNCheckbox* box : {fld_SetArchivGemietet, fld_MldSetBezahlt, fld_MldUseStgAdd}) {
+        // At once: after a crash the next team pays what the one before did.
+        box->OnClick = [this] {
+            RunQuietly(this, [this] { FormSettings.Write(FormIniDateiName); });
+        };
+    }
 
     auto* zuschlag = new QHBoxLayout;
     fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);

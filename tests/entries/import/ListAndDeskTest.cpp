@@ -412,6 +412,32 @@ TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
     EXPECT_THAT(Records("TeilnSt", {"Name", "Vorname", "ChipNr"}), Contains("TBA||"));
 }
 
+// Father and son; a card tells which one is which, and Max runs twice.
+TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
+    const TPerson father{"Huber", "Josef", 601}, son{"Huber", "Josef", 602},
+        max{"Kern", "Max", 603};
+    Import({{.Runners = {father, Runners[1], son}},
+            {.Id = 46, .Club = "Cham", .Runners = {max, Runners[0], max}}});
+    EXPECT_EQ(Team(1), "Josef 601, Petra 502, Josef 602");
+    EXPECT_EQ(Team(2), "Max 603, Willi 501, Max 603");
+    SetRunner("Petra", {{"Vorname", "Paula"}});
+    Import({{.Runners = {son, Runners[1], father}},
+            {.Id = 46, .Club = "Cham", .Runners = {max, max, Runners[0]}}});
+    EXPECT_EQ(Team(1), "Josef 602, Paula 502, Josef 601");
+    EXPECT_EQ(Team(2), "Max 603, Max 603, Willi 501");
+}
+
+TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
+    Import({{.Runners = Runners}});
+    Import({{.Runners = {Runners[0], Runners[1]}}});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, N.N.");
+    EXPECT_THAT(Protokoll(), Contains("     Altdorf (H21) / 3: Zoeller Zoe -> N.N."));
+    Import({{.Runners = {Runners[0], Runners[1], {"Neuer", "Emil", 504}}}});
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
+    Import({{}}); // tells nobody
+    EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
+}
+
 // --- Teams ---
 
 // Lists of different kinds take turns.
@@ -430,6 +456,17 @@ TEST_F(ListAndDesk, WhatAListLeavesOutStays) {
         Import({entry});
         EXPECT_EQ(Everything() + Records("Club"), before);
     }
+}
+
+// A club may call any of its teams "2".
+TEST_F(ListAndDesk, ATeamThatWasTypedStaysWhenTheListHasAnotherOfItsName) {
+    Import({{.Bez = "1", .Runners = Runners}});
+    WK.Set("Teiln", 1, {{"StBez", "2"}, {"EntryIdNr", {}}});
+    const TEntry other{.Id = 46, .Bez = "2", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
+    QFile::remove(WK.Verz() + "/Importe.txt"); // no list had it
+    Import({other});
+    EXPECT_EQ(Team(1), "Willi 501, Petra 502, Zoe 503");
+    EXPECT_EQ(Team(2), "Gil, Han, N.N.");
 }
 
 TEST_F(ListAndDesk, RegroupedTeamsStay) {

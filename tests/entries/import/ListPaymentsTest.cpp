@@ -163,6 +163,18 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
     }
 }
 
+TEST_F(ListPayments, WhoHasPaidTheFeeAloneStillOwesTheRentedCard) {
+    WK.Daten().MietChipPreis = 3;
+    WK.Daten().WriteWKCfg(0);
+    Import(Entry(1, "H21", 0));
+    WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
+    Import(Entry(1, "H21", 36));
+    EXPECT_EQ(Account(1), "39 0");
+    EXPECT_THAT(Protokoll(), testing::Contains("     Club 1 (H21): 36,00 von 39,00"));
+    Import(Entry(1, "H21", 39));
+    EXPECT_EQ(Account(1), "39 39 X");
+}
+
 TEST_F(ListPayments, APartIsNoFee) {
     WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
     for (const auto& [paid, accounts] :

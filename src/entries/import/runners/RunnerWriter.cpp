@@ -66,16 +66,24 @@ TRunnerWriter::TPeople TRunnerWriter::Here() {
     return here;
 }
 
+// Namesakes are told by id or card, and somebody who runs twice by his legs.
+static std::tuple<TLikeness, bool, bool> SurenessOf(const TRunnerSigns& a, const TRunnerSigns& b) {
+    return {Compare(a, b), HaveSameId(a, b), a.LNr == b.LNr};
+}
+
 // Which of them he is: not one whom somebody else of the list fits better.
 int TRunnerWriter::Find(const TRunnerSigns& he, const TPeople& others) const {
     int found = None;
-    TLikeness surest = lkNone;
+    std::tuple<TLikeness, bool, bool> surest;
     for (int i = 0; i < std::ssize(others); ++i) {
-        const TLikeness its = Compare(he, others[i]);
+        const auto its = SurenessOf(he, others[i]);
         const auto fitsBetter = [&](const TRunnerSigns& mate) {
-            return Compare(mate, others[i]) > its;
+            return SurenessOf(mate, others[i]) > its;
         };
-        if (its <= surest || std::ranges::any_of(list_, fitsBetter)) continue;
+        if (std::get<TLikeness>(its) == lkNone || its <= surest ||
+            std::ranges::any_of(list_, fitsBetter)) {
+            continue;
+        }
         surest = its;
         found = i;
     }
