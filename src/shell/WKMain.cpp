@@ -6,6 +6,7 @@
 #include "framework/config/FormPlacement.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 #include "framework/tabledb/DBErrors.h"
@@ -63,6 +64,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
     Fenster->AddForm(item, form, art);
     ShowForm(form, item);
+    StoreOpenWindows();
     return true;
 }
 
@@ -230,11 +232,17 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
+    StoreOpenWindows();
     const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
         return f->isVisible() && !f->isMinimized();
     });
     if (form->isActiveWindow() && next != forms_.rend()) Fenster->BringToFront(*next);
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
+}
+
+// They come back after a crash too. When the program ends, its list is from before they close.
+void TWKMainForm::StoreOpenWindows() const {
+    if (!closeGranted_) RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
 }
 
 void TWKMainForm::LoadFensterListe() {

@@ -134,6 +134,7 @@ private:
     void GoOnWorking(); // there was no shutdown
 
     // Opening: WKMain.cpp
+    void StoreOpenWindows() const;
     bool CloseForms(); // false when one stays open
     bool AskForms();
     void AskFormsAgain(); // although they have agreed

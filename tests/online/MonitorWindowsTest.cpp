@@ -395,8 +395,7 @@ TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
         Receiver.Bytes.clear();
     }
     EXPECT_EQ(Marked(Log()), 0);
-    InResendDialog();
-    OpenClient(Receiver.Port);
+    OpenClient(Receiver.Port); // asks nothing: that would keep other windows from opening
     EXPECT_THAT(Sent(2), ElementsAre("1:0", "2:0"));
 }
 

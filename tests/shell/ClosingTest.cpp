@@ -51,6 +51,18 @@ TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
     EXPECT_EQ(OpenWindows(), "");
 }
 
+TEST_F(MainClosing, WorkWindowsComeBackAfterACrash) {
+    OpenThree();
+    FreeForm(Main); // nothing has been asked, closed or stored
+    Start();
+    ASSERT_EQ(OpenWindows(), "Staffeln, Bahnen");
+
+    Main->OpenForms()[0]->close();
+    FreeForm(Main);
+    Start();
+    EXPECT_EQ(OpenWindows(), "Bahnen");
+}
+
 // Else the next Alt+F4 would end the program.
 TEST_F(MainClosing, AnotherWindowIsInFrontAfterwards) {
     OpenThree();

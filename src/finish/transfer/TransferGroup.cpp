@@ -137,7 +137,7 @@ void TTransferGroup::Test(bool isAsked) {
     sender_.SetReceiver(Servername(), Port());
     sender_.Test([this, isAsked](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
-        PostCall(this, [this, ok, isAsked] { OnTested(ok, isAsked); });
+        PostCall(this, [this, ok] { OnTested(ok); });
         if (ok || !isAsked) return;
         SystemBeep();
         SystemBeep();

@@ -23,7 +23,7 @@ public:
     // holds, and another one is tested when its field is left.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // to the receiver that is to be tested; native
-    TEvent<bool /*ok*/, bool /*isAsked: by the button*/> OnTested;
+    TEvent<bool /*ok*/> OnTested;
     TEvent<> OnChosen; // another receiver, or none
 
     TZNCombobox* fld_ServernameExt; // names can be typed

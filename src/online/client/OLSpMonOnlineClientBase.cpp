@@ -30,7 +30,7 @@ TOLSpMonOnlineClientBaseForm::TOLSpMonOnlineClientBaseForm(QWidget* owner, const
                           .PunchesHint = "Anzahl Stempel in der Log-Datei"}),
       log_(Sender()) {
     gb_Transfer->btn_ConnectExt->setToolTip("Manuell verbinden zum Server");
-    gb_Transfer->OnTested = [this](bool ok, bool isAsked) { ServerTested(ok, isAsked); };
+    gb_Transfer->OnTested = [this](bool ok) { ServerTested(ok); };
     ShowSending(log_);
     log_.OnCounted = [this] { ShowCounts(log_.AnzPunches(), log_.AnzNotTransferred()); };
     BuildLogMenu();
@@ -235,11 +235,10 @@ void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
 
 // --- Commands ---
 
-void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok, bool isAsked) {
+void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok) {
     isServerMissing_ = !ok;
     if (ok) StoreSettings();
-    if (!ok || Closing || log_.AnzNotTransferred() == 0 || !log_.IsIdle()) return;
-    isAsked ? ResendPunchLog() : log_.SendUnsent();
+    if (ok && !Closing) log_.SendUnsent();
 }
 
 void TOLSpMonOnlineClientBaseForm::ResendPunchLog() {

@@ -81,7 +81,7 @@ private:
     TTransferQueue::TSend Sender();
     void ShowSending(TPunchLog& log);
     void ReadOpTypen();
-    void ServerTested(bool ok, bool isAsked);
+    void ServerTested(bool ok);
     void ResendPunchLog();
     void miPunchLogDBSendExtClick();
     void miPunchLogDBClearClick();

@@ -71,7 +71,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
         isCounted_ = isResending_ = false;
         unforwarded_.clear();
     };
-    gb_Transfer->OnTested = [this](bool ok, bool) {
+    gb_Transfer->OnTested = [this](bool ok) {
         isCounted_ = false;
         if (ok) StoreSettings();
     };

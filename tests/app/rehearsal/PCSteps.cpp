@@ -53,6 +53,7 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
         STEP(Restore),
         STEP(SetUpReadout),
         STEP(OpenReadout),
+        STEP(UseReadout),
         STEP(OpenRadioServer),
         STEP(OpenTimeTaking),
         STEP(ReadTimes),

@@ -49,6 +49,7 @@ private:
     // During the race and after it: PCStepsRace.cpp
     void SetUpReadout(TArguments); // "first" when the chip settings are still to be confirmed
     void OpenReadout(TArguments);
+    void UseReadout(TArguments);
     void OpenRadioServer(TArguments); // sees its port
     void OpenSpeaker(TArguments);     // class, leg
     void OpenBoard(TArguments);       // class, leg

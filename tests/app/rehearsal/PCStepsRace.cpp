@@ -54,7 +54,13 @@ void TPCSteps::SetUpReadout(TArguments arguments) {
 }
 
 void TPCSteps::OpenReadout(TArguments) {
-    auto* const window = Open<TQVZielChipsLesenForm>("miZielChipsLesen");
+    Choose("miZielChipsLesen");
+    UseReadout({});
+}
+
+// That has come back by itself.
+void TPCSteps::UseReadout(TArguments) {
+    auto* const window = &dynamic_cast<TQVZielChipsLesenForm&>(Newest());
     AwaitStation(window);
     readout_ = window;
     toldLines_ = 0;

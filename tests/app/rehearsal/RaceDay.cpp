@@ -267,7 +267,7 @@ void TRaceDay::RunUntil(int time) {
         if (readers_[1].IsReady || CardTimes.size() < restartAfter_) continue;
         PlugIn(readers_[1]);
         Finish.SwitchOn();
-        Finish.Do("OpenReadout");
+        Finish.Do("UseReadout");
         readers_[1].IsReady = true;
         unstored_.erase(lostChipNr_); // it may have been stored just before the end
     }

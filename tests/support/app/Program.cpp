@@ -3,6 +3,7 @@
 #include "app/SetUp.h"
 #include "app/Windows.h"
 #include "framework/config/QVAppCfg.h"
+#include "platform/files/IniFile.h"
 #include "support/app/Looks.h"
 #include "support/archive/Archive.h"
 #include "support/data/Race.h"
@@ -152,6 +153,9 @@ void ProgramTest::Stop() {
     // As the program does: the timers of its windows don't go off any more.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     Settle();
+    IniFile ini(AppCfg().GetIniDateiName());
+    ini.EraseSection("RecentWindows"); // else they come back, as after a crash
+    ini.Save();
 }
 
 void ProgramTest::Choose(const QString& entry) {
