@@ -143,17 +143,13 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     QSet<int>& choice = choices_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
-    // Forks that are courses of their own.
-    if (isStated && std::ranges::any_of(legs, [&](int leg) {
-            return statedLegs_.contains({katNr, leg}) &&
-                   kats_[katNr].BahnNrs[leg - 1] != AktBahnNr();
-        })) {
-        Reject("Die Datei hat schon eine andere Bahn fuer die Strecke");
-    }
+    bool hasOther = false; // such as forks that are courses of their own
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
-        if (isStated) {
+        if (isStated && statedLegs_.contains({katNr, leg})) {
+            hasOther |= bahnNr != AktBahnNr();
+        } else if (isStated) {
             bahnNr = AktBahnNr();
             statedLegs_.emplace(katNr, leg);
         }
@@ -162,6 +158,7 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
         DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(isOpen && !stays ? QVariant() : now);
     }
     DBs.KatDB.Post();
+    if (hasOther) Reject("Die Datei hat schon eine andere Bahn fuer die Strecke");
 }
 
 // --- Parts ---

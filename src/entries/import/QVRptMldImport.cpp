@@ -195,11 +195,12 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     if (!IsOwnList()) {
         last_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
                       [this](const TImportLine& line) { return SignsOf(line); });
-        // Who has deleted all teams begins anew, such as in a copy of last year's event.
-        if (DeletesFirst() || TeilnDB.RecordCount() == 0) last_->Clear();
     }
     finder_.Begin(std::move(lines), IsOwnList());
     if (!last_) return;
+    // Who has deleted all teams begins anew, such as in a copy of last year's event.
+    const auto isVakant = [](const TTeamSigns& team) { return team.ClubNr == VakantClubNr; };
+    if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) last_->Clear();
     // A club that the list calls as before is the one with its teams: the desk may have renamed it.
     constexpr int several = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;

@@ -513,7 +513,8 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
 // Such as last year's in a copied event.
 TEST_F(ListAndDesk, AllComeAgainWhereEachTeamWasDeleted) {
     const TEntry altdorf{.Runners = Runners};
-    Import({altdorf});
+    Import({altdorf, {.Id = 3, .Club = "Cham"}});
+    WK.Set("Teiln", 2, {{"ClubNr", VakantClubNr}});
     {
         TStaffelTables staffeln(WK.Daten());
         staffeln.Teiln.Locate("IdNr", 1);

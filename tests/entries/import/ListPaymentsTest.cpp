@@ -141,9 +141,9 @@ TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {
 
 // No bill has it.
 TEST_F(ListPayments, WhatAWithdrawnTeamHasPaidSinceIsNamed) {
-    Import(Entry(1, "H21", 10));
+    Import(Entry(1, "H21", 10) + Entry(2, "H21", -1));
     WK.Set("Teiln", 1, {{"ClubNr", 0}});
-    Import(Entry(1, "H21", 36));
+    Import(Entry(1, "H21", 36) + Entry(2, "H21", -1));
     EXPECT_THAT(Protokoll(), testing::Contains("     Club 1 H21 (Bezahlt 26,00)"));
 }
 

@@ -68,7 +68,9 @@ TRunnerWriter::TPeople TRunnerWriter::Here() {
 
 // Namesakes are told by id or card, and somebody who runs twice by his legs.
 static std::tuple<TLikeness, bool, bool> SurenessOf(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return {Compare(a, b), HaveSameId(a, b), a.LNr == b.LNr};
+    const TLikeness likeness = Compare(a, b);
+    const bool isName = likeness == lkName;
+    return {likeness, isName && HaveSameId(a, b), isName && a.LNr == b.LNr};
 }
 
 // Which of them he is: not one whom somebody else of the list fits better.

@@ -1,5 +1,6 @@
 #include "finish/timing/window/StartNrListe.h"
 
+#include "data/rules/XtraLNr.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
 
 #include <QApplication>
@@ -30,8 +31,8 @@ int TStartNrListe::Find(TEntry entry) const {
 }
 
 void TStartNrListe::Add(TEntry entry, const QString& warning, bool isFirst) {
-    auto* const added =
-        new QListWidgetItem(warning + QString("%1 - %2").arg(entry.StartNr).arg(entry.LNr));
+    auto* const added = new QListWidgetItem(
+        warning + QString("%1 - %2").arg(entry.StartNr).arg(LegText(entry.LNr)));
     insertItem(isFirst ? 0 : count(), added);
     added->setData(StartNrRole, entry.StartNr);
     added->setData(LNrRole, entry.LNr);
