@@ -9,7 +9,6 @@ TLastEntries::TLastEntries(const QString& wkVerz, int command, TFileTeams& lines
     }
     formerOf_ = FindTeams(lines, signs_);
     for (std::size_t line = 0; line < lines.size(); ++line) {
-        if (lines[line]) lines[line]->IsEntry = true;
         if (formerOf_[line] < 0) continue;
         lines[line]->IsKnown = true;
         lines[line]->Number = signs_[formerOf_[line]].Number;

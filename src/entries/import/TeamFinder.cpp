@@ -19,10 +19,9 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                            team.ClubNr == VakantClubNr || line.IsKnown;
     // Without a designation a club may have several. A line that names no club has only the number.
-    const bool mayBeOthers = line.Runners.isEmpty() || team.Runners.isEmpty() ||
-                             (isNumber && line.ClubNr.isNull()) ||
-                             (isBez && (isNumber || !line.IsEntry) && !line.IsKnown &&
-                              (!line.StBez.isEmpty() || (isNumber && isKat)));
+    const bool mayBeOthers =
+        line.Runners.isEmpty() || team.Runners.isEmpty() || (isNumber && line.ClubNr.isNull()) ||
+        (isBez && !line.IsKnown && (!line.StBez.isEmpty() || (isNumber && isKat)));
     if (!isRunner && !(mayBeOthers && (isName || mayBeClub))) return 0;
     return 1 + 8 * isRunner + 4 * isName + 2 * isKat + isNumber;
 }

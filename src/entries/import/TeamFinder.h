@@ -4,8 +4,7 @@
 // counts from 1, and a draw changes numbers, so a runner must be the same too, or the club; where
 // all runners are others also the designation, or the class of a team without one. Else it is the
 // one with the same club, class and designation, of several one with the same runner, and if none
-// has that name one with club, designation and runner. But where an entry list from elsewhere has
-// only other runners, a club has two teams of that name.
+// has that name one with club, designation and runner.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -27,7 +26,6 @@ struct TTeamSigns {
     int Number = 0;        // below 1: none
     int IdNr = 0;          // of one that is here
     bool IsKnown = false;  // to the list before: then other runners are another team
-    bool IsEntry = false;  // in a list from elsewhere: so they are without its number
 
     void AddRunner(const TRunnerSigns& runner) {
         if (!runner.IsNobody()) Runners += runner.Key;

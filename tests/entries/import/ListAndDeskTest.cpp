@@ -458,17 +458,6 @@ TEST_F(ListAndDesk, WhatAListLeavesOutStays) {
     }
 }
 
-// A club may call any of its teams "2".
-TEST_F(ListAndDesk, ATeamThatWasTypedStaysWhenTheListHasAnotherOfItsName) {
-    Import({{.Bez = "1", .Runners = Runners}});
-    WK.Set("Teiln", 1, {{"StBez", "2"}, {"EntryIdNr", {}}});
-    const TEntry other{.Id = 46, .Bez = "2", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
-    QFile::remove(WK.Verz() + "/Importe.txt"); // no list had it
-    Import({other});
-    EXPECT_EQ(Team(1), "Willi 501, Petra 502, Zoe 503");
-    EXPECT_EQ(Team(2), "Gil, Han, N.N.");
-}
-
 TEST_F(ListAndDesk, RegroupedTeamsStay) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}});
