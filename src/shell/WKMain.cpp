@@ -240,9 +240,11 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
-// They come back after a crash too. When the program ends, its list is from before they close.
+// They come back after a crash too. When the program ends, its list is from before they close, and
+// while they open that of the last time is the whole one.
 void TWKMainForm::StoreOpenWindows() const {
-    if (!closeGranted_) RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
+    if (closeGranted_ || isReopening_) return;
+    RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
 }
 
 void TWKMainForm::LoadFensterListe() {
@@ -250,6 +252,7 @@ void TWKMainForm::LoadFensterListe() {
                                       [this](const QString& name) { return MenuItem(name); });
     Fenster->EnableFavoriten(IsWKOpen());
     if (!IsWKOpen()) return;
+    const QScopedValueRollback reopening(isReopening_, true);
     for (const auto& item : recent) {
         Guarded([&] {
             if (item) item->Click();

@@ -152,7 +152,8 @@ private:
     bool programEnds_ = false;                   // the settings can't be written
     bool isAsking_ = false;                      // the windows, whether they may close
     bool closeGranted_ = false;                  // all have agreed
-    bool awaitsEnd_ = false;                     // they have, to a shutdown of the PC
+    bool isReopening_ = false;
+    bool awaitsEnd_ = false; // they have, to a shutdown of the PC
 };
 
 // For SetErrorHandler: what nobody expected is told, and the program goes on.

@@ -45,6 +45,7 @@ public:
     void Disconnect(); // what may not have arrived has failed when it returns
     bool IsEnded() const { return isEnded_; } // by a person, and nothing was sent since
     void ConnectExt();                        // the test; the user is told when it fails
+    void Test(bool isAsked);                  // else the status says so
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
@@ -54,7 +55,6 @@ private:
     QStringList Servernames() const; // with a typed one
     QString Receiver() const { return Servername() + ':' + QString::number(Port()); }
     void TakeChoice();
-    void Test(bool isAsked);
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
     void ShowStatusText(const QString& what, bool isGood); // translated

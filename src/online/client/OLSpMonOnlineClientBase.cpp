@@ -91,7 +91,12 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     // The source first: a box of the test must not keep punches out.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    if (hasServer || StartsSource) Guarded([this] { gb_Transfer->ConnectExt(); });
+    // After a crash windows open by themselves: a box would keep the next ones closed.
+    if (hasServer) {
+        Guarded([this] { gb_Transfer->Test(false); });
+    } else if (StartsSource) {
+        Guarded([this] { gb_Transfer->ConnectExt(); });
+    }
 }
 
 int TOLSpMonOnlineClientBaseForm::StoreBeforeClose() {

@@ -94,7 +94,7 @@ void TQVSpMonOnlineServerForm::DoRefresh() {
 void TQVSpMonOnlineServerForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
     Guarded([this] { gb_Listener->Start(); });
-    if (HasReceiver()) Guarded([this] { gb_Transfer->ConnectExt(); });
+    if (HasReceiver()) Guarded([this] { gb_Transfer->Test(false); });
     CheckZielFunkposten();
 }
 
