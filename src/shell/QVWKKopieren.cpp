@@ -2,7 +2,6 @@
 
 #include "base/Abort.h"
 #include "data/backup/DataFiles.h"
-#include "data/backup/OpenedTable.h"
 #include "data/backup/ZielWarnung.h"
 #include "data/competition/DatenVerz.h"
 #include "data/competition/QVWKDaten.h"
@@ -10,7 +9,6 @@
 #include "data/competition/WKMount.h"
 #include "data/competition/WKNames.h"
 #include "data/dialogs/WKListe.h"
-#include "data/race/RaceKat.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -322,17 +320,6 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
             .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked()};
 }
 
-// Nobody looks for mass starts of last year, and slow teams would start there.
-static QString KatsWithStarts(const QString& verz) {
-    QStringList kats;
-    TOpenedTable katDB(verz, Kat::Table);
-    for (; !katDB.Eof(); katDB.Next()) {
-        const TRaceKat kat = ReadKat(katDB);
-        if (kat.HasNotstart() || kat.HatRestart()) kats += kat.KatKurz;
-    }
-    return kats.join(", ");
-}
-
 void TQVWKKopierenForm::SaveData() {
     TWKKopie kopie = Chosen();
     kopie.OnStep = [this](const QString& text, int step, int steps) {
@@ -353,8 +340,10 @@ void TQVWKKopierenForm::SaveData() {
     Progressbar->SetStatusText({});
     QString taken = kopie.KeepsTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
     if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
-    const QString starts = kopie.Alles || kopie.Kat ? KatsWithStarts(ZielVerz) : QString();
-    if (!starts.isEmpty()) taken += "\n\n" + MLText("Notstart, Neustart") + ": " + starts;
+    const QStringList starts = KatsWithStarts(kopie);
+    if (!starts.isEmpty()) {
+        taken += "\n\n" + MLText("Notstart, Neustart") + ": " + starts.join(", ");
+    }
     ShowMeldung(this, FormCaption, MLText("Fertig!") + taken);
 }
 

@@ -5,6 +5,7 @@
 #include "data/backup/VerzSwap.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/race/RaceKat.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
@@ -443,4 +444,15 @@ TVerluste KopieVerluste(const TWKKopie& kopie) {
 
 void CopyWK(const TWKKopie& kopie) {
     TKopierer(kopie).Run();
+}
+
+QStringList KatsWithStarts(const TWKKopie& kopie) {
+    QStringList kats;
+    if (!kopie.Alles && !kopie.Kat) return kats;
+    TOpenedTable katDB(kopie.ZielVerz, Kat::Table);
+    for (; !katDB.Eof(); katDB.Next()) {
+        const TRaceKat kat = ReadKat(katDB);
+        if (kat.HasNotstart() || kat.HatRestart()) kats += kat.KatKurz;
+    }
+    return kats;
 }

@@ -39,3 +39,7 @@ TVerluste KopieVerluste(const TWKKopie& kopie);
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are
 // raised.
 void CopyWK(const TWKKopie& kopie);
+
+// The copied classes that have mass starts or restarts: nobody looks for those of last year, and
+// slow teams would start there.
+QStringList KatsWithStarts(const TWKKopie& kopie);

@@ -39,7 +39,8 @@ struct TKatStartgelder {
     // With the surcharge in whole cents, half a cent to the even one. A reduction may give less
     // than nothing.
     double Of(TStartgeldArt art) const;
-    // None for one that was agreed. Where both cost the same, isLate says whether it has the surcharge.
+    // None for one that was agreed. Where both cost the same, isLate says whether it has the
+    // surcharge.
     std::optional<TStartgeldArt> ArtOf(double fee, bool isLate) const;
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
