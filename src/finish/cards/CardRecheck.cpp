@@ -3,7 +3,6 @@
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
 #include "finish/checks/BatchCorrections.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/basics/DatasetTexts.h"
@@ -43,14 +42,11 @@ static void Recheck(const std::set<int>& teams, QStringList& changed) {
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatch);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
-            const std::optional<TChipSatz> card = db.LoadCard(runner.IdNrNow);
-            changed +=
-                QString("%1-%2 %3: %4")
-                    .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
-                         LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
-                         GetNameStr(db.TeilnSt, 0),
-                         card && WasOnlyTried(db, *card) ? MLText("Vor dem Lauf gelesen")
-                                                         : WertungText(runner.Lauf.Ziel.NCKen));
+            db.GoTo(runner.IdNrNow);
+            changed += QString("%1-%2 %3: %4")
+                           .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+                                LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+                                GetNameStr(db.TeilnSt, 0), WertungText(runner.Lauf.Ziel.NCKen));
         }
         left = left.subspan(count);
     }

@@ -2,7 +2,6 @@
 
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
-#include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/Decision.h"
 
@@ -50,22 +49,12 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     return isCredited;
 }
 
-std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
-                                          bool wasOnlyTried) {
-    // By a mistyped date all cards are of another day.
-    const bool isOfOtherDay = wasOnlyTried && !TRaceDay(*AktWK()).IsRaceTime(card.LeseZeit);
-    if (!IsOfCard(stored.ncKen) || isOfOtherDay) return {};
-    TLegResult result{.Ziel = stored.Wert, .NCKen = stored.ncKen};
-    const int punched = CutZeit(card.ZielStempel.CodeZeit, card.ChipOptions.WKCalcZeitFormat);
-    if (wasOnlyTried) {
-        result.NCKen = Wertung::OK;
-        if (UsesZielStempel(card.ChipOptions) && stored.Wert == punched) result.Ziel = Zeit::Keine;
-    } else {
-        if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
-        if (UsesZielStempel(card.ChipOptions) && stored.Wert >= Zeit::Keine)
-            result.Ziel = card.Ziel;
-    }
-    if (result.Ziel == stored.Wert) result.Ziel.reset();
+std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored) {
+    if (!IsOfCard(stored.ncKen)) return {};
+    TLegResult result{.NCKen = stored.ncKen};
+    if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
+    const bool lacksZiel = stored.Wert >= Zeit::Keine && card.Ziel < Zeit::Keine;
+    if (lacksZiel && UsesZielStempel(card.ChipOptions)) result.Ziel = card.Ziel;
     return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
 }
 
@@ -73,8 +62,8 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card) return;
-        const auto result = CorrectedResult(*card, db.Ziel(), WasOnlyTried(db, *card));
+        if (!card || WasOnlyTried(db, *card)) return;
+        const auto result = CorrectedResult(*card, db.Ziel());
         if (!result || DecisionOf(db, &*card).NCKen) return;
         changed.push_back(SetResult(db, *result));
     });

@@ -20,11 +20,10 @@ constexpr std::size_t CorrectionBatch = 25;
 
 // Punches without a time for that control, wherever it is missing. False when it is nowhere.
 bool CreditControl(TChipSatz& card, int codeNr);
-// What the card says, if that differs from a stored code that a card can give. Where people have
-// said that one, it stays. Whoever has no finish gets that of his card. A start that comes later
-// may show that he has run with it after all, or has only tried it: then it gives him nothing.
-std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored,
-                                          bool wasOnlyTried);
+// What the card of a run says, if that differs from a stored code that a card can give. Where
+// people have said that one, it stays. Whoever has no finish gets that of his card; nobody loses
+// his.
+std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored);
 
 struct TCorrectedRunner {
     int IdNr;

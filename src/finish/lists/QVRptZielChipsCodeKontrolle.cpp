@@ -27,7 +27,7 @@ bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty() && !wasOnlyTried)
         unchecked_.push_back(laeufer.IdNr);
     if (laeufer.IsDecided) kept_.push_back(laeufer.IdNr);
-    return !laeufer.IsDecided && CorrectedResult(*ChipTeilnRpt, ziel, wasOnlyTried);
+    return !laeufer.IsDecided && !wasOnlyTried && CorrectedResult(*ChipTeilnRpt, ziel);
 }
 
 std::vector<TCorrectedRunner>

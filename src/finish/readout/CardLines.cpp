@@ -81,8 +81,8 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
-                 MLText("In der Zeitnahme tippen Sie seine Startnummer in die Zeile danach, "
-                        "auch wenn dort schon jemand steht.")};
+                 MLText("Steht seine Zeit in der Zeitnahme, tippen Sie dort seine Startnummer, "
+                        "auch ueber eine andere; sonst unten Strecke, Nummer und Zeit.")};
         }
         doubts.Short = MLText("Zielzeit fehlt!");
     } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {

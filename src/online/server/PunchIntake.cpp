@@ -281,7 +281,6 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;
 
-    const bool isFinish = punch.opTyp == OpTyp::Finish && punch.CodeZeit < Zeit::Keine;
     const bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
     const int stored = hasRow ? ZeitIn(spPunchDB_, SpPunch::WKZeit) : Zeit::Keine;
     const TRaceZeit ziel = StoredResult(teilnDB_, teilnStDB_);
@@ -289,9 +288,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     if (punch.IsDeletion()) {
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) TakeFinishBack(stored);
-    } else if (isFinish && IsBeforeStart(punch.WKZeit)) {
-        result.Outcome = TPunchResult::BeforeStart;
-    } else if (isFinish && IsOfficialFinish(punch) && ziel.Wert == punch.Ziel) {
+    } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
         return {}; // it has come again after an outage, and may be beside "N Ang" by now
     } else if (IsOfficialFinish(punch) && ziel.Shown().Wert < Zeit::Keine &&
                !IsBeforeStart(ziel.Wert)) {

@@ -35,10 +35,9 @@ struct TPunchResult {
         UnknownChip,
         UnknownTeam,
         UnknownKat,
-        OtherRace,   // see Taken
-        HasPunch,    // at this control, at altZeit, and that one counts
-        HasFinish,   // refused, as is the next
-        BeforeStart, // a finish
+        OtherRace, // see Taken
+        HasPunch,  // at this control, at altZeit, and that one counts
+        HasFinish, // refused, as is the next
         Stored,
     };
     enum TControl { Defined, NotDefined, NoneInKat };

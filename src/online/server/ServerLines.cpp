@@ -51,8 +51,6 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
                                .arg(punch.CodeNr)
                                .arg(MomentText(result.Taken), MLText("Chipnr"))
                                .arg(punch.ChipNr));
-    case TPunchResult::BeforeStart:
-        return ShowMsgLine("Diese Zielzeit liegt vor dem Start des Laeufers und zaehlt nicht.");
     case TPunchResult::HasPunch:
         return WriteMessage(Indent +
                             MLText("Ein zweiter Stempel an diesem Posten zaehlt nicht. "

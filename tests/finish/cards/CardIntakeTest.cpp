@@ -4,6 +4,7 @@
 #include "finish/cards/CardList.h"
 #include "finish/cards/CardRecheck.h"
 #include "finish/checks/BatchCorrections.h"
+#include "finish/checks/FinishCheck.h"
 #include "finish/timing/log/FinishLog.h"
 #include "support/finish/Relay.h"
 
@@ -743,9 +744,35 @@ TEST_F(Uncleared, AfterAMistypedStartOneOfTwoExtraRunnersCounts) {
     ReadDay(FirstLeg);
     ReadDay("51 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:26");
     SetKatStart("120");
-    EXPECT_EQ(Legs(A, 1), "-");
+    EXPECT_EQ(Legs(A, 1), "20");
     SetKatStart("0");
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
+}
+
+// Else the team has no total any more.
+TEST_F(Uncleared, MatesWhoRanInAnotherOrderKeepTheirFinishes) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
+    ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
+    ReadDay("11 Sun 31=10:25 32=10:30 33=10:55 finish=11:00 read=11:05");
+    EXPECT_TRUE(RecheckCards(Db, std::vector{1, 2}).empty());
+    SetKatStart("1");
+    EXPECT_EQ(Legs(A, 2), "60 20");
+}
+
+// His start was put off, and that is entered only when he has tried his card at the finish.
+TEST_F(Uncleared, WhoTriedHisCardBetweenTwoStartsIsMissingUntilHeHasRun) {
+    const auto mangelAt = [this](int runner, const char* minute) {
+        const TZielStand stand(Wk.Daten(), 0);
+        const QDateTime now = TRaceDay(Wk.Daten()).MomentAt(RaceTime(minute));
+        return TFinishCheck(Wk.Daten(), stand, now).MangelOf(*stand.FindLaeufer(runner));
+    };
+    ReadDay("11 Sun 31=10:16 finish=10:18 read=10:20");
+    SetKatStart("30");
+    EXPECT_EQ(mangelAt(1, "29"), TZielMangel::NichtGestartet);
+    EXPECT_EQ(mangelAt(1, "45"), TZielMangel::Fehlt);
+    ReadDay("11 Sun 31=10:35 32=10:40 33=10:45 finish=10:50 read=10:55");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "50 50");
+    EXPECT_EQ(mangelAt(1, "56"), TZielMangel::Keiner);
 }
 
 // Soon after a start that was typed too late he seems to have tried his card, and his finish is

@@ -344,6 +344,17 @@ TEST_F(Zeitnahme, WhoeverComesBackToTheWindowTypesTheNextNumber) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
 }
 
+TEST_F(Zeitnahme, AClickBesideTheRowsLeavesTheNextNumberToTheNextTime) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "1", "Space");
+    TZNGridView& view = *Window->tvFinishLog;
+    const QRect row = view.CellRect(view.RecordAt(0), view.Column("StartNr"));
+    ClickAt(&view, row.center() + QPoint(0, 3 * row.height()));
+    Press(Window, "2", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+}
+
 TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
     BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
@@ -412,6 +423,21 @@ TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
     EXPECT_EQ(BeepCount(), beeps + 1);
     Press(Window, "Space", "2", "Space");
     EXPECT_EQ(Grid({"StartNr"}), ", 1, 2");
+}
+
+// Somebody was away when the group came in, or asks for each number.
+TEST_F(Zeitnahme, NumbersOfAGroupThatHaveBegunEndWithIt) {
+    BeginAnHourAgo();
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "Space", "Space", "Space", "1", "Enter");
+    for (const int row : {1, 2, 3}) {
+        Wk.Set("FinishLog", row, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-60)}});
+    }
+    QElapsedTimer later;
+    later.start();
+    ASSERT_TRUE(Eventually([&] { return later.hasExpired(1200); }));
+    Press(Window, "2", "Enter", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
 TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
@@ -503,6 +529,23 @@ TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
     QThread::msleep(700);
     Press(Window, "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
+}
+
+TEST_F(Zeitnahme, WhenAllOfALegWithExtraRunnersAreInItHasItsTime) {
+    BeginAnHourAgo();
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 8000015}});
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    for (const int chipNr : {8000011, 8000015}) {
+        Press(Window, "1", "Enter");
+        EXPECT_EQ(Queued(), "1 - 1");
+        Press(Window, "Space");
+        Station->Punch(chipNr, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
+        ASSERT_TRUE(Eventually([&] { return !Grid({"LNr"}).endsWith("100"); }));
+    }
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Queued(), "");
 }
 
 // Mostly the leg is still that of those who came before.

@@ -270,6 +270,7 @@ private:
     int shownMark_ = -1;
     bool isCorrecting_ = false;
     std::vector<int> open_;   // IdNrs: the last times of the space bar that lack their numbers
+    QDateTime numbered_;      // when the last of them got one
     QElapsedTimer mouseUsed_; // over the log
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;

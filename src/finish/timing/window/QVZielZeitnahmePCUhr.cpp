@@ -120,7 +120,8 @@ QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
-    if (e->isAutoRepeat()) return true; // a key that is held down is one runner
+    // A key that is held down is one runner.
+    if (e->isAutoRepeat() || e->timestamp() == released_) return true;
     // As exact as it is: it decides whether two came in together.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
@@ -131,5 +132,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOf(*e);
-    return e->key() == Qt::Key_Space || TQVZielZeitnahmeBaseForm::FormKeyUp(e);
+    if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
+    // X11 repeats a key by a release and a press of the same moment, and Qt takes the press for a
+    // new one when it arrives later. On other systems real presses that waited may have one moment.
+    if (QGuiApplication::platformName() == "xcb") released_ = e->timestamp();
+    return true;
 }

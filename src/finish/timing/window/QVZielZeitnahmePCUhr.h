@@ -30,6 +30,7 @@ private:
     void ShowClock();
 
     TKeyClock keyClock_;
+    std::optional<quint64> released_; // when the space bar was, by the clock of X11
     TClockSteps steps_;
     QTimer ZielzeitTimer;
 };

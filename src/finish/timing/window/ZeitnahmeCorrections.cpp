@@ -62,12 +62,15 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// On a leg with extra runners it is somebody else each time, unless it is said who.
+// On a leg with extra runners it is somebody else each time, unless it is said who or all are in.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
     const bool isOpen = xtraNr == 0 && team && team->HasXtra(leg);
-    return !isOpen && log_.HasFinish(runner.StartNr, runner.LNr);
+    if (!isOpen) return log_.HasFinish(runner.StartNr, runner.LNr);
+    return std::ranges::all_of(team->Runners, [&](const TRaceRunner& each) {
+        return each.Leg() != leg || log_.HasFinish(runner.StartNr, each.LNr);
+    });
 }
 
 const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
@@ -82,9 +85,10 @@ const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
 // without one may be nobody's: it takes none that is typed for the next runner.
 void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
     constexpr int soon = 15; // seconds
-    const bool isLate =
-        OpenTime() && log_.Row(open_.back())->Lesezeit.secsTo(log_.Clock.Now()) >= soon;
-    if (isLate && fld_StartNr->IsNull()) open_.clear();
+    if (OpenTime() && fld_StartNr->IsNull()) {
+        const QDateTime last = std::max(log_.Row(open_.back())->Lesezeit, numbered_);
+        if (last.secsTo(log_.Clock.Now()) >= soon) open_.clear();
+    }
     const TLogRow* const open = OpenTime();
     const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
                          : open                     ? ZeitText(open->Zeit)
@@ -105,6 +109,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     if (const TLogRow* const open = OpenTime()) {
         const TLogRow former = *open;
         if (!GiveTime(former, runner)) return fld_StartNr->selectAll();
+        numbered_ = log_.Clock.Now();
         ShowStatus(runner, ZeitText(former.Zeit));
         if (fld_ScrollAuto->isChecked() && !IsBusy()) FocusLogRow(former.IdNr);
     } else {

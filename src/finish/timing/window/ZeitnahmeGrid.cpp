@@ -39,10 +39,14 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    tvFinishLog->OnMouse = [this](QMouseEvent*, const TGridHit&, bool&) { mouseUsed_.start(); };
-    // Who looks at a row types on for the next runner.
+    // Who looks at a row, or clicks beside the rows, types on for the next runner.
+    tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
+        mouseUsed_.start();
+        const bool isClick = e->type() == QEvent::MouseButtonRelease;
+        if (isClick && hit.Part == TGridHit::BelowRows && !IsBusy()) FocusStartNr();
+    };
     tvFinishLog->OnCellClick = [this](const TGridHit& hit) {
-        if (hit.Column && !hit.Column->Focusing && !IsBusy()) FocusStartNr();
+        if (!(hit.Column && hit.Column->Focusing) && !IsBusy()) FocusStartNr();
     };
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
