@@ -1,7 +1,6 @@
 // What teams have to pay that the entry import writes.
 #include "data/competition/QVWKDaten.h"
 #include "entries/import/QVRptMldImport.h"
-#include "entries/rules/Rechnung.h"
 #include "framework/basics/XMLAllg.h"
 #include "imports/FeeTexts.h"
 
@@ -40,44 +39,26 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 }
 
 // Our own lists have the mark, others the amount. What was paid before may do for another fee.
-double TQVRptMldImportForm::NewPayment(const TImportLine& line, bool isNews) {
+void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
-    const TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
+    TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();
     const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
-    if (mark.AsBoolean() && !mark.OldValue().toBool()) {
-        TellBezahlt(fee);
-    } else if (mark.AsBoolean()) {
-        const double open = fee - std::max(paid, stored.OldValue().toDouble());
-        if (ToCents(open) > 0) TellTeam("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
-    }
-    return isNews || stored.Value() != stored.OldValue() ? paid : 0;
-}
-
-void TQVRptMldImportForm::TellBezahlt(double sum) {
-    const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
-    const double club = ClubDB.Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble();
-    TellTeam("jetzt als bezahlt angekreuzt",
-             MLText("%1, beim Verein dazu %2").arg(FeeText(sum), FeeText(club)));
-}
-
-void TQVRptMldImportForm::SetBezahlt() {
-    if (payments_.empty()) return;
-    const TMeldungen meldungen(KatDB, ClubDB, TeilnDB, &TeilnStDB);
-    for (const auto& [idNr, payment] : payments_) {
-        const TMldStaffel* const staffel = meldungen.FindStaffel(idNr);
-        if (!staffel || !TeilnDB.Locate(Teiln::IdNr, idNr)) continue;
-        const TCents sum = StaffelRechnung(*staffel, *AktWK()).Summe();
-        if (ToCents(payment.Paid) < sum) {
+    if (paid > 0 && (isNews || stored.Value() != stored.OldValue())) {
+        if (ToCents(paid) >= ToCents(fee)) {
+            mark.SetValue(true);
+        } else {
             TeilzahlungList +=
-                TeamText() + ": " +
-                MLText("%1 von %2").arg(FeeText(payment.Paid), FeeText(FromCents(sum)));
-        } else if (!staffel->Bezahlt) {
-            TeilnDB.Edit();
-            TeilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
-            TeilnDB.Post();
-            teamText_ = payment.Team;
-            TellBezahlt(FromCents(sum));
+                TeamText() + ": " + MLText("%1 von %2").arg(FeeText(paid), FeeText(fee));
         }
     }
+    if (!mark.AsBoolean()) return;
+    if (!mark.OldValue().toBool()) {
+        const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
+        const double club = ClubDB.Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble();
+        return TellTeam("jetzt als bezahlt angekreuzt",
+                        MLText("%1, beim Verein dazu %2").arg(FeeText(fee), FeeText(club)));
+    }
+    const double open = fee - std::max(paid, stored.OldValue().toDouble());
+    if (ToCents(open) > 0) TellTeam("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
 }

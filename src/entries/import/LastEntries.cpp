@@ -10,7 +10,7 @@ TLastEntries::TLastEntries(const QString& wkVerz, int command, TFileTeams& lines
     formerOf_ = FindTeams(lines, signs_);
     for (std::size_t line = 0; line < lines.size(); ++line) {
         if (formerOf_[line] < 0) continue;
-        lines[line]->IsKnown = true;
+        lines[line]->IsKnown = lines[line]->HasEntryId;
         lines[line]->Number = signs_[formerOf_[line]].Number;
         lines[line]->Runners += signs_[formerOf_[line]].Runners;
     }

@@ -135,7 +135,7 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    if (WriteRunners(line, {}, target == TTeamFinder::ttNew)) CompareGesamtzeit(line);
+    if (WriteRunners(line, {}, target == TTeamFinder::ttNew).empty()) CompareGesamtzeit(line);
 }
 
 void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {

@@ -115,7 +115,6 @@ void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
     StartgeldNeuList = TeilzahlungList = {};
-    payments_.clear();
     KatWechselList = AndereBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
@@ -228,7 +227,8 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
                            club[0] == "0" ? club.mid(1) : club),
         .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
-        .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr)};
+        .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
+        .HasEntryId = isByEntry};
     if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
         signs.AddRunner(::SignsOf(runner, TeilnStDB));
@@ -326,23 +326,22 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetTeamKeys(line, former);
             SetStartgeld(line,
                          line.IsOwn() || (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
-            const double paid =
-                NewPayment(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
+            SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
-            if (paid > 0) {
-                payments_[TeilnDB.FieldByName(Teiln::IdNr).AsInteger()] = {paid, teamText_};
-            }
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    // A refused runner is still news the next time.
-    if (WriteRunners(line, former, target == TTeamFinder::ttNew)) KeepLine(line);
+    KeepLine(line, WriteRunners(line, former, target == TTeamFinder::ttNew));
 }
 
-void TQVRptMldImportForm::KeepLine(const TImportLine& line) {
+void TQVRptMldImportForm::KeepLine(const TImportLine& line, const std::vector<int>& refused) {
     if (!last_) return;
-    QStringList lines{line.Joined()};
+    QStringList fields = line.Texts(1, line.Count());
+    for (const int runner : refused) {
+        fields[FirstRunner() + runner * TRunnerFields::Count + TRunnerFields::Family - 1] = "N.N.";
+    }
+    QStringList lines{JoinFields(fields)};
     if (IsXMLImport()) lines += clubLine_;
     last_->Replace(ImportAnz - 1, lines);
 }
@@ -453,9 +452,11 @@ static void AddNobodies(std::vector<TRunnerFields>& runners,
 }
 
 // One who is refused costs nobody else his place.
-bool TQVRptMldImportForm::WriteRunners(const TImportLine& line,
-                                       const std::optional<TImportLine>& former, bool isNew) {
+std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
+                                                   const std::optional<TImportLine>& former,
+                                                   bool isNew) {
     std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner()), formerRunners;
+    const auto listed = std::ssize(runners);
     if (former) formerRunners = RunnersOf(*former, FirstRunner());
     AddNobodies(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
     const auto isWritten = [&](const std::function<void()>& write) {
@@ -467,21 +468,22 @@ bool TQVRptMldImportForm::WriteRunners(const TImportLine& line,
         return false;
     };
     std::optional<TRunnerWriter> writer;
-    bool isComplete = isWritten([&] {
+    isWritten([&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
         if (former) writer->SetFormer(formerRunners);
         writer->TakePlaces();
     });
-    for (const TRunnerFields& runner : runners) {
-        if (!writer || !isWritten([&] { WriteRunner(*writer, runner); })) {
-            isComplete = false;
-        } else {
+    std::vector<int> refused;
+    for (int i = 0; i < std::ssize(runners); ++i) {
+        if (writer && isWritten([&] { WriteRunner(*writer, runners[i]); })) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+        } else if (i < listed) {
+            refused.push_back(i);
         }
     }
-    ImportFehler += !isComplete;
-    return isComplete;
+    ImportFehler += !refused.empty();
+    return refused;
 }
 
 void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) {
@@ -502,7 +504,10 @@ void TQVRptMldImportForm::TellMissing() {
     });
     for (const int place : FindTeams(last_->Missing(), others)) {
         if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
-        TellChange("Staffeln", "nicht mehr in der Liste, bleibt", TeamText());
+        // Two may have the same name, since a portal numbers the others anew.
+        const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[place].IdNr);
+        TellChange("Staffeln", "nicht mehr in der Liste, bleibt",
+                   TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));
     }
 }
 
@@ -528,7 +533,6 @@ void TQVRptMldImportForm::ListKatWechsel() {
 
 void TQVRptMldImportForm::AfterImport() {
     TellMissing();
-    RunSteps(1, [this](int) { SetBezahlt(); });
     if (last_) SaveLastLines(*last_);
     RunSteps(1, [this](int) {
         kombis_->Follow();
@@ -575,7 +579,7 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
     }
     if (!TeilzahlungList.isEmpty()) {
-        WriteTextList("Staffeln: In der Datei ist erst ein Teil bezahlt", TeilzahlungList,
-                      AllItems);
+        WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",
+                      TeilzahlungList, AllItems);
     }
 }

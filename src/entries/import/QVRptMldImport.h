@@ -74,10 +74,12 @@ protected:
     // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
     // its own unless the file says another one that is new, or puts it into another class.
     void SetStartgeld(const TImportLine& line, bool isNews);
-    // What the list has newly as paid for it.
-    double NewPayment(const TImportLine& line, bool isNews);
-    bool WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
-                      bool isNew); // false when one of them was refused
+    // Marks the team when the list has its whole fee as paid. No list takes a mark away: the desk
+    // may have taken the money.
+    void SetBezahlt(const TImportLine& line, bool isNews);
+    // Tells which of the line's runners were refused, counted from 0.
+    std::vector<int> WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
+                                  bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
@@ -113,14 +115,11 @@ private:
     // The last list had that team, and the desk has deleted it since, or given up its place: then
     // it stays away, and the protocol says so.
     bool HasGone(const TImportLine& line);
-    void KeepLine(const TImportLine& line); // for the next list; nothing with one of our own
+    // For the next list, in which refused runners are still news; nothing with one of our own.
+    void KeepLine(const TImportLine& line, const std::vector<int>& refused = {});
     bool FindKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void TellTeam(const char* what, const QString& item);
     void TellTeamChanges();
-    void TellBezahlt(double sum);
-    // Marks the teams that have paid all that they cost, also for rented cards. No list takes a
-    // mark away: the desk may have taken the money.
-    void SetBezahlt();
     void ListKatWechsel();
     void TellMissing(); // teams that have gone from the list: only the desk withdraws one
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1 (H21)"
@@ -134,11 +133,6 @@ private:
     std::optional<TLastEntries> last_; // while it takes a list from elsewhere
     QString clubLine_;                 // from XML, of the present record
     QString teamText_;                 // of the present line; empty for a new one
-    struct TPayment {
-        double Paid;
-        QString Team; // its teamText_
-    };
-    std::map<int, TPayment> payments_; // that are new in the list, by team
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

@@ -7,23 +7,32 @@
 
 // --- Signs ---
 
+static bool HaveAlike(const QSet<QString>& runners, const QSet<QString>& others) {
+    return std::ranges::any_of(runners, [&](const QString& he) {
+        return std::ranges::any_of(others, [&](const QString& one) { return AreAlike(he, one); });
+    });
+}
+
 // How sure it is that they are the same team; 0: they aren't.
 static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
-    const bool isBez = line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
-    const bool isRunner = line.Runners.intersects(team.Runners);
-    const bool isName = isClub && isBez && (isKat || isRunner);
-    if (!isNumber && !isName) return 0;
-    // One that the list had before may have a new name here.
-    const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
-                           team.ClubNr == VakantClubNr || line.IsKnown;
-    // Without a designation a club may have several. A line that names no club has only the number.
-    const bool mayBeOthers =
-        line.Runners.isEmpty() || team.Runners.isEmpty() || (isNumber && line.ClubNr.isNull()) ||
-        (isBez && !line.IsKnown && (!line.StBez.isEmpty() || (isNumber && isKat)));
-    if (!isRunner && !(mayBeOthers && (isName || mayBeClub))) return 0;
-    return 1 + 8 * isRunner + 4 * isName + 2 * isKat + isNumber;
+    const bool isBez = isClub && line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
+    if (!isNumber && !isBez) return 0;
+    bool isIt = HaveAlike(line.Runners, team.Runners);
+    if (!isIt && (line.Runners.isEmpty() || team.Runners.isEmpty())) {
+        // The desk may have renamed the club of one that the list had before.
+        const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
+                               team.ClubNr == VakantClubNr || line.IsKnown;
+        isIt = (isNumber && mayBeClub) || (isBez && isKat);
+    } else if (!isIt) { // a line that names no club has only the number
+        isIt = isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown) || (isBez && isKat));
+    }
+    if (!isIt) return 0;
+    const auto isHere = [&](const QString& he) { return team.Runners.contains(he); };
+    const auto runners = static_cast<int>(std::ranges::count_if(line.Runners, isHere));
+    const bool isEntryId = isNumber && line.HasEntryId;
+    return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }
 
 std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams) {

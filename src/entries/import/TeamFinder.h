@@ -1,10 +1,9 @@
 // Which of our teams each line of a file means, for all imports of entries, names and results.
 //
-// It is the one with the line's number: start number or entry id, as the dialog says. Every source
-// counts from 1, and a draw changes numbers, so a runner must be the same too, or the club; where
-// all runners are others also the designation, or the class of a team without one. Else it is the
-// one with the same club, class and designation, of several one with the same runner, and if none
-// has that name one with club, designation and runner.
+// It is the one with the line's number (start number or entry id, as the dialog says) or with its
+// club and designation, if a runner is alike too. Else it takes club, class and designation, and
+// the number as well where both name runners; number and club alone do where one side names none,
+// and for a team that the list had before.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -21,11 +20,12 @@ struct TTeamSigns {
     // Here; Null: none, or not said. In a line NotHere stands for one that we don't have.
     QVariant ClubNr, KatNr;
     static constexpr int NotHere = -1;
-    QString StBez;         // as it is stored
-    QSet<QString> Runners; // TRunnerSigns::Key, without empty places
-    int Number = 0;        // below 1: none
-    int IdNr = 0;          // of one that is here
-    bool IsKnown = false;  // to the list before: then other runners are another team
+    QString StBez;           // as it is stored
+    QSet<QString> Runners;   // TRunnerSigns::Key, without empty places
+    int Number = 0;          // below 1: none
+    bool HasEntryId = false; // for a number: no draw changes it
+    int IdNr = 0;            // of one that is here
+    bool IsKnown = false;    // to the list before, by this entry id
 
     void AddRunner(const TRunnerSigns& runner) {
         if (!runner.IsNobody()) Runners += runner.Key;
@@ -33,7 +33,8 @@ struct TTeamSigns {
 };
 using TFileTeams = std::vector<std::optional<TTeamSigns>>; // none for a line that isn't taken
 
-// For each line the place of its team; below 0: none. Each team has one line at most.
+// For each line the place of its team, of several the one with which it has most in common; below
+// 0: none. Each team has one line at most.
 std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams);
 
 class TTeamFinder {

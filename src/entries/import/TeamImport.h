@@ -52,7 +52,8 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 // The fifteen fields of a runner, in every layout that has them.
 struct TRunnerFields {
     static constexpr int Count = 15;
-    static constexpr int Card = 11; // behind the first field; and then whether it is rented
+    static constexpr int Family = 3; // behind the first field
+    static constexpr int Card = 11;  // and then whether it is rented
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
@@ -78,7 +79,7 @@ QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 constexpr char StaysHere[] = "hier geaendert, bleibt";
 
 // That the runner whom teilnStDB stands on keeps his card, though the file has that one.
-constexpr char RentedChipStays[] = "Gemieteter Chip bleibt, die Datei hat einen anderen";
+constexpr char RentedChipStays[] = "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char ReadChipStays[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
 void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                   IImportProtokoll& protokoll);

@@ -217,7 +217,8 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
     for (const char* field : {Teiln::Bezahlt, Teiln::AKKen})
         teams.FieldByName(field).SetValue(false);
-    teams.FieldByName(Teiln::IstStartgeld).Clear();
+    for (const char* field : {Teiln::IstStartgeld, Teiln::EntryIdNr})
+        teams.FieldByName(field).Clear();
     for (const char* field : TeamExtraFields) teams.FieldByName(field).Clear();
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         teams.FieldByName(Teiln::Start(lNr)).SetValue(Zeit::Keine);

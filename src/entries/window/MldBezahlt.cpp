@@ -25,18 +25,19 @@ void TQVMldTeilnehmerForm::FrageUnterschied(IEingabeCheck& check) {
         const QVariant kat = WorkDB.FieldByName(Teiln::KatNr).Value();
         if (isXtra) more += ToCents(KatDB.Lookup(Kat::KatNr, kat, Kat::StartgeldXtra).toDouble());
     }
-    const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
-    const TCents before = StaffelRechnung(team, *AktWK()).Bezahlt;
-    const QString question =
-        MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) + '\n' +
-        MLText("\"Nein\" nimmt das Kreuz weg. Die bisherigen %1 stehen dann beim Verein unter "
-               "\"Bezahlt\"; dort kommt auch der Rest dazu.")
-            .arg(Betrag(before));
-    if (more <= 0 || check.FrageNein({}, question)) return;
+    if (more == 0) return;
+    const QString question = MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) +
+                             '\n' + MLText("Bei \"Nein\" fehlt er beim Verein unter \"Bezahlt\".");
+    // What is missing there goes again with the card that is given back.
+    const QVariant clubNr = WorkDB.FieldByName(Teiln::ClubNr).Value();
+    const bool isPaid =
+        more > 0 ? check.FrageNein({}, question)
+                 : TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble() >= 0;
+    edited_.AnVerein = isPaid ? 0 : -more;
+    if (isPaid) return;
     check.CheckEingabe(WorkDB, Teiln::ClubNr);
     check.CheckFehler();
-    mark.SetValue(false);
-    edited_.AnVerein = before;
+    mark.SetValue(true); // so that the team is stored too
 }
 
 QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {

@@ -216,7 +216,7 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
-        TCents AnVerein = 0;   // was paid for the team, and is its club's payment now
+        TCents AnVerein = 0;   // is missing for the team: its club has paid less
         TCents Gezahlt = 0;    // by the club, before
     } edited_;
     // What the next new record starts with.

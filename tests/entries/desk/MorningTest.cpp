@@ -101,7 +101,6 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
             View().FocusRecord(View().FindRecord("IdNr", team));
             QStringList questions;
             for (const QString& sum : QString(more).split(' ', Qt::SkipEmptyParts)) {
-                if (!pays && !questions.isEmpty()) break;
                 questions += "Ist der Unterschied (" + sum + " €) auch bezahlt?";
                 AnswerNextBox(pays ? "Ja" : "Nein");
             }
@@ -115,6 +114,24 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
             EXPECT_EQ(asked, questions);
         }
     }
+}
+
+TEST_F(Morning, WhatIsNotPaidIsMissingAtTheClub) {
+    const int team = AddTeam(36, true);
+    Open();
+    View().FocusRow(1);
+    AnswerNextBox("Nein");
+    TypeRunner("MietChip", "Space");
+    Settle();
+    EXPECT_EQ(wk.Value("Teiln", team, "Bezahlt"), true);
+    EXPECT_EQ(window->stf_Hint->Caption(),
+              "Bezahlt: 38,00 € (Startgeld 36,00 €, Leihchips und Xtra-Laeufer 2,00 €), beim "
+              "Verein dazu -2,00 €");
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    View().FocusRecord(View().FindRecord("ClubNr", 2));
+    Type("SG1", "0", "Enter");
+    EXPECT_EQ(window->stf_Hint->Caption(), "Bezahlt: 0,00 €, vorher -2,00 €");
+    EXPECT_EQ(Account(2), "38 38");
 }
 
 TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {

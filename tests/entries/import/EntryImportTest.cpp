@@ -204,7 +204,7 @@ TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
     if (!QFile::exists(example)) GTEST_SKIP();
     WK.Add("Kat", {{"KatKurz", "Open"}, {"AnzL", 3}, {"Xtra2", true}});
     WK.Add("Club", {{"ClubNr", 4}, {"Ort", "Altdorf"}});
-    WK.Set("Teiln", WK.AddTeam("H21", "1", {"A", "B"}), {{"EntryIdNr", 45}, {"ClubNr", 4}});
+    WK.Set("Teiln", WK.AddTeam("H21", "1", {"Adler", "Buche"}), {{"EntryIdNr", 45}, {"ClubNr", 4}});
     const auto ours = [&] { return Records("Teiln").mid(0, 1) + Records("TeilnSt").mid(0, 2); };
     const QStringList before = ours();
     for (int i = 0; i < 2; ++i) {

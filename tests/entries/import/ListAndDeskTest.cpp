@@ -427,6 +427,19 @@ TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
     EXPECT_EQ(Team(2), "Max 603, Max 603, Willi 501");
 }
 
+// He is a substitute, or the class still lacks a leg.
+TEST_F(ListAndDesk, ARunnerWhoIsRefusedTakesNothingBackAndComesLater) {
+    std::vector<TPerson> runners = Runners;
+    runners.push_back({"Ersatz", "Erna", 509});
+    Import({{.Runners = runners}});
+    SetRunner("Petra", {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}});
+    Import({{.Runners = runners}});
+    EXPECT_EQ(Team(), "Willi 501, Nina 888, Zoe 503");
+    WK.Set("Kat", 1, {{"AnzL", 4}});
+    Import({{.Runners = runners}});
+    EXPECT_EQ(Team(), "Willi 501, Nina 888, Zoe 503, Erna 509");
+}
+
 TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {Runners[0], Runners[1]}}});
@@ -468,6 +481,46 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_EQ(WK.Count("Teiln"), 2);
 }
 
+// The first team has withdrawn, and the portal calls the second one "1" now.
+TEST_F(ListAndDesk, ATeamWithANewDesignationIsToldByItsId) {
+    const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"};
+    const TEntry cham{.Id = 3, .Club = "Cham"};
+    Import({{.Id = 1, .Bez = "1", .Runners = Runners},
+            {.Id = 2, .Bez = "2", .Runners = {gil, han, ida}},
+            cham});
+    SetRunner("Willi", {{"Name", "Neu"}, {"Vorname", "Nina"}});
+    Import({{.Id = 2, .Bez = "1", .Runners = {gil, Runners[1], ida}}, cham});
+    EXPECT_EQ(Team(1), "Nina 501, Petra 502, Zoe 503");
+    EXPECT_EQ(Team(2), "Gil, Petra 502, Ida");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: nicht mehr in der Liste, bleibt|1||",
+                                           "     Altdorf 1 (H21): Neu Nina"}));
+}
+
+// The list had only a captain, or "Läufer 1".
+TEST_F(ListAndDesk, ATeamWhoseNamesWereAllTypedOverIsStillThere) {
+    TEntry altdorf{.Runners = {{"Kern", "Kai"}}};
+    Import({altdorf, {.Id = 3, .Club = "Cham"}});
+    SetRunner("Kai", {{"Name", "Graf"}, {"Vorname", "Gil"}});
+    altdorf.Kat = "D21";
+    Import({altdorf, {.Id = 3, .Club = "Cham"}});
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr"}), ElementsAre("45|2", "3|1"));
+    EXPECT_EQ(Team(), "Gil, N.N., N.N.");
+}
+
+TEST_F(ListAndDesk, ATeamThatWasTypedIsToldByARunner) {
+    const int team = WK.Add("Teiln", {{"KatNr", 1}, {"ClubNr", 9}});
+    for (int leg = 1; leg <= 3; ++leg) { // as people say them on the telephone
+        WK.Add("TeilnSt", {{"StIdNr", team}, {"LNr", leg}, {"Name", Runners[leg - 1].Name}});
+    }
+    const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
+    Import({other});
+    EXPECT_EQ(Team(1), "Winkler, Pohl, Zoeller");
+    EXPECT_EQ(Team(2), "Gil, Han, N.N.");
+    Import({other, {.Club = "Bern", .Runners = Runners}});
+    EXPECT_EQ(Team(1), "Willi 501, Petra 502, Zoe 503");
+    EXPECT_EQ(WK.Count("Teiln"), 2);
+}
+
 // Whether its place is vacant, another club's or deleted by a draw.
 TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     TEntry first{.Runners = Runners};
@@ -486,9 +539,10 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     };
     Withdraw(1);
     check("vacant");
-    WK.Set("Teiln", 1, {{"ClubNr", 9}, {"EntryIdNr", {}}});
-    WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Graf"}, {"Vorname", "Gil"}});
+    WK.Set("Teiln", 1, {{"ClubNr", 9}});
     check("another club's");
+    WK.Set("TeilnSt", WK.Find("TeilnSt", "StIdNr", 1), {{"Name", "Graf"}, {"Vorname", "Gil"}});
+    check("another club's, which has named a runner");
     {
         TStaffelTables staffeln(WK.Daten());
         staffeln.Teiln.Locate("IdNr", 1);
@@ -496,7 +550,7 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     }
     check("deleted");
     Import({first, cham}, iaAdd);
-    EXPECT_EQ(Teams().rbegin()->second, "Willi 504, Petra 502, Zoe 503");
+    EXPECT_EQ(Teams().rbegin()->second, "Willi 505, Petra 502, Zoe 503");
 }
 
 // Such as last year's in a copied event.
@@ -544,7 +598,8 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     };
     for (int day = 0; day < 2; ++day) {
         Import({altdorf, cham, elm});
-        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({gone + "|1||", "     Bern (H21)"}));
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf<QString>({gone + "|1||", "     Bern (H21): Bern Anna"}));
         EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
     }
     expectNone({elm});

@@ -163,15 +163,13 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
     }
 }
 
-TEST_F(ListPayments, WhoHasPaidTheFeeAloneStillOwesTheRentedCard) {
+// The portal doesn't know that the team has asked for one here, and who has paid must get no bill.
+TEST_F(ListPayments, WhoHasPaidTheFeeIsMarkedWhateverItRents) {
     WK.Daten().MietChipPreis = 3;
     WK.Daten().WriteWKCfg(0);
     Import(Entry(1, "H21", 0));
     WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
     Import(Entry(1, "H21", 36));
-    EXPECT_EQ(Account(1), "39 0");
-    EXPECT_THAT(Protokoll(), testing::Contains("     Club 1 (H21): 36,00 von 39,00"));
-    Import(Entry(1, "H21", 39));
     EXPECT_EQ(Account(1), "39 39 X");
 }
 

@@ -192,7 +192,8 @@ TEST_F(TeamImport, AnOldFileTakesNothingBackThatTheDeskHasDone) {
     const QStringList before = Records("Teiln") + Records("TeilnSt");
     Import(file, iaAddUpdate, false);
     EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
-    EXPECT_THAT(Reasons(), ElementsAre("Gemieteter Chip bleibt, die Datei hat einen anderen"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Gemieteter Chip steht noch hier, die Datei hat einen anderen"));
 }
 
 TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {

@@ -66,6 +66,7 @@ void TQVRptMldImportStreckenForm::AddSigns(const TImportLine& line, TTeamSigns& 
     signs.AddRunner(SignsOf(TRunnerFields(line, RunnerField), TeilnStDB));
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     signs.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
+    signs.HasEntryId = isByEntry;
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
     const QString club = line.Text(ClubField);
     if (!club.isEmpty()) {

@@ -169,7 +169,8 @@ TEST_F(ChipImport, ARentedCardStays) {
     WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 900}});
     Import(";;d'1;;;7;8\n", true, "DBIdNr");
     EXPECT_EQ(Chips()[0], "900|8");
-    EXPECT_THAT(Reasons(), ElementsAre("Gemieteter Chip bleibt, die Datei hat einen anderen"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Gemieteter Chip steht noch hier, die Datei hat einen anderen"));
 }
 
 TEST_F(ChipImport, ACardThatWasReadStays) {
