@@ -342,7 +342,10 @@ void TQVWKKopierenForm::SaveData() {
     if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
     const QStringList starts = KatsWithStarts(kopie);
     if (!starts.isEmpty()) {
-        taken += "\n\n" + MLText("Notstart, Neustart") + ": " + starts.join(", ");
+        taken += "\n\n" +
+                 MLText("Notstarts und Neustarts vom letzten Mal gelten weiter, bis Sie sie unter "
+                        "\"Startliste\" entfernen:") +
+                 ' ' + starts.join(", ");
     }
     ShowMeldung(this, FormCaption, MLText("Fertig!") + taken);
 }

@@ -55,7 +55,7 @@ TEST_F(SpeakerStandings, OfSeveralPunchesTheFirstOfTheRunCounts) {
     AddRace(wk, "H21 AnzL=2\nA - -");
     AddRadioControls(wk, "H21", 1, {45});
     AddRadioControls(wk, "H21", 2, {31});
-    for (const char* time : {"5", "40", "50"}) AddPunch(wk, "A", 2, 31, time);
+    for (const char* time : {"-8", "5", "40", "50"}) AddPunch(wk, "A", 2, 31, time);
     Build(2);
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 5 +0")); // who knows
     AddPunch(wk, "A", 1, 45, "20");

@@ -119,7 +119,7 @@ int TRaceTeam::Begin(int lNr) const {
 
 bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
     if (punch.IsAt(ZielCodeNr)) return punch.LNr > 1 && punch.WKZeit <= Begin(punch.LNr);
-    const int start = Known(punch.LNr).Start;
+    const int own = Known(punch.LNr).Start, start = own < Zeit::Keine ? own : Known(1).Start;
     return start < Zeit::Keine && punch.WKZeit <= start;
 }
 

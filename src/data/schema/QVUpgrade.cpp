@@ -108,10 +108,12 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AD", "V120AD1", UpdateDBV120AD},
     };
     static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
-    // Two later versions were never delivered: the last step brings them back.
-    const QString from = std::min<QString>(dbVersion, steps[std::size(steps) - 1].From);
-    const auto found = std::find_if(std::begin(steps), std::end(steps),
-                                    [&](const TStep& s) { return from == s.From; });
+    const auto stepFrom = [&](const QString& from) {
+        return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
+    };
+    auto found = stepFrom(dbVersion);
+    // Programs of V120AD leave later fields out. Two later versions were never delivered.
+    if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);
     if (found->Tables) found->Tables(step);

@@ -63,10 +63,10 @@ QStringList TStationClocks::Note(const TStoredCard& card) {
     }
     if (!isTold_ && wrong_ >= ManyErrors && wrong_ > right_) {
         isTold_ = true;
-        lines += MLText("Die Uhr dieses PCs geht anders als die Stationen:") +
+        lines += MLText("Stimmt die Uhr dieses PCs? Unterschied zu den Stationen:") +
                  QString(" %1 min").arg(sum_ / wrong_ / Zeit::Minute);
-        lines += MLText("Stellen Sie sie, und lesen Sie danach noch einmal, was \"Vor dem Lauf "
-                        "gelesen\" ist.");
+        lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
+                        "Lauf gelesen\" ist.");
     }
     // Before the race people rehearse. Once it is over each card may change a result.
     const TRaceDay race(*AktWK());

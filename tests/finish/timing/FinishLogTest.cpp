@@ -705,13 +705,16 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
         Log.Reload();
     };
     judge(Wertung::Fehlstempel);
-    EXPECT_EQ(text(1) + text(2), "");
+    EXPECT_EQ(text(2), "");
+    EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 3: wer war vorn?");
     judge(Wertung::OK);
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 2: wer war vorn?");
     EXPECT_EQ(text(2), "*** Fast gleichzeitig mit 1: wer war vorn?");
-    for (const int other : {3, 4, 5, 7, 8}) EXPECT_EQ(text(other), "") << other;
+    EXPECT_EQ(text(3), "*** Fast gleichzeitig mit 1: wer war vorn?");
+    for (const int other : {4, 5, 7, 8}) EXPECT_EQ(text(other), "") << other;
     Log.Assign(Seen(2), 2, 3);
-    EXPECT_EQ(text(1) + text(2), "");
+    EXPECT_EQ(text(2), "");
+    EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 3: wer war vorn?");
 }
 
 // The number was typed for somebody else's time. Who has given up walks home.

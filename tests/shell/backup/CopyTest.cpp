@@ -73,7 +73,7 @@ TEST_F(Copy, CreditsGoWithTheCardsAndMassStartsAreNamed) {
     AktWK()->WriteWKCfg(0);
     Wk.Set("Kat", 1, {{"RestartZ2", 11 * Zeit::Stunde}});
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Kat});
-    EXPECT_THAT(ShownBoxes().last(), Has("Notstart, Neustart: H21"));
+    EXPECT_THAT(ShownBoxes().last(), Has("\"Startliste\" entfernen: H21"));
     EXPECT_EQ(AktWK()->InsCodeList, "");
     EXPECT_EQ(AktWK()->LastInscode, -1);
 }

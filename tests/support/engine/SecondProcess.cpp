@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <iostream>
 #include <map>
 #include <stdexcept>
 
@@ -45,6 +46,7 @@ std::string RunAction(const std::string& message) {
     try {
         return Actions().at(name)(fields);
     } catch (const kartei::EKarteiEngineError& e) {
+        std::cerr << e.what() << " (system error " << e.OSErrorCode << ")\n"; // of a failed test
         return "error " + std::to_string(e.ErrorCode);
     } catch (const std::exception& e) {
         return std::string("error ") + e.what();

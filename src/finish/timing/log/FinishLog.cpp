@@ -296,7 +296,7 @@ std::vector<const TLogRow*> TFinishLog::TakenWith(const TLogRow& row) const {
     const auto add = [&](const auto& entry) {
         const TLogRow& other = entry.second;
         const int between = std::abs(other.Zeit - row.Zeit);
-        if (other.IsTaken() && between < Zeit::Sekunde) near.push_back(&other);
+        if (other.IsTaken() && between <= TLogRow::Near) near.push_back(&other);
         return !other.IsTaken() || between < Zeit::Minute;
     };
     if (own == rows_.end() || !row.IsTaken()) return near;

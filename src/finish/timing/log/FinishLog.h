@@ -115,7 +115,7 @@ public:
     // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // he has punched
-    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // less than a second apart
+    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // near it
     bool IsSendable(const TLogRow& row) const;
     // Only a hint without "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;

@@ -68,7 +68,7 @@ bool TLogRow::CameInWith(const TLogRow& other) const {
     const auto isPair = [](const TLogRow& row) {
         return row.IsTaken() && row.ChipCnt & LogFlag::Merged && row.SaidBy() == TSaidBy::Device;
     };
-    return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) < Zeit::Sekunde;
+    return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) <= Near;
 }
 
 // What a device sends may not fit into a field of 16 bits, and must not keep its time out.

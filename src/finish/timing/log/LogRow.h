@@ -89,8 +89,9 @@ struct TLogRow : TLogAssignment {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
     }
     bool operator==(const TLogRow&) const = default;
-    // Devices have found both their punches, and the times are less than a second apart: they may
-    // have changed places on their way from the line to the station.
+    // Devices have found both their punches, and the times are near: they may have changed places
+    // on their way from the line to the station.
+    static constexpr int Near = 2 * Zeit::Sekunde;
     bool CameInWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 
