@@ -826,6 +826,7 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
     Open();
     Type("KatNr", "H35", "Enter");
     EXPECT_EQ(ShownBoxes(), QStringList());
+    EXPECT_EQ(Stored("TeilnSt", "Var"), ", , B, B, , B, , , ");
     AnswerNextBox("Enter"); // is No
     Type("KatNr", "H45", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("1 Staffel laeuft dort eine andere Bahn, und"));

@@ -9,13 +9,13 @@
 
 namespace {
 
-// H35 restarts behind the leg that H21 doesn't have.
+// H35 restarts behind the leg that H21 doesn't have, and runs another course on the second one.
 constexpr char Staffeln[] = R"(
-    H21 AnzL=2 Vakant=1 NotStartZ12=50
+    H21 AnzL=2 Vakant=1 NotStartZ12=50 BahnNr1=1 BahnNr2=2
         Ran    30 M60
         Read   - M-
         Place  - -
-    H35 AnzL=3 Vakant=0 RestartZ3=90 RestartL3=90000
+    H35 AnzL=3 Vakant=0 RestartZ3=90 RestartL3=90000 BahnNr1=1 BahnNr2=3
         Leader 30 57 125 Start3=95
     D21 AnzL=2 Vakant=2
         Late   - -
@@ -25,7 +25,9 @@ constexpr int Ran = 1, Read = 2, Place = 3, Late = 5;
 struct TCommand {
     const char *Name, *Does;
     int Team;
-    const char* Follows; // planned places by class, starts of legs 2 and 3, whose cards are checked
+    // Planned places by class, starts of legs 2 and 3, forks of legs 1 and 2, whose cards are
+    // checked
+    const char* Follows;
 };
 
 class TeamFolgen : public ImportTest, public testing::WithParamInterface<TCommand> {
@@ -42,6 +44,12 @@ protected:
                    {{"StartNr", team},
                     {"ClubNr", isPlace ? VakantClubNr : club},
                     {"IstStartgeld", isPlace ? QVariant() : 20.0}});
+        }
+        for (const char* bahn : {"Lang", "Mittel", "Kurz"}) {
+            WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});
+        }
+        for (int runner = 1; runner <= WK.Count("TeilnSt"); ++runner) {
+            WK.Set("TeilnSt", runner, {{"Var", "B"}});
         }
         WK.Add("Chip", {{"IdNr", WK.Find("TeilnSt", "Name", "Read2")}, {"TbNr", 1}});
         WK.Daten().ChipOptions.ChipOptionsOK = true;
@@ -68,8 +76,7 @@ protected:
         SendMsg(desk_, TAfterVisibleMsg());
         desk_->WorkDB.Locate("IdNr", team);
         Settle();
-        const bool isAsked = command != "merge" && (command != "save" || team == Ran);
-        if (isAsked) AnswerNextBox("Ja");
+        if (command != "merge") AnswerNextBox("Ja");
         if (command == "delete") {
             Click(desk_->miDelete);
         } else if (command == "vacate") {
@@ -104,13 +111,15 @@ protected:
         settings.ImportIdentField = "StartNr";
         Run<TQVRptMldImportForm>(settings);
     }
-    QString StartsOf(int team) const {
+    QString StartsAndForksOf(int team) const {
         if (WK.Find("Teiln", "IdNr", team) < 0) return "gone";
         const auto start = [&](const char* leg) {
             const int time = WK.Value("Teiln", team, leg).toInt();
             return time == Zeit::Notstart ? "M" : RaceText(time);
         };
-        return start("Start2") + ' ' + start("Start3");
+        const int first = WK.Find("TeilnSt", "StIdNr", team);
+        const auto fork = [&](int runner) { return WK.Value("TeilnSt", runner, "Var").toString(); };
+        return start("Start2") + ' ' + start("Start3") + ' ' + fork(first) + fork(first + 1);
     }
 
     QString checked_; // teams whose cards have been
@@ -122,21 +131,22 @@ protected:
 TEST_P(TeamFolgen, IsTheSameAfterEachCommand) {
     const auto& [name, does, team, follows] = GetParam();
     Do(does, team);
-    EXPECT_EQ(Records("Kat", {"Vakant"}).join(' ') + ", " + StartsOf(team) + ", " + checked_,
+    EXPECT_EQ(Records("Kat", {"Vakant"}).join(' ') + ", " + StartsAndForksOf(team) + ", " +
+                  checked_,
               follows);
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Commands, TeamFolgen,
-    testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60, 1"},
-                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60, 123"},
-                    TCommand{"RanImport", "import", Ran, "1 0 2, M 60, 1"},
-                    TCommand{"ReadSave", "save", Read, "1 0 2, M -, 2"},
-                    TCommand{"ReadImport", "import", Read, "1 0 2, M -, 2"},
-                    TCommand{"PlaceSave", "save", Place, "0 1 2, - -, 3"},
-                    TCommand{"PlaceImport", "import", Place, "0 0 2, - -, 3"}, // a team takes it
+    testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60 , 1"},
+                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60 , 123"},
+                    TCommand{"RanImport", "import", Ran, "1 0 2, M 60 , 1"},
+                    TCommand{"ReadSave", "save", Read, "1 0 2, M - , 2"},
+                    TCommand{"ReadImport", "import", Read, "1 0 2, M - , 2"},
+                    TCommand{"PlaceSave", "save", Place, "0 1 2, - - , 3"},
+                    TCommand{"PlaceImport", "import", Place, "0 0 2, - - , 3"}, // a team takes it
                     TCommand{"PlaceDelete", "delete", Place, "0 0 2, gone, "},
                     TCommand{"LateDelete", "delete", Late, "1 0 0, gone, "},
-                    TCommand{"LateVacate", "vacate", Late, "1 0 2, - -, "},
+                    TCommand{"LateVacate", "vacate", Late, "1 0 2, - - BB, "},
                     TCommand{"AllAnew", "import all anew", Ran, "1 0 0, gone, "}),
     [](const auto& info) { return info.param.Name; });

@@ -535,8 +535,8 @@ void TQVRptMldImportForm::AfterImport() {
     TellMissing();
     if (last_) SaveLastLines(*last_);
     RunSteps(1, [this](int) {
-        kombis_->Follow();
         folgen_->Follow(TeilnDB, KatDB);
+        kombis_->Follow(); // who has taken over a number there has its forks
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     ListKatWechsel();
@@ -572,7 +572,8 @@ void TQVRptMldImportForm::WriteTeamWarnings() {
                       AllItems);
     }
     if (!AndereBahnList.isEmpty()) {
-        WriteTextList("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten",
+        WriteTextList("Staffeln, deren gedruckte Karten und Kombinationen in der neuen Kategorie "
+                      "nicht gelten",
                       AndereBahnList, AllItems);
     }
     if (!StartgeldNeuList.isEmpty()) {

@@ -93,9 +93,9 @@ QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
     });
     if (count == 0) return {};
     return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "
-                               "gelten nicht.")
+                               "und Kombinationen gelten nicht.")
                       : MLText("%1 Staffeln laufen dort eine andere Bahn, und ihre gedruckten "
-                               "Karten gelten nicht.")
+                               "Karten und Kombinationen gelten nicht.")
                             .arg(count);
 }
 

@@ -1,7 +1,9 @@
 #include "entries/rules/TeamFolgen.h"
 
+#include "data/race/RaceKat.h"
 #include "data/rules/AfterCommit.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/courses/StaffelKombis.h"
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Unattended.h"
@@ -21,6 +23,29 @@ TAnzahlen Count(const auto& plaetze) {
         kats[platz.KatNr].Vakant += platz.IsVakant;
     }
     return kats;
+}
+
+using TGabelungen = std::map<int, std::vector<int>>; // by class: each leg's forked course, or 0
+
+TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
+    TOwnTable kats(katDB), bahnen(TKarteiTable(katDB.DatabaseName(), Bahnen::Table));
+    std::set<int> forked;
+    for (TRecordReader bahn(bahnen, QStringList{Bahnen::BahnNr, Bahnen::AnzVar}); bahn.Next();) {
+        if (bahn.Value(1).toInt() > 1) forked.insert(bahn.Value(0).toInt());
+    }
+    TGabelungen gabelungen;
+    for (const TRaceKat& kat : ReadKats(kats)) {
+        for (const int bahnNr : kat.Bahnen()) {
+            gabelungen[kat.KatNr].push_back(forked.contains(bahnNr) ? bahnNr : 0);
+        }
+    }
+    return gabelungen;
+}
+
+// On a leg that both classes have.
+bool AreOthers(const std::vector<int>& former, const std::vector<int>& now) {
+    const auto [before, after] = std::ranges::mismatch(former, now);
+    return before != former.end() && after != now.end();
 }
 
 void FolgePlan(TOwnTable& kats, TAnzahlen before, TAnzahlen now) {
@@ -58,6 +83,15 @@ void TTeamFolgen::Follow(const TKarteiTable& teilnDB, const TKarteiTable& katDB)
     for (const auto& [team, platz] : plaetze) {
         const auto former = before_.find(team);
         if (former != before_.end() && former->second.KatNr != platz.KatNr) moved.insert(team);
+    }
+    if (!moved.empty()) {
+        TGabelungen gabelungen = ReadGabelungen(katDB);
+        TOwnTable runners(TKarteiTable(katDB.DatabaseName(), TeilnSt::Table));
+        for (const int team : moved) {
+            const int former = before_.at(team).KatNr, now = plaetze.at(team).KatNr;
+            if (!AreOthers(gabelungen[former], gabelungen[now])) continue;
+            CopyKombis(runners, team, ReadLaeuferKombis(runners, team), {});
+        }
     }
     RecheckTeams(*katDB.Database(), moved);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),

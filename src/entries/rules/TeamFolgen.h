@@ -4,6 +4,8 @@
 //     … in a transaction: they get another class, and the runners that it asks for
 //     folgen.Follow(teilnDB, katDB);        // at its end
 //
+// - Where a leg has other forks there, they have no combinations any more: these would name forks
+//   that nobody has chosen.
 // - Their cards are checked with the courses there. Their starts stay: a restart is calculated in
 //   its own window, and the class may have been mistyped.
 // - A class that planned as many vacant places as it had plans as many as it has now: its start

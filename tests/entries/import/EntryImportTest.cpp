@@ -822,8 +822,24 @@ TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
            iaUpdate, "EntryIdNr");
     const QString all = Protokoll().join('\n');
     EXPECT_TRUE(
-        all.contains("Staffeln, deren gedruckte Karten in der neuen Kategorie nicht gelten|1"));
+        all.contains("gedruckte Karten und Kombinationen in der neuen Kategorie nicht gelten|1"));
     EXPECT_TRUE(all.contains(QRegularExpression("     11\\b.*: H21 -> D21")));
+}
+
+TEST_F(EntryImport, TeamsThatExchangeTheirClassesExchangeTheirMaps) {
+    for (const char* bahn : {"Lang", "Kurz"}) {
+        WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});
+    }
+    WK.Set("Kat", 1, {{"BahnNr1", 1}});
+    WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}, {"BahnNr1", 2}});
+    for (const int i : {1, 2}) {
+        WK.Add("Teiln", {{"KatNr", i}, {"StartNr", 10 + i}, {"StBez", i == 1 ? "a" : "b"}});
+        WK.Add("TeilnSt", {{"StIdNr", i}, {"LNr", 1}, {"Var", i == 1 ? "A" : "B"}});
+    }
+    Import(Lines(Line({{2, "11"}, {4, "a"}, {21, "D21"}}) + Line({{2, "12"}, {4, "b"}})), iaUpdate);
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("2", "1"));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Var"), "B");
+    EXPECT_EQ(WK.Value("TeilnSt", 2, "Var"), "A");
 }
 
 TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
