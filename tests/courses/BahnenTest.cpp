@@ -207,8 +207,8 @@ TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {
     AnswerNextBox("Enter");
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
-    EXPECT_THAT(ShownBoxes(),
-                ElementsAre("Bahn wirklich loeschen?\n1  Lang  2", "Bahn wird noch verwendet"));
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Bahn wirklich loeschen?\n1  Lang  2  1  2",
+                                          "Bahn wird noch verwendet"));
 
     Press(window, "Down");
     {

@@ -118,7 +118,7 @@ TEST_F(Classes, UsedOnesAreKept) {
     AnswerNextBox("Ja");
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
-    EXPECT_EQ(ShownBoxes(), QStringList({"Kategorie wirklich loeschen?\n1  H21  H21",
+    EXPECT_EQ(ShownBoxes(), QStringList({"Kategorie wirklich loeschen?\n1  H21  H21  4  20,00",
                                          "Kategorie wird noch verwendet"}));
     AnswerNextBox("Ja");
     Press(window, "Down", "Ctrl+Del");

@@ -232,7 +232,7 @@ TGridRecord TZNGridView::FindRecord(const QString& fieldOrName, const QVariant& 
 }
 
 QString TZNGridView::RecordText(TGridRecord record) const {
-    constexpr int maxParts = 3;
+    constexpr int maxParts = 5;
     QStringList parts;
     for (const TZNGridColumn* column : VisibleColumns()) {
         if (Value(record, *column).typeId() == QMetaType::Bool) continue;

@@ -465,7 +465,8 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsNotDeletedUnseen) {
 
 // However people meet it, what they type next must not get into the record that follows.
 TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
-    const QString deleted = "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf 1  H21";
+    const QString deleted =
+        "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf 1  H21  10:00:01";
     const struct {
         const char* By;
         const char* Keys; // the first ones after it
