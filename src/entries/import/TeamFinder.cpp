@@ -19,7 +19,10 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
     const bool isBez = isClub && line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     if (!isNumber && !isBez) return 0;
-    bool isIt = HaveAlike(line.Runners, team.Runners);
+    const auto isHere = [&](const QString& he) { return team.Runners.contains(he); };
+    const auto runners = static_cast<int>(std::ranges::count_if(line.Runners, isHere));
+    // A club may call teams of several classes "1", and families run in all of them.
+    bool isIt = runners > 0 || ((isKat || isNumber) && HaveAlike(line.Runners, team.Runners));
     if (!isIt && (line.Runners.isEmpty() || team.Runners.isEmpty())) {
         // The desk may have renamed the club of one that the list had before.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
@@ -29,8 +32,6 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
         isIt = isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown) || (isBez && isKat));
     }
     if (!isIt) return 0;
-    const auto isHere = [&](const QString& he) { return team.Runners.contains(he); };
-    const auto runners = static_cast<int>(std::ranges::count_if(line.Runners, isHere));
     const bool isEntryId = isNumber && line.HasEntryId;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }

@@ -26,15 +26,17 @@ void TQVMldTeilnehmerForm::FrageUnterschied(IEingabeCheck& check) {
         if (isXtra) more += ToCents(KatDB.Lookup(Kat::KatNr, kat, Kat::StartgeldXtra).toDouble());
     }
     if (more == 0) return;
-    const QString question = MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) +
-                             '\n' + MLText("Bei \"Nein\" fehlt er beim Verein unter \"Bezahlt\".");
-    // What is missing there goes again with the card that is given back.
-    const QVariant clubNr = WorkDB.FieldByName(Teiln::ClubNr).Value();
-    const bool isPaid =
-        more > 0 ? check.FrageNein({}, question)
-                 : TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble() >= 0;
-    edited_.AnVerein = isPaid ? 0 : -more;
-    if (isPaid) return;
+    if (more > 0) {
+        const QString question =
+            MLText("Ist der Unterschied (%1) auch bezahlt?").arg(Betrag(more)) + '\n' +
+            MLText("Bei \"Nein\" fehlt er beim Verein unter \"Bezahlt\".");
+        edited_.AnVerein = check.FrageNein({}, question) ? 0 : -more;
+    } else { // what is missing there goes again with the card that is given back
+        const QVariant clubNr = WorkDB.FieldByName(Teiln::ClubNr).Value();
+        const double paid = TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble();
+        edited_.AnVerein = std::clamp<TCents>(-ToCents(paid), 0, -more);
+    }
+    if (edited_.AnVerein == 0) return;
     check.CheckEingabe(WorkDB, Teiln::ClubNr);
     check.CheckFehler();
     mark.SetValue(true); // so that the team is stored too

@@ -134,6 +134,16 @@ TEST_F(Morning, WhatIsNotPaidIsMissingAtTheClub) {
     EXPECT_EQ(Account(2), "38 38");
 }
 
+TEST_F(Morning, OnlyWhatIsMissingGoesWithACheaperClass) {
+    const int team = AddTeam(40, true);
+    wk.Set("Teiln", team, {{"KatNr", H21 + 1}});
+    wk.Set("Club", wk.Find("Club", "ClubNr", 2), {{"SG1", -2}});
+    Open();
+    View().FocusRow(1);
+    Type("KatNr", "H21", "Enter");
+    EXPECT_EQ(Account(2), "36 36");
+}
+
 TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
     const int team = AddTeam({}, false);
     Open();

@@ -440,6 +440,17 @@ TEST_F(ListAndDesk, ARunnerWhoIsRefusedTakesNothingBackAndComesLater) {
     EXPECT_EQ(Team(), "Willi 501, Nina 888, Zoe 503, Erna 509");
 }
 
+TEST_F(ListAndDesk, ASubstituteAndARunnerChangePlaces) {
+    const TPerson erna{"Ersatz", "Erna", 509};
+    const auto& [willi, petra, zoe] = std::tie(Runners[0], Runners[1], Runners[2]);
+    for (int week = 0; week < 2; ++week) {
+        Import({{.Runners = {willi, petra, zoe, erna}}});
+        EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
+        Import({{.Runners = {willi, erna, zoe, petra}}});
+        EXPECT_EQ(Team(), "Willi 501, Erna 509, Zoe 503");
+    }
+}
+
 TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {Runners[0], Runners[1]}}});
@@ -516,9 +527,12 @@ TEST_F(ListAndDesk, ATeamThatWasTypedIsToldByARunner) {
     Import({other});
     EXPECT_EQ(Team(1), "Winkler, Pohl, Zoeller");
     EXPECT_EQ(Team(2), "Gil, Han, N.N.");
-    Import({other, {.Club = "Bern", .Runners = Runners}});
+    const TEntry women{.Id = 47, .Club = "Bern", .Kat = "D21", .Runners = {{"Pohl", "Paula"}}};
+    Import({other, women});
+    EXPECT_EQ(Team(1), "Winkler, Pohl, Zoeller");
+    Import({other, women, {.Club = "Bern", .Runners = Runners}});
     EXPECT_EQ(Team(1), "Willi 501, Petra 502, Zoe 503");
-    EXPECT_EQ(WK.Count("Teiln"), 2);
+    EXPECT_EQ(WK.Count("Teiln"), 3);
 }
 
 // Whether its place is vacant, another club's or deleted by a draw.

@@ -29,7 +29,9 @@ TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& t
       team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()),
       teamText_(team),
       runners_(runners) {
-    for (const TRunnerFields& runner : runners) list_.push_back(SignsOf(runner, teilnStDB));
+    for (const TRunnerFields& runner : runners) {
+        if (!WhyNoPlace(runner)) list_.push_back(SignsOf(runner, teilnStDB));
+    }
     teilnStDB_.SetRange({team_}, {team_});
 }
 
@@ -54,6 +56,14 @@ int TRunnerWriter::LastLeg() const {
 
 bool TRunnerWriter::HasXtras(int leg) const {
     return IsInRange(leg, 1, LastLeg()) && katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
+}
+
+const char* TRunnerWriter::WhyNoPlace(const TRunnerFields& runner) const {
+    if (!IsInRange(runner.Leg, 1, LastLeg())) return "Strecke des Laeufers fehlt oder ist falsch";
+    const bool isXtra = runner.XtraNr > 0;
+    if (isXtra && (!HasXtras(runner.Leg) || runner.XtraNr >= LNrsPerLeg))
+        return "Fehler Xtra-Laeufer";
+    return nullptr;
 }
 
 // --- Who is who ---
@@ -204,6 +214,9 @@ static std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
     const TRunnerSigns he = SignsOf(runner, teilnStDB_);
+    // The desk may have put him on another leg.
+    const char* const reason = WhyNoPlace(runner);
+    if (reason && Find(he, Here()) == None) Reject(reason);
     const int former = FindFormer(he);
     std::optional<TRunnerFields> news = runner;
     if (former != None) news = NewsOf(runner, formerRunners_[former]);
@@ -232,11 +245,7 @@ bool TRunnerWriter::IsHere(const TRunnerFields& runner) const {
 }
 
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
-    if (!IsInRange(runner.Leg, 1, LastLeg())) Reject("Strecke des Laeufers fehlt oder ist falsch");
     const bool isXtra = runner.XtraNr > 0;
-    if (isXtra && (!HasXtras(runner.Leg) || runner.XtraNr >= LNrsPerLeg)) {
-        Reject("Fehler Xtra-Laeufer");
-    }
     const int lNr = runner.LNr();
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr); // with those that are missing below him
     if (!teilnStDB_.FindKey({team_, lNr})) Reject("Laeufer wurde nicht importiert");

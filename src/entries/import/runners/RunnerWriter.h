@@ -51,6 +51,8 @@ private:
     void AdjustLaeufer();
     int LastLeg() const;
     bool HasXtras(int leg) const;
+    // Of the class: a substitute has none. Null: it has one.
+    const char* WhyNoPlace(const TRunnerFields& runner) const;
 
     void WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isHe);
@@ -65,7 +67,7 @@ private:
     const int team_;
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
-    TPeople list_; // theirs
+    TPeople list_; // those of them who have a place
     std::vector<TRunnerFields> formerRunners_;
     TPeople former_; // theirs
     bool hasFormer_ = false;
