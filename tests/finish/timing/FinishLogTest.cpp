@@ -415,6 +415,29 @@ TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
 }
 
+// They have changed places on their way to the station.
+TEST_F(FinishLogRules, WhoeverSaysWhoWasInFrontGivesTheOtherTheSecondTime) {
+    constexpr int minute = 179;
+    const auto at = [&](double second) { return Moment(minute + second / 60); };
+    const auto cross = [&](double second) {
+        const int zeit = minute * Min + qRound(second * 100);
+        return Log.AppendFinishLog({zeit, LogFlag::Device, -1, -1, at(second)}).IdNr;
+    };
+    const auto punch = [&](int team, double second) {
+        const int zeit = (600 + minute) * Min + qRound(second * 100);
+        Log.MergeChipPunch({10 * team + 2, 10, 0, zeit, false, at(second)});
+    };
+    cross(-40);
+    punch(3, -34);
+    const int first = cross(0);
+    cross(1.5);
+    punch(2, 5.5);
+    punch(1, 7);
+    EXPECT_EQ(Times("Ziel2"), "179:01 179 178:20");
+    Log.Assign(Seen(first), 1, 2);
+    EXPECT_EQ(Times("Ziel2"), "179 179:01 178:20");
+}
+
 // A dense group has got its likeliest times half a minute ago: 12, 22 and 32. But 32 was the first,
 // and had tried his card there before he went.
 TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {

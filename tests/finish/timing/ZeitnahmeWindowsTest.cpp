@@ -353,6 +353,9 @@ TEST_F(Zeitnahme, AClickBesideTheRowsLeavesTheNextNumberToTheNextTime) {
     ClickAt(&view, row.center() + QPoint(0, 3 * row.height()));
     Press(Window, "2", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
+    ClickAt(&view, row.center() - QPoint(0, row.height())); // on the head
+    Press(Window, "3", "Space");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
 TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {

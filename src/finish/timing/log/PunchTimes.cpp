@@ -429,7 +429,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     for (const TSeen& time : counting) {
         const bool isSaid = time.Row->SaidBy() == TSaidBy::Person;
         const bool isWithOthers = std::ranges::any_of(counting, [&](const TSeen& other) {
-            return other.IsOpen && std::abs(other.At - time.At) < SameMoment;
+            return other.IsOpen && std::abs(other.Row->Zeit - time.Row->Zeit) <= TLogRow::Near;
         });
         if (isSaid && isWithOthers && time.Row->ChipStempel < Zeit::Keine) typed.insert(time.Row);
     }

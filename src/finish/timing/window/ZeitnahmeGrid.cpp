@@ -39,7 +39,9 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    // Who looks at a row, or clicks beside the rows, types on for the next runner.
+    // Who looks at a row, or clicks beside the rows, types on for the next runner. Heads and scroll
+    // bars leave the cursor where it is.
+    tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         mouseUsed_.start();
         const bool isClick = e->type() == QEvent::MouseButtonRelease;
