@@ -57,14 +57,10 @@ std::optional<int> PCAhead(const TQVWKDaten& wk, const TChipSatz& card) {
 
 QStringList TStationClocks::Note(const TStoredCard& card) {
     QStringList lines;
-    if (card.PCAhead) {
-        ++(*card.PCAhead == 0 ? right_ : wrong_);
-        sum_ += *card.PCAhead;
-    }
+    if (card.PCAhead) ++(*card.PCAhead == 0 ? right_ : wrong_);
     if (!isTold_ && wrong_ >= ManyErrors && wrong_ > right_) {
         isTold_ = true;
-        lines += MLText("Stimmt die Uhr dieses PCs? Unterschied zu den Stationen:") +
-                 QString(" %1 min").arg(sum_ / wrong_ / Zeit::Minute);
+        lines += MLText("Stimmt die Uhr dieses PCs?");
         lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
                         "Lauf gelesen\" ist.");
     }

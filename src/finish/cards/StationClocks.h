@@ -26,7 +26,6 @@ public:
 
 private:
     int right_ = 0, wrong_ = 0; // cards
-    qint64 sum_ = 0;            // of the errors
     bool isTold_ = false;
     int rehearsed_ = 0; // cards that were read before the day of the race
     bool wasOverAsked_ = false;
