@@ -63,6 +63,19 @@ TEST_F(BahnenWindow, F8GoesToThePartsOfTheCourseJustSaved) {
     EXPECT_EQ(Stored("Bahnen", "Bez"), "Lang, Kurz");
 }
 
+TEST_F(BahnenWindow, KeysOfTheViewStandInTheStatusLineAlsoAfterASave) {
+    const auto hint = [this] { return window->stf_Hint->Caption(); };
+    Open();
+    EXPECT_EQ(hint(), "<F8>: Bahnen<->Teilbahnen");
+    Press(window, "Ins", "Tab", "Lang", "Tab", "Tab", "2", "Tab", "1", "Enter", "Esc");
+    EXPECT_EQ(Stored("Bahnen", "Bez"), "Lang");
+    EXPECT_EQ(hint(), "<F8>: Bahnen<->Teilbahnen");
+    GoToPosten();
+    EXPECT_EQ(hint(), "");
+    Press(window, "Ctrl+Tab");
+    EXPECT_EQ(hint(), "<F8>: Bahnen<->Teilbahnen");
+}
+
 TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     AddBahn("Lang", 2, 3);
     SetTeil(1, "1A", {31});

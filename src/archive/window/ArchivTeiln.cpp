@@ -129,7 +129,7 @@ void TOLArchivBearbeitenForm::SwitchArchivModus() {
     if (Creating) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] {
-        WriteHint(KeysHint);
+        ShowHint();
         Guarded([this] { EnableControls(); });
     });
     ShowRunners();

@@ -196,7 +196,7 @@ void TOLArchivBearbeitenForm::ViewChanged() {
     const TViewInfo& view = Views[View()];
     HelpContext = view.HelpContext;
     txDeleteConfirm = MLText(view.DeleteConfirm);
-    WriteHint(KeysHint);
+    ShowHint();
     UseAutoIncIdNr = View() == vwTeiln; // the others are numbered by people
     miJumpDoublette->setVisible(View() == vwTeiln);
     miClubEdit->setVisible(View() == vwTeiln);
@@ -274,7 +274,6 @@ void TOLArchivBearbeitenForm::ValidateRecord() {
 void TOLArchivBearbeitenForm::WorkDBAfterPost(TDataSet& table) {
     RefreshOthers();
     TBaseWorkForm::WorkDBAfterPost(table);
-    WriteHint(KeysHint); // the save has cleared it
 }
 
 void TOLArchivBearbeitenForm::CancelRecord() {

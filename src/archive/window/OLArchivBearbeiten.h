@@ -72,6 +72,7 @@ protected:
 
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
+    void ShowHint() override { WriteHint("<F8>: Tabelle<->Details"); }
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
 
     void RefreshData() override;
@@ -95,7 +96,6 @@ protected:
 
 private:
     using TStore = std::function<void()>; // see TDataSet::OnStore
-    static constexpr auto KeysHint = "<F8>: Tabelle<->Details";
 
     // OLArchivBearbeiten.cpp
     void BuildWorkMenue();

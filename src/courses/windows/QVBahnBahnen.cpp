@@ -199,12 +199,12 @@ void TQVBahnBahnenForm::ViewChanged() {
     HelpContext = IsBahnenView() ? BahnenHelp : PostenHelp;
     txDeleteConfirm =
         MLText(IsBahnenView() ? "Bahn wirklich loeschen?" : "Posten wirklich loeschen?");
+    ShowHint();
 }
 
 void TQVBahnBahnenForm::EnableOwnControls() {
     miBahnDuplizieren->setVisible(IsBahnenView());
     miBahnDuplizieren->setEnabled(!Geaendert());
-    WriteHint(IsBahnenView() ? "<F8>: Bahnen<->Teilbahnen" : "");
     if (EnableDetails()) CopyIdNr.reset();
     btn_BahnTeilPaste->setEnabled(CopyIdNr && !IsDetailEdited());
 }

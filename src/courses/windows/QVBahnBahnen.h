@@ -23,6 +23,7 @@ protected:
     void OptimizeWorkGrid() override;
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
+    void ShowHint() override { WriteHint(IsBahnenView() ? "<F8>: Bahnen<->Teilbahnen" : ""); }
     void HandleMessage(TZNMessage& message) override;
 
     void BeforeInsert() override;

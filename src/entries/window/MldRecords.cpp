@@ -221,7 +221,6 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
         Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
     }
     TBaseWorkForm::WorkDBAfterPost(table);
-    ShowHint(); // the save has cleared it
     if (!paid.isEmpty()) WriteHint(paid);
     RefreshLists(table);
 }

@@ -161,7 +161,7 @@ protected:
     void SetColumnLayout(bool isNachmeldung);
 
     void ViewChanged();
-    void ShowHint();
+    void ShowHint() override;
     void ShowPanels();          // what lies beside and below the view, for its record
     void FocusedTeilnChanged(); // another team
     void FocusedClubChanged();

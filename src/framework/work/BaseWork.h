@@ -183,6 +183,7 @@ protected:
     virtual void EnableControls(); // runs the next two
     virtual void EnableOwnControls() {}
     virtual void EnableViewTabs();
+    virtual void ShowHint() { WriteHint({}); } // when there is no news, as after each save
 
     // --- The grid ---
     virtual void GroupByChanged() {}

@@ -372,7 +372,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     const bool goesOn = WasInsert && &table == ActiveDataSet();
-    WriteHint({});
+    ShowHint();
     try {
         table.FlushBuffers();
     } catch (const EDatabaseError& error) {

@@ -49,6 +49,12 @@ TEST_F(Clubs, AddressesAreStoredAndDeletedWithThem) {
     EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Vakant, Altdorf, Bern");
 }
 
+TEST_F(Clubs, KeysStandInTheStatusLineAlsoAfterASave) {
+    Type("Ort", "Cham", "Enter");
+    EXPECT_THAT(archiv.Stored("ArClub", "Ort"), Has("Cham"));
+    EXPECT_EQ(window->stf_Hint->Caption(), "<F8>: Tabelle<->Details");
+}
+
 class Classes : public ArchiveWindow {
 protected:
     Classes() {
