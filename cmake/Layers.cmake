@@ -273,11 +273,11 @@ function(qv_add_tests)
         qv_compile_together(test_${name} "${sources}")
         add_dependencies(test_${name} resources loaded_libraries)
         add_dependencies(tests test_${name})
-        if(name STREQUAL engine_query AND NOT WIN32) # compares the rows of queries
+        if(name STREQUAL engine_sql_query AND NOT WIN32) # compares the rows of queries
             find_package(SQLite3 REQUIRED)
             target_link_libraries(test_${name} PRIVATE SQLite::SQLite3)
         endif()
-        if(name STREQUAL data_repair)
+        if(name STREQUAL data_backup)
             add_dependencies(test_${name} demos) # copies of them are damaged
         endif()
         if(layer STREQUAL app)

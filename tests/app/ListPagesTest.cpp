@@ -11,6 +11,7 @@
 #include "reports/window/ListForm.h"
 #include "reports/window/ReportCanvas.h"
 #include "reports/window/ReportFelder.h"
+#include "results/window/ErgListen.h"
 #include "shell/MainMenu.h"
 #include "support/app/Program.h"
 #include "support/archive/Archive.h"
@@ -406,6 +407,20 @@ TEST_F(Pages, SharedFieldsAreInSomeLayout) {
     SharedFields().Define(shared);
     EXPECT_GT(shared.Ids.size(), 20u);
     for (const int feld : shared.Ids) EXPECT_TRUE(shown.contains(feld)) << feld;
+}
+
+// A field that one layout lacks is a column that nobody can show in that list. Only the groups and
+// their text differ.
+TEST_F(Pages, ResultListsOfOneKindHaveTheSameFields) {
+    ASSERT_NO_FATAL_FAILURE(Start());
+    std::map<TErgInhalt, TColumns> kinds;
+    for (const TErgListe& liste : ErgListen) {
+        TColumns columns = ColumnsOf(QString("L%1.znrpt").arg(liste.Code, 9, 10, QChar('0')));
+        std::erase_if(columns, [](const auto& column) {
+            return column.first == 0 || column.second == Feld::KatTx;
+        });
+        EXPECT_EQ(columns, kinds.try_emplace(liste.Inhalt, columns).first->second) << liste.Titel;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, LayoutPages, testing::Values(German, English), [](const auto& info) {

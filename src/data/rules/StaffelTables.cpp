@@ -33,7 +33,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteAnhang(); };
-    // Korrnamen says nothing of what goes wrong.
+    // MatchRunnersToClass says nothing of what goes wrong.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
     };
@@ -50,7 +50,9 @@ bool TStaffelTables::LocateSeen(const QVariant& team, const QString& seen) {
 }
 
 void TStaffelTables::AdjustLaeufer(TDataSet& katDB) {
-    RunKorrnamen(katDB, false);
+    failure_ = nullptr;
+    MatchRunnersToClass(katDB, Teiln, TeilnSt);
+    if (failure_) std::rethrow_exception(failure_);
 }
 
 void TStaffelTables::AdjustKategorie(TDataSet& katDB) {
@@ -58,12 +60,6 @@ void TStaffelTables::AdjustKategorie(TDataSet& katDB) {
     Teiln.SetFilter(FilterText(Teiln::KatNr, katDB.FieldByName(Kat::KatNr).Value()));
     Teiln.SetFiltered(true);
     for (; !Teiln.Eof(); Teiln.Next()) AdjustLaeufer(katDB);
-}
-
-void TStaffelTables::RunKorrnamen(TDataSet& katDB, bool deleteTeiln) {
-    failure_ = nullptr;
-    Korrnamen(katDB, Teiln, TeilnSt, deleteTeiln);
-    if (failure_) std::rethrow_exception(failure_);
 }
 
 // --- Deleting ---
@@ -100,7 +96,7 @@ void TStaffelTables::DeleteStaffel() {
 void TStaffelTables::DeleteLaeufer() {
     const QScopedValueRollback whole(isTeamGoing_, true);
     const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
-    RunKorrnamen(Teiln, true);
+    DeleteRunners(Teiln, TeilnSt);
     ForEach(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
     if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
         ReleaseTimes(FilterText(FinishLog::StartNr, startNr));

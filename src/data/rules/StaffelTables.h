@@ -61,7 +61,6 @@ private:
     void DeleteAdresse();
     void DeletePunches();
     void ReleaseTimes(const QString& filter, const QVariant& newLNr = {});
-    void RunKorrnamen(TDataSet& katDB, bool deleteTeiln);
 
     bool isTeamGoing_ = false;
     std::exception_ptr failure_;

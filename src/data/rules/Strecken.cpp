@@ -73,14 +73,8 @@ static void MatchLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg, boo
     PostNumbered(teilnStDB);
 }
 
-void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln) {
+void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
     const int team = IdNrOf(teilnDB);
-    if (deleteTeiln) {
-        TTableTransaction transaction(teilnStDB);
-        while (teilnStDB.Locate(TeilnSt::StIdNr, team)) teilnStDB.Delete();
-        transaction.Commit();
-        return;
-    }
     TryChanges(teilnStDB, [&] {
         const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
@@ -90,6 +84,13 @@ void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool
         }
         teilnStDB.FlushBuffers();
     });
+}
+
+void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB) {
+    const int team = IdNrOf(teilnDB);
+    TTableTransaction transaction(teilnStDB);
+    while (teilnStDB.Locate(TeilnSt::StIdNr, team)) teilnStDB.Delete();
+    transaction.Commit();
 }
 
 bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr) {

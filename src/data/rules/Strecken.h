@@ -14,10 +14,10 @@
 
 // Makes the runner records of the team match its class, both tables standing on them. What fails
 // is left as it is, without a word.
-//
-// With deleteTeiln all of them go, for a team that is about to be deleted; a failure is raised, and
-// the team must stay, as its runners do.
-void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln);
+void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
+// All of them go, for a team that is about to be deleted. A failure is raised, and the team must
+// stay, as its runners do.
+void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
 // A new record for a runner of the team, with its defaults. It is numbered when it is posted:
 // PostNumbered.

@@ -32,7 +32,6 @@ public:
     static constexpr std::int64_t TransLockByte() { return FileLockByte() - FileLockRange(); }
     static constexpr std::int64_t TransLockRange() { return 4096; }
     static constexpr std::int64_t ReadLockByte() { return TransLockByte() - TransLockRange(); }
-    static constexpr std::int64_t ReadLockRange() { return 65535; }
     static constexpr std::int64_t WriteLockByte() { return ReadLockByte(); }
     static constexpr std::int64_t WriteLockRange() { return 65535; }
     static constexpr std::int64_t TransWriteLockByte() { return ReadLockByte(); }

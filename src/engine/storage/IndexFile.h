@@ -38,7 +38,6 @@ public:
 
     void ReadIndexDefinitions();
     bool WriteIndexDefinitions(bool force); // false when there was nothing to write
-    void SetIndexesAreDirty() { FDefinitionsAreDirty = true; }
 
     const TKarteiIndexDefinition& GetIndexDefinition(int indexPos) const {
         return FIndexDefinitions.at(indexPos);

@@ -87,7 +87,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 
 // --- Runners who didn't start ---
 
-std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
+std::vector<int> SetAbsent(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;

@@ -39,4 +39,4 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 
 // From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
 // have a finish or another result code: beside "N Ang" somebody has decided that it doesn't count.
-std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);
+std::vector<int> SetAbsent(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

@@ -245,7 +245,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteWaiting() {
 void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     if (!startedAfterAll_.empty()) {
         TCardTables db(*AktWK());
-        SetNotStarted(db, startedAfterAll_, false);
+        SetAbsent(db, startedAfterAll_, false);
     }
     ReportWriter.WriteLog(" ");
     if (DoSetNotStartedReport && countAtStations_ == 0) {
@@ -287,7 +287,7 @@ void TQVRptZielSIStationenNotStartedForm::StoreListed() {
     TeilnListe.erase(seen.begin(), seen.end());
 
     TCardTables db(*AktWK());
-    for (const int idNr : SetNotStarted(db, TeilnListe, DoSetNotStartedReport)) {
+    for (const int idNr : SetAbsent(db, TeilnListe, DoSetNotStartedReport)) {
         left.push_back(idNr);
     }
     WriteResult("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));

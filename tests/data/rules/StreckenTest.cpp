@@ -83,7 +83,7 @@ TEST_F(Strecken, FollowTheClass) {
             Bern     30
     )");
     Open();
-    Korrnamen(Kat, Teiln, TeilnSt, false);
+    MatchRunnersToClass(Kat, Teiln, TeilnSt);
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N., 4 N.N., 201 N.N., 401 N.N.");
 
     struct TChange {
@@ -98,11 +98,11 @@ TEST_F(Strecken, FollowTheClass) {
     for (const TChange& change : changes) {
         Wk.Set("Kat", 1, {RaceField(change.Fields)});
         Kat.Refresh();
-        Korrnamen(Kat, Teiln, TeilnSt, false);
+        MatchRunnersToClass(Kat, Teiln, TeilnSt);
         EXPECT_EQ(Runners(), change.Runners) << change.Fields;
     }
 
-    Korrnamen(Kat, Teiln, TeilnSt, true);
+    DeleteRunners(Teiln, TeilnSt);
     EXPECT_EQ(Runners(), "");
     EXPECT_EQ(Wk.Count("TeilnSt"), 1);
 }
@@ -115,7 +115,7 @@ TEST_F(Strecken, ExtraRunnersWithoutACourseGetThatOfTheLeg) {
     Wk.Set("TeilnSt", 1, {{"Var", "AB"}});
     Wk.Set("TeilnSt", 2, {{"Var", "BA"}});
     Open();
-    Korrnamen(Kat, Teiln, TeilnSt, false);
+    MatchRunnersToClass(Kat, Teiln, TeilnSt);
     Wk.Set("TeilnSt", 3, {{"Var", "AA"}});
     CheckXtras(TeilnSt, 2, 203);
     EXPECT_EQ(Runners({"LNr", "Var", "Xtra"}),
@@ -174,7 +174,7 @@ TEST_F(Strecken, LockedRecords) {
     EXPECT_THROW(CopyTeilnStRec(TeilnSt, 2, 1, false, true), EKarteiEngineError);
     for (const char* runner : {"1", "2"}) {
         ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), runner}), "");
-        EXPECT_THROW(Korrnamen(Kat, Teiln, TeilnSt, true), EKarteiEngineError) << runner;
+        EXPECT_THROW(DeleteRunners(Teiln, TeilnSt), EKarteiEngineError) << runner;
         EXPECT_EQ(Runners(), before) << runner;
     }
     ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), "1"}), "");

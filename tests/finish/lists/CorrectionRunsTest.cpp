@@ -282,7 +282,7 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
     const int xtra = AddXtra(A, 201, "X", 4711);
     Wk.Set("TeilnSt", xtra, {{"NCKen", 1}});
     TCardTables db(Wk.Daten());
-    EXPECT_THAT(SetNotStarted(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
+    EXPECT_THAT(SetAbsent(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
     EXPECT_EQ(Legs(A, 3), "- - -");
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
 }
@@ -293,7 +293,7 @@ TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceButForWhomAFinishWasSetAside) {
     Wk.Set("Teiln", B, {{"NCKen1", 1}, {"Ziel1", RaceTime("30")}});
     TCardTables db(Wk.Daten());
     const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3"), Runner("B1")};
-    EXPECT_THAT(SetNotStarted(db, runners, false), ElementsAre(Runner("B1")));
+    EXPECT_THAT(SetAbsent(db, runners, false), ElementsAre(Runner("B1")));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, -/1 - -");
 }
 

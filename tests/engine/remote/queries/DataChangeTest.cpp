@@ -1,1 +1,1 @@
-#include "engine/query/DataChangeTest.cpp"
+#include "engine/sql/query/DataChangeTest.cpp"

@@ -1,1 +1,1 @@
-#include "engine/query/ResultTest.cpp"
+#include "engine/sql/query/ResultTest.cpp"

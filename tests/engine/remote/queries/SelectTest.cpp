@@ -1,1 +1,1 @@
-#include "engine/query/SelectTest.cpp"
+#include "engine/sql/query/SelectTest.cpp"

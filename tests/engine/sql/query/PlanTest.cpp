@@ -27,7 +27,7 @@ protected:
     }
     void ExpectStoredPlan(const std::string& name, const std::string& sql, bool wantLive = false) {
         EXPECT_EQ(PlanOf(sql, wantLive),
-                  ContentOfFile(QV_SOURCE_DIR "/tests/engine/query/plans/" + name + ".txt"));
+                  ContentOfFile(QV_SOURCE_DIR "/tests/engine/sql/query/plans/" + name + ".txt"));
     }
 };
 
