@@ -732,9 +732,7 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 3: wer war vorn?");
     judge(Wertung::OK);
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 2: wer war vorn?");
-    EXPECT_EQ(text(2), "*** Fast gleichzeitig mit 1: wer war vorn?");
-    EXPECT_EQ(text(3), "*** Fast gleichzeitig mit 1: wer war vorn?");
-    for (const int other : {4, 5, 7, 8}) EXPECT_EQ(text(other), "") << other;
+    for (const int other : {2, 3, 4, 5, 7, 8}) EXPECT_EQ(text(other), "") << other;
     Log.Assign(Seen(2), 2, 3);
     EXPECT_EQ(text(2), "");
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 3: wer war vorn?");

@@ -315,7 +315,8 @@ const TLogRow* TFinishLog::CloseRival(const TLogRow& row) const {
     const std::vector<const TLogRow*> near = TakenWith(row);
     const auto rival = std::ranges::find_if(near, [&](const TLogRow* other) {
         const TRaceTeam* const others = Teams.Find(other->StartNr);
-        return row.CameInWith(*other) && isLast(*other) && others->IsCloseTo(*team);
+        const bool isBehind = std::tie(row.Zeit, row.IdNr) < std::tie(other->Zeit, other->IdNr);
+        return isBehind && row.CameInWith(*other) && isLast(*other) && others->IsCloseTo(*team);
     });
     return rival == near.end() ? nullptr : *rival;
 }

@@ -192,8 +192,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
     bool CountsByPunch(const TLogRow& row, const TTimed* timed) const;
-    // With whom he may have changed places behind the line, where it decides a place; null when
-    // there is nobody, or somebody has said who it was.
+    // Who came in behind him and may have changed places with him on the way to the station, where
+    // it decides a place; null when there is nobody, or somebody has said who it was.
     const TLogRow* CloseRival(const TLogRow& row) const;
     void ReadRows();
     void TakeIn();
