@@ -18,27 +18,36 @@ int ZeitOf(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
 
-// --- Records ---
-
-// Those of the legs are the last ones, three for each.
-constexpr int StoredFieldsBefore = 2;
-
-QStringList StoredTeamFields() {
-    QStringList fields{Teiln::StrafZeit, Teiln::GutZeit};
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        fields << Teiln::Start(lNr) << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
+// Gives the fields of the active record as TRecordReader does those of its own.
+struct TActiveRecord {
+    TDataSet& Table;
+    QVariant operator[](std::string_view field) const {
+        return Table.FieldByName(QString::fromLatin1(field)).Value();
     }
-    return fields;
-}
+};
 
-// value gives those of StoredTeamFields.
-template <class Value>
-TStoredTeam StoredTeamOf(const Value& value) {
-    TStoredTeam team{.StrafZeit = ZeitOf(value(0)), .GutZeit = ZeitOf(value(1))};
-    int field = StoredFieldsBefore;
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr, field += 3) {
-        const QVariant start = value(field);
-        const TRaceZeit ziel{ZeitOf(value(field + 1)), value(field + 2).toInt()};
+// --- Records: of a TRecordReader, or the active one ---
+
+struct TLegFields {
+    std::string Start, Ziel, NCKen;
+};
+
+template <class TRecord>
+TStoredTeam StoredTeamOf(TRecord&& record) {
+    static const auto legFields = [] {
+        TByLeg<TLegFields> fields;
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            fields[lNr] = {Teiln::Start(lNr).toStdString(), Teiln::Ziel(lNr).toStdString(),
+                           Teiln::NCKen(lNr).toStdString()};
+        }
+        return fields;
+    }();
+    TStoredTeam team{.StrafZeit = ZeitOf(record[Teiln::StrafZeit]),
+                     .GutZeit = ZeitOf(record[Teiln::GutZeit])};
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TLegFields& leg = legFields[lNr];
+        const QVariant start = record[leg.Start];
+        const TRaceZeit ziel{ZeitOf(record[leg.Ziel]), record[leg.NCKen].toInt()};
         team.Legs[lNr] = {start.isNull() ? TStoredLeg::OhneStart : start.toInt(), ziel.Shown().Wert,
                           ziel.NCKen};
     }
@@ -51,56 +60,42 @@ TRaceZeit ZielOf(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVari
     return TRaceZeit{ZeitOf(ziel), ncKen.toInt()}.Shown();
 }
 
-// --- Clubs and teams. value gives the fields of a record by their places ---
-
-const QStringList ClubFields{Club::ClubNr, Club::Abk,     Club::Ort,
-                             Club::Nat,    Club::ClubOrt, Club::Region};
-
-template <class Value>
-void AddClub(TRace& race, const Value& value) {
-    const int clubNr = value(0).toInt();
-    race.Clubs[clubNr] = {clubNr,
-                          true,
-                          value(1).toString(),
-                          value(2).toString(),
-                          value(3).toString(),
-                          value(4).toString(),
-                          value(5).toString()};
-}
-
-constexpr int FirstExtra = 7, FirstStored = 13;
-
-const QStringList& TeamFields() {
-    static const QStringList all = [] {
-        QStringList fields{Teiln::KatNr, Teiln::IdNr,        Teiln::StartNr, Teiln::ClubNr,
-                           Teiln::StBez, Teiln::NCKommentar, Teiln::AKKen};
-        for (const char* field : TeamExtraFields) fields += field;
-        return fields + StoredTeamFields();
-    }();
-    return all;
+template <class TRecord>
+void AddClub(TRace& race, TRecord&& club) {
+    const int clubNr = club[Club::ClubNr].toInt();
+    race.Clubs[clubNr] = {.ClubNr = clubNr,
+                          .IsKnown = true,
+                          .Abk = club[Club::Abk].toString(),
+                          .Ort = club[Club::Ort].toString(),
+                          .Nat = club[Club::Nat].toString(),
+                          .ClubOrt = club[Club::ClubOrt].toString(),
+                          .Region = club[Club::Region].toString()};
 }
 
 using TTeams = std::map<int, TRaceTeam>;
 
 // Its class and club are those of the race.
-template <class Value>
-TRaceTeam& AddTeam(TTeams& teams, TRace& race, const Value& value) {
+template <class TRecord>
+TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
-    // One that another PC moves meanwhile may come twice.
-    TRaceTeam& team = teams[value(1).toInt()] = {};
-    team.KatNr = VarToInt(value(0));
-    team.Kat = race.Kat(team.KatNr);
-    team.IdNr = value(1).toInt();
-    team.StartNr = value(2);
-    const int clubNr = VarToInt(value(3));
+    const int katNr = VarToInt(record[Teiln::KatNr]);
+    const auto [place, isNew] = teams.try_emplace(record[Teiln::IdNr].toInt());
+    TRaceTeam& team = place->second;
+    if (!isNew) team = {}; // another PC has moved it meanwhile
+    team.IdNr = place->first;
+    team.KatNr = katNr;
+    team.Kat = race.Kat(katNr);
+    team.StartNr = record[Teiln::StartNr];
+    const int clubNr = VarToInt(record[Teiln::ClubNr]);
     team.Club = &race.Clubs.try_emplace(clubNr, TRaceClub{.ClubNr = clubNr}).first->second;
-    team.StBez = value(4).toString();
-    team.NCKommentar = value(5).toString();
-    team.AK = value(6).toBool();
+    team.StBez = record[Teiln::StBez].toString();
+    team.NCKommentar = record[Teiln::NCKommentar].toString();
+    team.AK = record[Teiln::AKKen].toBool();
     team.Staffel = FormatTeamBez(team.Club->Text(true), team.StBez).trimmed();
     team.Nat = team.Club->Nat;
-    for (int i = 0; i < std::ssize(team.Extra); ++i) team.Extra[i] = value(FirstExtra + i);
-    const TStoredTeam stored = StoredTeamOf([&](int field) { return value(FirstStored + field); });
+    std::ranges::transform(TeamExtraFields, team.Extra.begin(),
+                           [&](const char* field) { return record[field]; });
+    const TStoredTeam stored = StoredTeamOf(record);
     team.StrafZeit = stored.StrafZeit;
     team.GutZeit = stored.GutZeit;
     team.Legs = {team.Kat ? *team.Kat : noKat, stored};
@@ -108,70 +103,72 @@ TRaceTeam& AddTeam(TTeams& teams, TRace& race, const Value& value) {
 }
 
 void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
-    for (TRecordReader record(teilnDB, TeamFields()); record.Next();) {
-        const int katNr = VarToInt(record.Value(0));
+    for (TRecordReader record(teilnDB); record.Next();) {
+        const int katNr = VarToInt(record[Teiln::KatNr]);
         if (scope.KatNr && *scope.KatNr != katNr) continue;
         if (!scope.AllTeams && !race.Kat(katNr)) continue;
-        AddTeam(race.Teams, race, [&](int field) { return record.Value(field); });
+        AddTeam(race.Teams, race, record);
     }
 }
 
 // --- Runners ---
 
 QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
-    QStringList fields{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr, Chip::ChipLesezeit};
-    if (withDetails) fields << Chip::ChipZielTag << Chip::ChipZiel;
     QHash<int, TRaceCard> cards;
-    for (TRecordReader card(chipDB, fields); card.Next();) {
-        if (card.Value(1).toInt() != 1) continue;
-        if (!IsReadCard(card.Value(2).toInt(), card.Value(3).toInt())) continue;
-        TRaceCard& read = cards[card.Value(0).toInt()] = {true, card.Value(4).toDateTime()};
+    for (TRecordReader card(chipDB); card.Next();) {
+        if (card[Chip::TbNr].toInt() != 1) continue;
+        if (!IsReadCard(card[Chip::ChipCnt].toInt(), card[Chip::ChipNr].toInt())) continue;
+        TRaceCard& read =
+            cards[card[Chip::IdNr].toInt()] = {true, card[Chip::ChipLesezeit].toDateTime()};
         if (!withDetails) continue;
-        read.ZielTag = VarToInt(card.Value(5));
-        read.ZielZeit = ZeitOf(card.Value(6));
+        read.ZielTag = VarToInt(card[Chip::ChipZielTag]);
+        read.ZielZeit = ZeitOf(card[Chip::ChipZiel]);
     }
     return cards;
 }
 
 void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
                  const TRaceScope& scope) {
-    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr,  TeilnSt::LNr,     TeilnSt::Xtra,
-                       TeilnSt::ChipNr,    TeilnSt::Name,  TeilnSt::Vorname, TeilnSt::Jgg,
-                       TeilnSt::Maennlich, TeilnSt::Var,   TeilnSt::TbNr,    TeilnSt::Ziel,
-                       TeilnSt::NCKen,     TeilnSt::Gesagt};
-    const int details = int(fields.size());
-    if (scope.Details) {
-        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip;
-    }
-    TRecordReader record(teilnStDB, fields);
-    while (record.Next()) {
-        const auto found = teams.find(record.Value(0).toInt());
+    for (TRecordReader record(teilnStDB); record.Next();) {
+        const auto found = teams.find(record[TeilnSt::StIdNr].toInt());
         if (found == teams.end()) continue;
         TRaceTeam& team = found->second;
-        const int idNr = record.Value(1).toInt();
+        const int idNr = record[TeilnSt::IdNr].toInt();
         TRaceRunner& runner = team.Runners.emplace_back(TRaceRunner{cards.value(idNr), idNr});
-        runner.LNr = record.Value(2).toInt();
-        runner.Xtra = record.Value(3).toBool();
-        runner.ChipNr = std::max(0, record.Value(4).toInt());
-        runner.Nachname = record.Value(5).toString();
-        runner.Vorname = record.Value(6).toString();
+        runner.LNr = record[TeilnSt::LNr].toInt();
+        runner.Xtra = record[TeilnSt::Xtra].toBool();
+        runner.ChipNr = std::max(0, record[TeilnSt::ChipNr].toInt());
+        runner.Nachname = record[TeilnSt::Name].toString();
+        runner.Vorname = record[TeilnSt::Vorname].toString();
         runner.Name = FormatName(runner.Nachname, runner.Vorname, scope.NameLayout).trimmed();
-        runner.Jgg = record.Value(7);
-        runner.Maennlich = record.Value(8);
-        runner.Var = record.Value(9).toString();
-        runner.TbNr = VarToInt(record.Value(10));
+        runner.Jgg = record[TeilnSt::Jgg];
+        runner.Maennlich = record[TeilnSt::Maennlich];
+        runner.Var = record[TeilnSt::Var].toString();
+        runner.TbNr = VarToInt(record[TeilnSt::TbNr]);
         runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
         const TRaceLeg& leg = team.Leg(runner.Leg());
-        const TRaceZeit ziel = ZielOf(runner.LNr, leg, record.Value(11), record.Value(12));
+        const TRaceZeit ziel =
+            ZielOf(runner.LNr, leg, record[TeilnSt::Ziel], record[TeilnSt::NCKen]);
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
-        runner.IsDecided = record.Value(13).toString() == QString::number(ziel.NCKen);
+        runner.IsDecided = record[TeilnSt::Gesagt].toString() == QString::number(ziel.NCKen);
         if (!scope.Details) continue;
-        runner.DBIdNr = record.Value(details).toString();
-        runner.IOFIdNr = record.Value(details + 1).toString();
-        runner.ChipNrBck = record.Value(details + 2).toInt();
-        runner.MietChip = record.Value(details + 3).toBool();
+        runner.DBIdNr = record[TeilnSt::DBIdNr].toString();
+        runner.IOFIdNr = record[TeilnSt::IOFIdNr].toString();
+        runner.ChipNrBck = record[TeilnSt::ChipNrBck].toInt();
+        runner.MietChip = record[TeilnSt::MietChip].toBool();
     }
+}
+
+template <class TRecord>
+TRacePunch PunchOf(TRecord&& punch) {
+    return {.IdNr = punch[SpPunch::IdNr].toInt(),
+            .StIdNr = punch[SpPunch::StIdNr].toInt(),
+            .LNr = punch[SpPunch::LNr].toInt(),
+            .opTyp = punch[SpPunch::opTyp].toInt(),
+            .CodeNr = punch[SpPunch::CodeNr].toInt(),
+            .ChipNr = punch[SpPunch::ChipNr].toInt(),
+            .WKZeit = ZeitOf(punch[SpPunch::WKZeit])};
 }
 
 void SortRunners(TRaceTeam& team) {
@@ -182,14 +179,6 @@ void SortRunners(TRaceTeam& team) {
 } // namespace
 
 // --- The race ---
-
-const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,
-                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit};
-
-TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
-    return {value(0).toInt(), value(1).toInt(), value(2).toInt(), value(3).toInt(),
-            value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
-}
 
 using TCardOwners = QMultiHash<int, TRaceStart>; // by card
 
@@ -227,12 +216,14 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     const TCardOwners owners = OwnersOf(race);
     QMultiHash<int, int> replaced; // by the code of the other one
     if (posReservDB) {
-        TRecordReader pair(*posReservDB, QStringList{PosReserv::ReserveCodeNr, PosReserv::CodeNr});
-        while (pair.Next()) replaced.insert(pair.Value(0).toInt(), pair.Value(1).toInt());
+        for (TRecordReader pair(*posReservDB); pair.Next();) {
+            replaced.insert(pair[PosReserv::ReserveCodeNr].toInt(),
+                            pair[PosReserv::CodeNr].toInt());
+        }
     }
     std::vector<std::pair<TRacePunch, bool>> punches;
-    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
-        TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+    for (TRecordReader record(spPunchDB); record.Next();) {
+        TRacePunch punch = PunchOf(record);
         const bool isGiven = GiveToOwner(punch, owners);
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
@@ -276,9 +267,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
         TRaceKat kat = ReadKat(sources.Kat);
         if (scope.AllTeams || !kat.IsReserve()) race.Kats.push_back(std::move(kat));
     }
-    for (TRecordReader club(sources.Club, ClubFields); club.Next();) {
-        AddClub(race, [&](int field) { return club.Value(field); });
-    }
+    for (TRecordReader club(sources.Club); club.Next();) AddClub(race, club);
     QHash<int, TRaceCard> cards;
     if (scope.WithCards) cards = ReadCards(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
@@ -296,25 +285,26 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
 // Its class and its club get their present values too. When this fails, the race keeps the team
 // that it has.
 void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
-    const auto present = [](TDataSet& table, const QStringList& fields) {
-        return [&](int field) { return table.FieldByName(fields[field]).Value(); };
-    };
     if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
         const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);
         (known == race.Kats.end() ? race.Kats.emplace_back() : *known) = std::move(kat);
     }
     const QVariant clubNr = sources.Teiln.FieldByName(Teiln::ClubNr).Value();
     if (!clubNr.isNull() && sources.Club.Locate(Club::ClubNr, clubNr)) {
-        AddClub(race, present(sources.Club, ClubFields));
+        AddClub(race, TActiveRecord{sources.Club});
     }
     TTeams teams;
-    TRaceTeam& team = AddTeam(teams, race, present(sources.Teiln, TeamFields()));
+    TRaceTeam& team = AddTeam(teams, race, TActiveRecord{sources.Teiln});
     ReadRunners(teams, sources.TeilnSt, {}, scope);
     SortRunners(team);
     race.Teams[team.IdNr] = std::move(team);
 }
 
 // --- Single records ---
+
+TRacePunch ReadPunch(TDataSet& spPunchDB) {
+    return PunchOf(TActiveRecord{spPunchDB});
+}
 
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided) {
     return ziel.Wert >= Zeit::Keine && ziel.NCKen == Wertung::Disqu && !isDecided;
@@ -328,9 +318,7 @@ TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
 }
 
 TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB) {
-    static const QStringList fields = StoredTeamFields();
-    return {ReadKatOfTeam(teilnDB, katDB),
-            StoredTeamOf([&](int field) { return teilnDB.FieldByName(fields[field]).Value(); })};
+    return {ReadKatOfTeam(teilnDB, katDB), StoredTeamOf(TActiveRecord{teilnDB})};
 }
 
 TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {

@@ -36,9 +36,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
 // Anew the team that Teiln stands on, and whose runners TeilnSt shows. Kat and Club are moved.
 void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
-extern const QStringList PunchFields;
-// value gives those of PunchFields.
-TRacePunch PunchOf(const std::function<QVariant(int field)>& value);
+TRacePunch ReadPunch(TDataSet& spPunchDB); // of the active record
 
 // A complete card without a finish is stored as "Disqu". As long as people are about to type his
 // time, nobody has disqualified that runner, unless they have said so.

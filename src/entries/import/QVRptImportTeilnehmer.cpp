@@ -16,7 +16,7 @@ TQVRptImportTeilnehmerForm::TQVRptImportTeilnehmerForm(QWidget* owner)
                           {"Staffeln importieren", 7040001, 7040}) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
-    GroupColumns = TRunnerFields::Count;
+    GroupColumns = CSVColumnsPerRunner;
 }
 
 void TQVRptImportTeilnehmerForm::ReadSettings() {

@@ -20,7 +20,7 @@
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
     HasFixedColumns = true;
-    GroupColumns = TRunnerFields::Count;
+    GroupColumns = CSVColumnsPerRunner;
 }
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info)
@@ -339,7 +339,7 @@ void TQVRptMldImportForm::KeepLine(const TImportLine& line, const std::vector<in
     if (!last_) return;
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
-        fields[FirstRunner() + runner * TRunnerFields::Count + TRunnerFields::Family - 1] = "N.N.";
+        fields[FirstRunner() + runner * CSVColumnsPerRunner + TRunnerFields::Family - 1] = "N.N.";
     }
     QStringList lines{JoinFields(fields)};
     if (IsXMLImport()) lines += clubLine_;

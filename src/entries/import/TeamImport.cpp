@@ -88,7 +88,7 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
     std::vector<TRunnerFields> runners;
-    for (int field = first;; field += TRunnerFields::Count) {
+    for (int field = first;; field += CSVColumnsPerRunner) {
         TRunnerFields runner(line, field);
         if (runner.IsEnd) return runners;
         runners.push_back(std::move(runner));

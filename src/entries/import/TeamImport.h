@@ -1,6 +1,7 @@
 // Teams and runners from the lines of imports. What is refused raises ERejected (ImportLine.h).
 #pragma once
 
+#include "data/export/QVExportCSV.h"
 #include "data/rules/XtraLNr.h"
 #include "imports/ImportLine.h"
 #include "tables/engine/KarteiTable.h"
@@ -49,9 +50,8 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
-// The fifteen fields of a runner, in every layout that has them.
+// The fields of a runner, CSVColumnsPerRunner in every layout that has them.
 struct TRunnerFields {
-    static constexpr int Count = 15;
     static constexpr int Family = 3; // behind the first field
     static constexpr int Card = 11;  // and then whether it is rented
     TRunnerFields() = default;

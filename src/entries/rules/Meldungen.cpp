@@ -14,21 +14,6 @@
 
 namespace {
 
-// Reads these fields of each record, and gives them by their names.
-class TRecords {
-public:
-    TRecords(TDataSet& table, const QStringList& fields)
-        : fields_(fields), reader_(table, fields) {}
-    bool Next() { return reader_.Next(); }
-    QVariant operator[](const QString& field) {
-        return reader_.Value(static_cast<int>(fields_.indexOf(field)));
-    }
-
-private:
-    const QStringList fields_;
-    TRecordReader reader_;
-};
-
 template <class TMap>
 auto* Find(TMap& map, int key) {
     const auto found = map.find(key);
@@ -70,8 +55,7 @@ const TMldStaffel* TMeldungen::FindStaffel(int idNr) const {
 
 void TMeldungen::ReadKats(TDataSet& katDB) {
     using namespace Kat;
-    for (TRecords kat(katDB, {KatNr, KatKurz, KatLang, StartZ1, AnzL, StartgeldXtra});
-         kat.Next();) {
+    for (TRecordReader kat(katDB); kat.Next();) {
         kats_[kat[KatNr].toInt()] = {
             .KatKurz = kat[KatKurz].toString(),
             .KatLang = kat[KatLang].toString(),
@@ -84,9 +68,7 @@ void TMeldungen::ReadKats(TDataSet& katDB) {
 
 void TMeldungen::ReadClubs(TDataSet& clubDB) {
     using namespace Club;
-    QStringList fields{ClubNr, Abk, Ort, Nat, ClubOrt, Region, Text1, Text2, Num1, Num2, SG(1)};
-    for (int i = 1; i <= AnzSondergelder; ++i) fields += SGAnz(i);
-    for (TRecords record(clubDB, fields); record.Next();) {
+    for (TRecordReader record(clubDB); record.Next();) {
         TMldClub& club = clubs_[record[ClubNr].toInt()];
         club.ClubNr = record[ClubNr].toInt();
         club.Abk = record[Abk].toString();
@@ -98,16 +80,15 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
         club.Text2 = record[Text2].toString();
         club.Num1 = record[Num1];
         club.Num2 = record[Num2];
-        club.SG1 = ToCents(record[SG(1)].toDouble());
-        for (int i = 0; i < AnzSondergelder; ++i) club.SGAnz[i] = record[SGAnz(i + 1)].toInt();
+        club.SG1 = ToCents(record[SG(1).toStdString()].toDouble());
+        for (int i = 0; i < AnzSondergelder; ++i)
+            club.SGAnz[i] = record[SGAnz(i + 1).toStdString()].toInt();
     }
 }
 
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
-    QStringList fields{IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt, IstStartgeld};
-    for (const char* field : TeamExtraFields) fields += field;
-    for (TRecords record(teilnDB, fields); record.Next();) {
+    for (TRecordReader record(teilnDB); record.Next();) {
         // Another PC may move a team ahead of the reader, which then meets it again.
         const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
         if (!isNew) continue;
@@ -144,7 +125,7 @@ void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVarian
 
 void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {
     QSet<int> rented;
-    for (TRecords runner(teilnStDB, {TeilnSt::IdNr, TeilnSt::MietChip}); runner.Next();) {
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
         if (runner[TeilnSt::MietChip].toBool()) rented += runner[TeilnSt::IdNr].toInt();
     }
     for (auto& [idNr, laeufer] : SortAllTeilnSt(teilnStDB)) {

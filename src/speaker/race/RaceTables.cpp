@@ -175,9 +175,8 @@ void TRaceTables::SetShown(const std::map<int, bool>& showByIdNr) {
 
 bool TRaceTables::DeletePunch(const TRacePunch& punch) {
     Fresh(spPunchDB_);
-    const auto value = [this](int i) { return spPunchDB_.FieldByName(PunchFields[i]).Value(); };
     if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
-    TRacePunch stored = PunchOf(value);
+    TRacePunch stored = ReadPunch(spPunchDB_);
     stored.StIdNr = punch.StIdNr; // it may be stored for whoever had the card before
     stored.LNr = punch.LNr;
     stored.CodeNr = punch.CodeNr; // or at the control that replaces this one

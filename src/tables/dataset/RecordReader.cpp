@@ -38,6 +38,7 @@ bool TRecordReader::Step(int distance) {
         found = store.Last(*record_.Stored);
     }
     record_.IsCalculated = false;
+    next_ = 0;
     place_ = found ? OnRecord : distance > 0 ? BehindLast : BeforeFirst;
     return found;
 }
@@ -83,10 +84,20 @@ int TRecordReader::RecNo() const {
     return place_ == OnRecord ? dataSet_.Store().RecNo(*record_.Stored) : 0;
 }
 
+void TRecordReader::Find(std::string_view field) {
+    const auto found = std::ranges::find(named_, field, &decltype(named_)::value_type::first);
+    next_ = std::size_t(found - named_.begin());
+    if (found != named_.end()) return;
+    named_.emplace_back(field, &dataSet_.FieldByName(QString::fromLatin1(field)));
+}
+
 QVariant TRecordReader::Value(int field) {
+    return Value(*fields_.at(static_cast<std::size_t>(field)));
+}
+
+QVariant TRecordReader::Value(const TField& field) {
     CheckOpen();
-    if (place_ != OnRecord) return {};
-    return dataSet_.FieldValue(*fields_.at(static_cast<std::size_t>(field)), record_);
+    return place_ == OnRecord ? dataSet_.FieldValue(field, record_) : QVariant();
 }
 
 TBookmark TRecordReader::GetBookmark() const {

@@ -6,6 +6,16 @@
 using EntryRoundTrip = RoundTripTest;
 
 TEST_F(EntryRoundTrip, CSVBringsEverythingBack) {
+    WK.Set("Teiln", 1,
+           {{"StBlock", 3},
+            {"Num1", 4},
+            {"Num2", 5},
+            {"Num3", 6},
+            {"Text1", "A"},
+            {"Text2", "B"},
+            {"Text3", "C"}});
+    WK.Set("TeilnSt", 1, {{"DBIdNr", "DB7"}, {"IOFIdNr", "IOF8"}});
+    WK.Set("Club", 1, {{"ClubOrt", "Uri"}, {"Region", "Mitte"}});
     const QString file = ExportTeams();
     const QByteArray before = ReadWholeFile(file);
     Empty({"Teiln", "TeilnSt", "Club"});

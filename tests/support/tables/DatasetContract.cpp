@@ -570,6 +570,20 @@ TEST_P(DatasetContract, ReadersLeaveTheActiveRecord) {
     EXPECT_THROW(reader.Next(), EDatabaseError);
 }
 
+TEST_P(DatasetContract, ReaderFindsFieldsByNameInAnyOrder) {
+    const auto table = MakeRunners();
+    TRecordReader runner(*table);
+    ASSERT_TRUE(runner.Next());
+    EXPECT_EQ(runner["IdNr"], 1);
+    EXPECT_EQ(runner["Name"], "Meier");
+    ASSERT_TRUE(runner.Next());
+    EXPECT_EQ(runner["Name"], "Müller");
+    EXPECT_EQ(runner["Name"], "Müller");
+    EXPECT_EQ(runner["Vorname"], "Urs");
+    EXPECT_EQ(runner["IdNr"], 2);
+    EXPECT_THROW(runner["Nam"], EDatabaseError);
+}
+
 TEST_P(DatasetContract, GuardsGiveBackAlsoAfterAFailedPost) {
     const auto table = MakeRunners();
     table->Next();

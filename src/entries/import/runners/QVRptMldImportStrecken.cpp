@@ -11,7 +11,7 @@
 
 // A line begins as that of a team does, with start number and entry id.
 static constexpr int RunnerField = 4;
-static constexpr int AdressField = RunnerField + TRunnerFields::Count;
+static constexpr int AdressField = RunnerField + CSVColumnsPerRunner;
 
 // Of his team. Older files end before them.
 static constexpr int ClubField = AdressField + AdressFieldCount;
