@@ -78,11 +78,10 @@ using TTeams = std::map<int, TRaceTeam>;
 template <class TRecord>
 TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
-    const int katNr = VarToInt(record[Teiln::KatNr]);
-    const auto [place, isNew] = teams.try_emplace(record[Teiln::IdNr].toInt());
-    TRaceTeam& team = place->second;
-    if (!isNew) team = {}; // another PC has moved it meanwhile
-    team.IdNr = place->first;
+    const int katNr = VarToInt(record[Teiln::KatNr]), idNr = record[Teiln::IdNr].toInt();
+    // One that another PC moves meanwhile may come twice.
+    TRaceTeam& team = teams[idNr] = {};
+    team.IdNr = idNr;
     team.KatNr = katNr;
     team.Kat = race.Kat(katNr);
     team.StartNr = record[Teiln::StartNr];

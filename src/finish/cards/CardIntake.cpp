@@ -77,7 +77,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.IsTrial = WasOnlyTried(db, card);
     // Last week's run on a tried card would tell of a wrong clock.
-    if (!stored.IsTrial) stored.PCAhead = PCAhead(db.WK, card);
+    if (!stored.IsTrial) stored.IsPCRight = IsPCRight(db.WK, card);
     // A race without any courses lacks none.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;

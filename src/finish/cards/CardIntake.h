@@ -25,7 +25,7 @@ struct TStoredCard {
     QDateTime LeseZeit;
     int NCKen = Wertung::OK;
     TTeilnStempelList Missing;
-    std::optional<int> PCAhead; // see StationClocks.h
+    std::optional<bool> IsPCRight; // see StationClocks.h
     bool HasCourse = false;
     bool LacksZiel = false;        // the finish punch, where that counts and nothing stands for it
     bool IsBeforeStart = false;    // the finish

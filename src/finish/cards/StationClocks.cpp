@@ -48,16 +48,15 @@ static std::optional<int> SinceLastPosten(const TQVWKDaten& wk, const TChipSatz&
 
 // Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
 // that was read later still.
-std::optional<int> PCAhead(const TQVWKDaten& wk, const TChipSatz& card) {
+std::optional<bool> IsPCRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = SinceLastPosten(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
-    if (*since >= Zeit::Stunde - Drift) return Zeit::Stunde;
-    return *since < -Drift ? *since : 0;
+    return -Drift <= *since && *since < Zeit::Stunde - Drift;
 }
 
 QStringList TStationClocks::Note(const TStoredCard& card) {
     QStringList lines;
-    if (card.PCAhead) ++(*card.PCAhead == 0 ? right_ : wrong_);
+    if (card.IsPCRight) ++(*card.IsPCRight ? right_ : wrong_);
     if (!isTold_ && wrong_ >= ManyErrors && wrong_ > right_) {
         isTold_ = true;
         lines += MLText("Stimmt die Uhr dieses PCs?");

@@ -7,9 +7,9 @@
 
 #include "chips/card/ChipSatz.h"
 
-// In hundredths, against the last control of the course; below zero when it is behind. None when
-// nobody can tell. The card is checked.
-std::optional<int> PCAhead(const TQVWKDaten& wk, const TChipSatz& card);
+// Whether its clock fits the last control of the course. None when nobody can tell. The card is
+// checked.
+std::optional<bool> IsPCRight(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;
 
