@@ -166,7 +166,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
 
     // Whoever clicks on one of them types on where he was.
     spWorkLeft->setFocusPolicy(Qt::NoFocus);
-    for (auto* tick : tbWorkLeft->findChildren<TZNCheckbox*>()) tick->setFocusPolicy(Qt::TabFocus);
+    for (auto* tick : tbWorkLeft->findChildren<QCheckBox*>()) tick->setFocusPolicy(Qt::TabFocus);
 }
 
 // --- Areas ---
