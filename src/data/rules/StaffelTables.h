@@ -32,9 +32,8 @@ public:
     TOwnTable SpPunch;   // radio punches
     TOwnTable FinishLog; // taken times
 
-    TTableTransaction Begin(std::vector<TOwnTable*> others = {}) {
-        others.insert(others.end(), {&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
-        return TTableTransaction(others);
+    TTableTransaction Begin() {
+        return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
     }
 
     // Goes to the team. False when another PC has deleted it. KARTEI_KEYORRECDELETED is raised when

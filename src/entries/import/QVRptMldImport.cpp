@@ -228,7 +228,9 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
         .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
-        .HasEntryId = isByEntry};
+        .HasEntryId = isByEntry,
+        // If teams are only added, one with other runners is another team.
+        .IsOwn = line.IsOwn() && !InsertOnly};
     if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
         signs.AddRunner(::SignsOf(runner, TeilnStDB));
@@ -444,7 +446,8 @@ static void AddNobodies(std::vector<TRunnerFields>& runners,
     if (runners.empty()) return; // it tells nothing of them
     for (const TRunnerFields& one : former) {
         const auto isThere = [&](const TRunnerFields& its) { return its.Leg == one.Leg; };
-        if (one.XtraNr > 0 || one.Leg > legs || std::ranges::any_of(runners, isThere)) continue;
+        const bool hadPlace = one.XtraNr == 0 && IsInRange(one.Leg, 1, legs);
+        if (!hadPlace || std::ranges::any_of(runners, isThere)) continue;
         TRunnerFields& nobody = runners.emplace_back();
         nobody.Leg = one.Leg;
         nobody.Name = MLText("N.N.");

@@ -19,6 +19,7 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
     const bool isBez = isClub && line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     if (!isNumber && !isBez) return 0;
+    const bool isName = isBez && isKat;
     const auto isHere = [&](const QString& he) { return team.Runners.contains(he); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.Runners, isHere));
     // A club may call teams of several classes "1", and families run in all of them.
@@ -27,12 +28,14 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
         // The desk may have renamed the club of one that the list had before.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.IsKnown;
-        isIt = (isNumber && mayBeClub) || (isBez && isKat);
+        isIt = (isNumber && mayBeClub) || isName;
     } else if (!isIt) { // a line that names no club has only the number
-        isIt = isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown) || (isBez && isKat));
+        isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown))) ||
+               (isName && (isNumber || line.IsOwn));
     }
     if (!isIt) return 0;
-    const bool isEntryId = isNumber && line.HasEntryId;
+    // Some portals give their teams new ids each day, so an id alone proves little.
+    const bool isEntryId = isNumber && line.HasEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }
 

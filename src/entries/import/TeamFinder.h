@@ -2,8 +2,8 @@
 //
 // It is the one with the line's number (start number or entry id, as the dialog says) or with its
 // club and designation, if a runner is alike too. Else it takes club, class and designation, and
-// the number as well where both name runners; number and club alone do where one side names none,
-// and for a team that the list had before.
+// the number as well where both name runners, unless the line is of our own list; number and club
+// alone do where one side names none, and for a team that the list had before.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -24,6 +24,7 @@ struct TTeamSigns {
     QSet<QString> Runners;   // TRunnerSigns::Key, without empty places
     int Number = 0;          // below 1: none
     bool HasEntryId = false; // for a number: no draw changes it
+    bool IsOwn = false;      // a line of our own list, in which all runners may be new
     int IdNr = 0;            // of one that is here
     bool IsKnown = false;    // to the list before, by this entry id
 

@@ -28,7 +28,7 @@ struct TMldClub {
     QString Abk, Ort, Nat, ClubOrt, Region, Text1, Text2;
     QVariant Num1, Num2;
     std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee it owes
-    TCents SG1 = 0; // what it has paid beside its teams; below 0: still owes for them
+    TCents SG1 = 0;                           // what it has paid beside its teams
     TMldStaffeln Staffeln;
 
     QString NrText() const;

@@ -1,8 +1,6 @@
 #include "entries/rules/Rechnung.h"
 
 #include "data/competition/OLWKDaten.h"
-#include "data/rules/TableChanges.h"
-#include "data/schema/FieldNames.h"
 
 static void Add(TRechnungsPosten& to, const TRechnungsPosten& more) {
     to.Anzahl += more.Anzahl;
@@ -54,10 +52,4 @@ TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
     }
     for (const TMldStaffel* staffel : club.Staffeln) rechnung += StaffelRechnung(*staffel, wk);
     return rechnung;
-}
-
-void BookAtClub(TOwnTable& clubDB, const QVariant& clubNr, TCents paid) {
-    if (paid == 0 || !clubDB.Locate(Club::ClubNr, clubNr)) return;
-    TField& sg1 = clubDB.FieldByName(Club::SG(1));
-    clubDB.SetValues({&sg1}, {FromCents(ToCents(sg1.AsFloat()) + paid)});
 }

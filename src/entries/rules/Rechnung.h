@@ -5,7 +5,6 @@
 #include "entries/rules/Meldungen.h"
 
 class TOLWKDaten;
-class TOwnTable;
 
 // Rented chips, or one of the special fees.
 struct TRechnungsPosten {
@@ -32,5 +31,3 @@ TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
 TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk); // as it is stored; nothing without it
 // That of its teams, with its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);
-// Adds to what the club itself has paid.
-void BookAtClub(TOwnTable& clubDB, const QVariant& clubNr, TCents paid);

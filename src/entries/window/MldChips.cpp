@@ -200,13 +200,17 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    const QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
-    if (platz.IsComplete) GoToNextLaeufer();
+    QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
+    if (platz.IsComplete) {
+        TeilnStDB.Post();
+        if (const QString paid = BezahltText(WorkDB); !paid.isEmpty()) who += "    " + paid;
+        GoToNextLaeufer();
+    }
     WriteHint(who); // the list shows the next one by now
 }
 
-// Which saves this one. The next card is for whom the list has shown there; behind the last one
-// that is the next team's first runner.
+// The next card is for whom the list has shown there; behind the last one that is the next team's
+// first runner.
 void TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
@@ -221,7 +225,6 @@ void TQVMldTeilnehmerForm::GoToNextLaeufer() {
         }
         return;
     }
-    TeilnStDB.Post();
     int row = tvWorkGridDB->FocusedRow() + 1;
     while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
     if (row >= tvWorkGridDB->RowCount()) return;

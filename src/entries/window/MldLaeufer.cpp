@@ -203,7 +203,6 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB);
-        FrageUnterschied(check);
     }
     refused.dismiss();
 }
@@ -269,6 +268,9 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
     const int katNr = edited_.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
+    if (PostPressed) return;             // the team's save follows, and writes the hint
+    ShowHint();
+    if (const QString paid = BezahltText(WorkDB); !paid.isEmpty()) WriteHint(paid);
 }
 
 // --- Focus ---

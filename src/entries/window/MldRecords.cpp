@@ -45,6 +45,8 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
         edited_ = {.KatNr = FormerNr(WorkDB, Teiln::KatNr),
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
+        // Only a hint needs it, so a failure shows no box.
+        (void)RunUnattended(LockWait, [this] { edited_.Gezahlt = ReadBezahlt(); });
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
     ClClubDB.AfterEdit = [this](TDataSet&) {
@@ -121,7 +123,6 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     FrageNamensvetter(check, WorkDB);
     FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
     FrageGabelungen(check, WorkDB, *AktWK());
-    FrageUnterschied(check);
 }
 
 // With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
@@ -138,11 +139,11 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFolgen> folgen;
     if (isMoved) folgen.emplace(WorkDB);
-    if (needsLaeufer || edited_.AnVerein != 0) {
-        TOwnTable kat(KatDB), clubs(ClubDB);
+    if (needsLaeufer) {
+        TOwnTable kat(KatDB);
         TStaffelTables staffeln(*AktWK());
         RunBesideCommands(staffeln.TeilnSt, [&] {
-            TTableTransaction transaction = staffeln.Begin({&clubs});
+            TTableTransaction transaction = staffeln.Begin();
             if (isNew) WorkDB.Fields(0).SetValue(GetNewIdNr(staffeln.Teiln));
             if (isNew && edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
             if (isNew) store();
@@ -152,7 +153,6 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
             }
             if (!isNew) {
                 CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
-                BookAtClub(clubs, WorkDB.FieldByName(Teiln::ClubNr).Value(), edited_.AnVerein);
                 store(); // it can't be repeated
             }
             if (folgen) folgen->Follow(staffeln.Teiln, kat);

@@ -55,9 +55,7 @@ void TQVMldTeilnehmerForm::GoToClubOrKat() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;
     const QVariant nr = WorkDB.FieldByName(field).Value();
-    TKarteiTable& table = View() == vwClub ? ClClubDB : KlKatDB;
-    table.Refresh(); // a team's payment may be its club's now
-    if (!nr.isNull()) table.Locate(field, nr);
+    if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);
 }
 
 void TQVMldTeilnehmerForm::ShowPanels() {

@@ -216,8 +216,7 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
-        TCents AnVerein = 0;   // is missing for the team: its club has paid less
-        TCents Gezahlt = 0;    // by the club, before
+        TCents Gezahlt = 0;    // by the team or club, before
     } edited_;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
@@ -282,10 +281,9 @@ protected:
     void TakeVakantplatz(); // a team that is about to be saved there
 
     // ================= What is paid: MldBezahlt.cpp =================
-    // When a ticked team costs more by the change that is about to be saved. Otherwise its club
-    // gets what has been paid.
-    void FrageUnterschied(IEingabeCheck& check);
-    // What the hint says of a payment that was just saved in the table, if anything.
+    // Returns what the focused team costs as it is stored, or 0 if it isn't marked.
+    TCents ReadBezahlt() const;
+    // Returns the hint after a save in the table that has changed a paid sum, otherwise nothing.
     QString BezahltText(const TDataSet& table) const;
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid

@@ -48,10 +48,15 @@ TEST_F(Chips, BehindTheLastCardTheNextTeamFollows) {
 }
 
 TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
+    wk.Daten().MietChipPreis = 2;
+    wk.Daten().WriteWKCfg(0);
+    wk.Set("Teiln", 1, {{"Bezahlt", true}});
     wk.Set("TeilnSt", 3, {{"ChipNr", 5}});
     Tick("SetRented");
     Open();
     Read(11);
+    EXPECT_EQ(window->stf_Hint->Caption(), "11: N.N., 1  OLG Altdorf    Bezahlt: 22,00 €, vorher "
+                                           "20,00 €: 2,00 € kassieren");
     Press(window, "12", "Enter");
     View().FocusRow(1);
     AnswerNextBox("Enter"); // no

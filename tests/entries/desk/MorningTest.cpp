@@ -61,22 +61,23 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
         bool IsPaid;
         std::function<void()> Does;
         const char* Account;
-        const char* More = "";   // which is asked about
-        const char* Unpaid = ""; // the account when it isn't paid
+        const char* Told = ""; // when another sum is paid now
     } customers[] = {
         {"entered in time for the wrong class", 36, false, toD21, "40 0"},
-        {"came late and has paid", 54, true, toD21, "60 60", "6,00", "60 54"},
+        {"came late and has paid", 54, true, toD21, "60 60",
+         "60,00 €, vorher 54,00 €: 6,00 € kassieren"},
         {"young team", 20, false, toD21, "24 0"},
-        {"late young team", 30, true, toD21, "36 36", "6,00", "36 30"},
-        {"agreed a fee", 10, true, toD21, "14 14", "4,00", "14 10"},
-        {"rents a card", 36, true, rentsCard, "38 38", "2,00", "38 36"},
+        {"late young team", 30, true, toD21, "36 36", "36,00 €, vorher 30,00 €: 6,00 € kassieren"},
+        {"agreed a fee", 10, true, toD21, "14 14", "14,00 €, vorher 10,00 €: 4,00 € kassieren"},
+        {"rents a card", 36, true, rentsCard, "38 38", "38,00 €, vorher 36,00 €: 2,00 € kassieren"},
         {"rents a card and hasn't paid", 36, false, rentsCard, "38 0"},
         {"pays everything together", 36, false,
          [&] {
              rentsCard();
              Type("Bezahlt", "Space", "Enter");
          },
-         "38 38"},
+         "38 38",
+         "38,00 € (Startgeld 36,00 €, Leihchips und Xtra-Laeufer 2,00 €), beim Verein dazu 0,00 €"},
         {"takes his money back", 36, true, [this] { Type("Bezahlt", "Space", "Enter"); }, "36 0"},
         {"rents a card and gives it back", 36, true,
          [&] {
@@ -84,64 +85,26 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
              Press(window, "Up");
              rentsCard();
          },
-         "36 36", "2,00", "36 36"},
+         "36 36", "36,00 €, vorher 38,00 €: 2,00 € zurueckgeben"},
         {"has an extra runner", 40, true,
          [&] {
              toD21();
              Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
          },
-         "52 52", "4,00 8,00", "52 40"},
+         "52 52", "52,00 €, vorher 44,00 €: 8,00 € kassieren"},
     };
     Open();
-    for (const auto& [name, fee, isPaid, does, account, more, unpaid] : customers) {
-        for (const bool pays : {true, false}) {
-            SCOPED_TRACE(name);
-            const int team = AddTeam(fee, isPaid);
-            Press(window, "F5");
-            View().FocusRecord(View().FindRecord("IdNr", team));
-            QStringList questions;
-            for (const QString& sum : QString(more).split(' ', Qt::SkipEmptyParts)) {
-                questions += "Ist der Unterschied (" + sum + " €) auch bezahlt?";
-                AnswerNextBox(pays ? "Ja" : "Nein");
-            }
-            does();
-            Settle();
-            const bool isUnpaid = !pays && !questions.isEmpty();
-            EXPECT_EQ(Account(wk.Value("Teiln", team, "ClubNr").toInt()),
-                      isUnpaid ? unpaid : account);
-            QStringList asked;
-            for (const QString& box : ShownBoxes()) asked += box.section('\n', 0, 0);
-            EXPECT_EQ(asked, questions);
-        }
+    for (const auto& [name, fee, isPaid, does, account, told] : customers) {
+        SCOPED_TRACE(name);
+        const int team = AddTeam(fee, isPaid);
+        Press(window, "F5");
+        View().FocusRecord(View().FindRecord("IdNr", team));
+        does();
+        Settle();
+        EXPECT_EQ(Account(wk.Value("Teiln", team, "ClubNr").toInt()), account);
+        EXPECT_EQ(window->stf_Hint->Caption().section("Bezahlt: ", 1), told);
     }
-}
-
-TEST_F(Morning, WhatIsNotPaidIsMissingAtTheClub) {
-    const int team = AddTeam(36, true);
-    Open();
-    View().FocusRow(1);
-    AnswerNextBox("Nein");
-    TypeRunner("MietChip", "Space");
-    Settle();
-    EXPECT_EQ(wk.Value("Teiln", team, "Bezahlt"), true);
-    EXPECT_EQ(window->stf_Hint->Caption(),
-              "Bezahlt: 38,00 € (Startgeld 36,00 €, Leihchips und Xtra-Laeufer 2,00 €), beim "
-              "Verein dazu -2,00 €");
-    GoTo(TQVMldTeilnehmerForm::vwClub);
-    View().FocusRecord(View().FindRecord("ClubNr", 2));
-    Type("SG1", "0", "Enter");
-    EXPECT_EQ(window->stf_Hint->Caption(), "Bezahlt: 0,00 €, vorher -2,00 €");
-    EXPECT_EQ(Account(2), "38 38");
-}
-
-TEST_F(Morning, OnlyWhatIsMissingGoesWithACheaperClass) {
-    const int team = AddTeam(40, true);
-    wk.Set("Teiln", team, {{"KatNr", H21 + 1}});
-    wk.Set("Club", wk.Find("Club", "ClubNr", 2), {{"SG1", -2}});
-    Open();
-    View().FocusRow(1);
-    Type("KatNr", "H21", "Enter");
-    EXPECT_EQ(Account(2), "36 36");
+    EXPECT_TRUE(ShownBoxes().isEmpty());
 }
 
 TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
@@ -194,7 +157,6 @@ TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     EXPECT_EQ(window->GetClubBezahlt(2), 38);
     EXPECT_EQ(Account(2), "38 58");
     View().FocusRow(1);
-    AnswerNextBox("Ja");
     Type("KatNr", "D", "Enter");
     GoTo(TQVMldTeilnehmerForm::vwClub);
     EXPECT_EQ(window->GetClubBezahlt(2), 42);

@@ -46,12 +46,14 @@ protected:
                         .arg(entry.Bez, entry.ClubId, entry.Club);
             int leg = 0;
             for (const TPerson& runner : entry.Runners) {
+                ++leg;
+                if (runner.Name.isEmpty()) continue; // nobody is said for it
                 const QString card = runner.Chip > 0 ? QString::number(runner.Chip) : QString();
                 list += QString("<TeamEntryPerson><Person><Name><Family>%1</Family><Given>%2"
                                 "</Given></Name></Person><Leg>%3</Leg><ControlCard>%4"
                                 "</ControlCard></TeamEntryPerson>")
                             .arg(runner.Name, runner.Vorname)
-                            .arg(++leg)
+                            .arg(leg)
                             .arg(card);
             }
             list += "<Class><Name>" + entry.Kat + "</Name></Class></TeamEntry>";
@@ -441,13 +443,25 @@ TEST_F(ListAndDesk, ARunnerWhoIsRefusedTakesNothingBackAndComesLater) {
 }
 
 TEST_F(ListAndDesk, ASubstituteAndARunnerChangePlaces) {
-    const TPerson erna{"Ersatz", "Erna", 509};
+    const TPerson erna{"Ersatz", "Erna", 509}, nobody;
     const auto& [willi, petra, zoe] = std::tie(Runners[0], Runners[1], Runners[2]);
-    for (int week = 0; week < 2; ++week) {
+    for (const TPerson& other : {erna, nobody, erna}) {
         Import({{.Runners = {willi, petra, zoe, erna}}});
         EXPECT_EQ(Team(), "Willi 501, Petra 502, Zoe 503");
-        Import({{.Runners = {willi, erna, zoe, petra}}});
-        EXPECT_EQ(Team(), "Willi 501, Erna 509, Zoe 503");
+        Import({{.Runners = {willi, other, zoe, petra}}});
+        EXPECT_EQ(Team().section(", ", 1, 1), other.Chip > 0 ? "Erna 509" : "N.N.");
+    }
+}
+
+TEST_F(ListAndDesk, ASubstituteWhomTheDeskHasPutInStaysAsTheDeskSays) {
+    std::vector<TPerson> runners = Runners;
+    runners.push_back({"Ersatz", "Erna", 509});
+    Import({{.Runners = runners}});
+    SetRunner("Petra", {{"Name", "Ersatz"}, {"Vorname", "Erna"}, {"ChipNr", 917}});
+    for (int day = 0; day < 2; ++day) {
+        Import({{.Runners = runners}});
+        EXPECT_EQ(Team(), "Willi 501, Erna 917, Zoe 503");
+        runners[1] = {"Dorn", "Dora", 601};
     }
 }
 
@@ -675,7 +689,9 @@ TEST_F(ListAndDesk, APortalMayNumberItsTeamsAnewEachDay) {
     Import({{.Id = 1, .Club = "Cham", .Runners = {gil}},
             {.Id = 2, .Club = "Elm", .Runners = {ida}},
             {.Id = 3, .Runners = Runners},
-            {.Id = 4, .Club = "Uri", .Runners = nobody}});
+            {.Id = 4, .Club = "Uri", .Runners = nobody},
+            {.Id = 5, .Club = "Zug", .Bez = "1"},
+            {.Id = 6, .Club = "Zug", .Bez = "2"}});
     WK.Set("Club", WK.Find("Club", "Ort", "Altdorf"), {{"Ort", "OLG Altdorf"}});
     WK.Set("Club", WK.Find("Club", "Ort", "Uri"), {{"Ort", "OLG Uri"}});
     const QStringList clubs = Records("Club");
@@ -683,11 +699,13 @@ TEST_F(ListAndDesk, APortalMayNumberItsTeamsAnewEachDay) {
             {.Id = 2, .Runners = Runners},
             {.Id = 3, .Club = "Uri", .Runners = nobody},
             {.Id = 4, .Club = "Elm", .Kat = "D21", .Runners = {ida}},
-            {.Id = 5, .Club = "Cham", .Runners = {gil}}});
+            {.Id = 5, .Club = "Cham", .Runners = {gil}},
+            {.Id = 6, .Club = "Zug", .Bez = "1"},
+            {.Id = 7, .Club = "Zug", .Bez = "2"}});
     EXPECT_EQ(Records("Club"), clubs);
     EXPECT_THAT(Records("Teiln", {"IdNr", "EntryIdNr", "KatNr"}),
-                ElementsAre("1|5|1", "2|4|2", "3|2|1", "4|3|1", "5|1|1"));
-    EXPECT_EQ(Team(5), "Kai, N.N., N.N.");
+                ElementsAre("1|5|1", "2|4|2", "3|2|1", "4|3|1", "5|6|1", "6|7|1", "7|1|1"));
+    EXPECT_EQ(Team(7), "Kai, N.N., N.N.");
 }
 
 // --- Clubs ---

@@ -203,8 +203,10 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
         return QByteArray(";") + startNr + ";;" + bez + ";;;;;;;;;;;;" + club +
                ";;;;;H21;;;;;;;;;;;0;1;;" + first + ";;;;;;;;;;;\r\n";
     };
-    const auto import = [&](const QByteArray& lines) {
-        Run<TQVRptMldImportForm>(Settings(2010015, CSV("QV0001_V12;\r\n" + lines), "QV0001_V12"));
+    const auto import = [&](const QByteArray& lines, int action = iaAddUpdate) {
+        TImportHandler settings = Settings(2010015, CSV("QV0001_V12;\r\n" + lines), "QV0001_V12");
+        settings.ImportAction = action;
+        Run<TQVRptMldImportForm>(settings);
     };
     // Exchanged, and one that is new.
     import(line("12", "Altdorf", "1", "Abt;Ann") + line("11", "Altdorf", "2", "Cott;Cis") +
@@ -225,6 +227,13 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     import(line("12", "Altdorf", "1", "N.N.;"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "N.N.");
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Vorname").toString(), "");
+
+    // Other people for a whole team again, in a list from before the draw.
+    import(line("", "Altdorf", "2", "Hof;Han"));
+    EXPECT_EQ(WK.Value("TeilnSt", 4, "Name"), "Hof");
+    EXPECT_EQ(WK.Count("Teiln"), 4);
+    import(line("", "Altdorf", "2", "Iten;Ida"), iaAdd); // may be the list of another PC
+    EXPECT_EQ(WK.Count("Teiln"), 5);
 }
 
 // They were exported before the draw.

@@ -213,10 +213,9 @@ static std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
 }
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
+    // A substitute is refused even if the desk has put him into the team: the desk's data stay.
+    if (const char* const reason = WhyNoPlace(runner)) Reject(reason);
     const TRunnerSigns he = SignsOf(runner, teilnStDB_);
-    // The desk may have put him on another leg.
-    const char* const reason = WhyNoPlace(runner);
-    if (reason && Find(he, Here()) == None) Reject(reason);
     const int former = FindFormer(he);
     std::optional<TRunnerFields> news = runner;
     if (former != None) news = NewsOf(runner, formerRunners_[former]);
