@@ -476,6 +476,12 @@ TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
     EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
 }
 
+TEST_F(ListAndDesk, AFreeLegIsFilledWhileSomebodyElseIsReplaced) {
+    Import({{.Runners = {Runners[0], {}, Runners[2]}}});
+    Import({{.Runners = {Runners[0], {"Dorn", "Dora", 601}, {"Kern", "Kai", 602}}}});
+    EXPECT_EQ(Team(), "Willi 501, Dora 601, Kai 602");
+}
+
 // --- Teams ---
 
 // Lists of different kinds take turns.

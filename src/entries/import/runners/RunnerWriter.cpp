@@ -111,8 +111,8 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
     return its == former_.end() ? None : static_cast<int>(its - former_.begin());
 }
 
-// Somebody new runs for whom the list doesn't have any more, or on his own leg if nobody does yet.
-// Whom the desk has put there stays.
+// Somebody new runs for the one who had his leg in the former list, else on that leg if nobody does
+// yet, else for another one who has gone from the list. Whom the desk has put there stays.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
     const auto isOwn = [&](const TRunnerSigns& one) { return one.LNr == he.LNr; };
     int found = None;
@@ -122,11 +122,12 @@ int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const 
         // Extra runners are replaced on their leg.
         const bool isLeg = one.Leg() == he.Leg();
         if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const bool isGone = Find(one, former_) != None;
+        const int former = Find(one, former_);
+        const bool isGone = former != None, hadLeg = isGone && former_[former].LNr == he.LNr;
         const bool isFree = isOwn(one) && (one.IsNobody() || !hasFormer_);
         const auto isHe = [&](const TRunnerSigns& its) { return Find(its, here) == i; };
         if (!(isGone || isFree) || std::ranges::any_of(list_, isHe)) continue;
-        const std::tuple its(isGone, isOwn(one), isLeg);
+        const std::tuple its(hadLeg, isOwn(one), isLeg);
         if (found != None && its <= best) continue;
         best = its;
         found = i;
