@@ -134,6 +134,16 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
+TEST_F(MovedCards, AFinishBeforeAMistypedStartComesWithTheCard) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("60")}});
+    Finish("11 31 32 33 @30");
+    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    EXPECT_EQ(Legs(A, 1), "-");
+    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+}
+
 // The reserve team that had it goes.
 TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
     Unassign(Run("11 31 32 33 @30"));

@@ -137,8 +137,8 @@ struct TRaceTeam : TTeamInfo {
     TRaceStand StandWith(int lNr, int ziel) const; // if the leg's finish is that one
     // On the leg or one before, also for who is still under way.
     bool UsedNotstart(int lNr) const;
-    // Each would have the other's place if they exchanged finishes less than a second apart: that
-    // changes both totals.
+    // Returns whether the two teams would swap places if they swapped finishes up to two seconds
+    // apart: that changes both totals.
     bool IsCloseTo(const TRaceTeam& other) const;
 
 private:

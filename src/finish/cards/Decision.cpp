@@ -21,8 +21,9 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
 
 // A finish that is off by whole days was punched too: date or zero time were wrong then.
 static bool IsPunched(int ziel, const TChipSatz* card) {
-    return card && UsesZielStempel(card->ChipOptions) && card->Ziel < Zeit::Keine &&
-           (card->Ziel - ziel) % Zeit::Tag == 0;
+    if (!card || !UsesZielStempel(card->ChipOptions)) return false;
+    const int punched = CutZeit(card->ZielStempel.CodeZeit, card->ChipOptions.WKCalcZeitFormat);
+    return punched < Zeit::Keine && (punched - ziel) % Zeit::Tag == 0;
 }
 
 std::optional<int> SaidNCKen(const TDataSet& teilnStDB) {

@@ -265,7 +265,7 @@ bool TFinishCheck::IsFinishClose(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
     const auto near =
-        FinishesBeside(laeufer, laeufer.Ziel - Zeit::Sekunde, laeufer.Ziel + Zeit::Sekunde);
+        FinishesBeside(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
     return std::ranges::any_of(near, [&](const auto& finish) {
         const TZielStaffel* const team = stand_.FindStaffel(finish[3]);
         if (!team->IsCloseTo(*laeufer.Staffel)) return false;

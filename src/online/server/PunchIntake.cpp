@@ -26,8 +26,7 @@ namespace {
 constexpr int Repeated = Zeit::Sekunde; // less apart, two punches are one
 // So long before the first start runners clear a chip, and so long a leg's control may be slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
-constexpr int SlowClock = Zeit::Stunde; // the same where nobody knows when the leg began
-constexpr int NoTeam = 0;               // StIdNr of what waits for its card
+constexpr int NoTeam = 0; // StIdNr of what waits for its card
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -43,15 +42,13 @@ qint64 Apart(int a, int b) {
 
 } // namespace
 
-// What brings the time of a punch to its day. All are after the start of their leg, but for those
-// with which runners get ready, and those of a clock that is slow.
-static int ToItsDay(int wkZeit, int opTyp, int teamStart, int legStart,
-                    const TChipOptions& options) {
+// Returns what to add to the time of a punch so that it falls on its day: 0, or a day more or less.
+// begin is the start of the punch's leg or, if unknown, the last known one of the legs before. A
+// punch may be earlier: runners clear their cards or try them, and clocks are slow.
+static int ToItsDay(int wkZeit, int opTyp, int teamStart, int begin, const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
     const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
-    const int first = isReady                  ? teamStart - Preparation
-                      : legStart < Zeit::Keine ? legStart - Preparation
-                                               : teamStart - SlowClock;
+    const int first = (isReady ? teamStart : begin) - Preparation;
     if (wkZeit < first) return Zeit::Tag;
     const bool isOneDay = options.WKDauerSI != WKDauerUeber24h;
     return isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
@@ -259,7 +256,10 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    if (result.Outcome == TPunchResult::UnknownChip) KeepForCard(received);
+    // By the time the card is read it may have a runner, and a mistyped start may be corrected.
+    const bool waitsForCard =
+        result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
+    if (waitsForCard) KeepForCard(received);
     return result;
 }
 
@@ -290,6 +290,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (IsOfficialFinish(punch)) TakeFinishBack(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
         return {}; // it has come again after an outage, and may be beside "N Ang" by now
+    } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
+        result.Outcome = TPunchResult::BeforeStart;
     } else if (IsOfficialFinish(punch) && ziel.Shown().Wert < Zeit::Keine &&
                !IsBeforeStart(ziel.Wert)) {
         result.Outcome = TPunchResult::HasFinish;
@@ -371,8 +373,8 @@ TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
     his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
     his.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
                                    CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    const int days =
-        ToItsDay(his.WKZeit, punch.opTyp, his.TeamStart, run.Runner.Start, wk_.ChipOptions);
+    const int begin = BeginOf(GetTeilnStLNr(teilnStDB_));
+    const int days = ToItsDay(his.WKZeit, punch.opTyp, his.TeamStart, begin, wk_.ChipOptions);
     his.WKZeit += days;
     his.Ziel += days;
     const int stored = FindRow(his);
@@ -437,8 +439,9 @@ int TPunchIntake::LegStart(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Start;
 }
 
+// If the runner's start isn't known, the last known one of the legs before counts.
 bool TPunchIntake::IsBeforeStart(int ziel) {
-    const int start = LegStart(GetTeilnStLNr(teilnStDB_));
+    const int start = BeginOf(GetTeilnStLNr(teilnStDB_));
     return start < Zeit::Keine && ziel <= start;
 }
 

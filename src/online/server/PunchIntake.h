@@ -8,7 +8,9 @@
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
 // At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
 //
-// A punch of a card that nobody has gets a row without a team, and waits for its runner.
+// A punch of a card that nobody has gets a row without a team, and waits for its runner. A finish
+// before the start gets one too, as the start may be mistyped: it is tried again when the card is
+// read.
 //
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.
@@ -35,9 +37,10 @@ struct TPunchResult {
         UnknownChip,
         UnknownTeam,
         UnknownKat,
-        OtherRace, // see Taken
-        HasPunch,  // at this control, at altZeit, and that one counts
-        HasFinish, // refused, as is the next
+        OtherRace,   // see Taken
+        HasPunch,    // at this control, at altZeit, and that one counts
+        HasFinish,   // refused, as is the next
+        BeforeStart, // a finish; it waits for its card
         Stored,
     };
     enum TControl { Defined, NotDefined, NoneInKat };

@@ -51,6 +51,10 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
                                .arg(punch.CodeNr)
                                .arg(MomentText(result.Taken), MLText("Chipnr"))
                                .arg(punch.ChipNr));
+    case TPunchResult::BeforeStart:
+        return ShowMsgLine("Diese Zielzeit liegt vor dem Start und zaehlt nicht. Ist der Start "
+                           "falsch, berichtigen Sie ihn: Sobald danach der Chip gelesen wird, "
+                           "zaehlt sie.");
     case TPunchResult::HasPunch:
         return WriteMessage(Indent +
                             MLText("Ein zweiter Stempel an diesem Posten zaehlt nicht. "

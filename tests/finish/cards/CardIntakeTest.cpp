@@ -758,14 +758,15 @@ TEST_F(Uncleared, MatesWhoRanInAnotherOrderKeepTheirFinishes) {
     EXPECT_EQ(Legs(A, 2), "60 20");
 }
 
-// His start was put off, and that is entered only when he has tried his card at the finish.
+// His start was put off, and that is entered only when he has tried his card at the finish. It
+// still has Wednesday's run.
 TEST_F(Uncleared, WhoTriedHisCardBetweenTwoStartsIsMissingUntilHeHasRun) {
     const auto mangelAt = [this](int runner, const char* minute) {
         const TZielStand stand(Wk.Daten(), 0);
         const QDateTime now = TRaceDay(Wk.Daten()).MomentAt(RaceTime(minute));
         return TFinishCheck(Wk.Daten(), stand, now).MangelOf(*stand.FindLaeufer(runner));
     };
-    ReadDay("11 Sun 31=10:16 finish=10:18 read=10:20");
+    ReadDay("11 Wed 31=18:10 32=18:20 33=18:30 Sun 31=10:16 finish=10:18 read=10:20");
     SetKatStart("30");
     EXPECT_EQ(mangelAt(1, "29"), TZielMangel::NichtGestartet);
     EXPECT_EQ(mangelAt(1, "45"), TZielMangel::Fehlt);

@@ -356,8 +356,8 @@ TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
         return std::ranges::count(Lines(Window), named) > 0;
     };
     for (const int leg : {1, 2, 3}) {
-        finish(A, leg, (leg * 30 * Zeit::Minute) + 80);
-        const int other = finish(B, leg, (leg * 30 * Zeit::Minute) + 110);
+        finish(A, leg, (leg * 30 * Zeit::Minute) + 50);
+        const int other = finish(B, leg, (leg * 30 * Zeit::Minute) + 240);
         for (const char* team : {"A", "B"}) {
             ReadAt((team + std::to_string(leg)).c_str(), leg * 30 + 1);
         }
