@@ -6,8 +6,8 @@
 #include <cmath>
 
 static constexpr int Pause = 10'000;          // ms
-static constexpr int Exact = 3000;            // some folders have only every other second
-static constexpr double Period = 6.5 * 3.6e6; // no time zone is half of it away
+static constexpr int Exact = 3000;            // ms; some file systems store only every other second
+static constexpr double Period = 6.5 * 3.6e6; // ms; no time zone differs from ours by half of it
 
 void TFolderClock::Follow(const QString& folder) noexcept {
     if (!pause_.hasExpired()) return;
@@ -19,13 +19,12 @@ void TFolderClock::Follow(const QString& folder) noexcept {
         const bool wasQuick = here.msecsTo(QDateTime::currentDateTime()) < Exact;
         if (there.isValid() && wasQuick) Compare(here, there);
     } catch (...) {
-        // What can't be reached can't be compared.
+        // The last difference stays.
     }
 }
 
-// Nobody may have set the folder's clock, which is years behind then, or somebody by another time
-// zone. What it says beside whole periods is enough to bring PCs together, and their times stay of
-// the same day.
+// Ignores whole periods: the folder's clock may be years off if nobody has set it, or hours off by
+// its time zone. PCs still agree, and their times stay within half a period of their own clocks.
 void TFolderClock::Compare(const QDateTime& here, const QDateTime& there) {
     const auto ahead = std::llround(std::remainder(double(there.msecsTo(here)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

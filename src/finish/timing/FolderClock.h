@@ -1,6 +1,5 @@
-// When times and punches have come. Two PCs may take them, with clocks that are minutes apart, so
-// the finish log goes by that of the competition's folder: a file that is written there gets its
-// time.
+// The clock of the competition's folder, read from the time of a new file there. PCs whose clocks
+// are minutes apart go by it, so that they agree on when a time or punch came.
 #pragma once
 
 #include <QDateTime>
@@ -8,15 +7,15 @@
 
 class TFolderClock {
 public:
-    // Compares this PC's clock with the folder's, every ten seconds: somebody may set either.
-    // While the folder is away the last difference holds.
+    // Compares this PC's clock with the folder's, at most every ten seconds: people may set either.
+    // If the folder can't be reached, the last difference stays.
     void Follow(const QString& folder) noexcept;
-    void Compare(const QDateTime& here, const QDateTime& there); // at the same moment
+    void Compare(const QDateTime& here, const QDateTime& there); // clocks read at the same moment
 
     QDateTime At(const QDateTime& here) const { return here.addMSecs(-ahead_); }
     QDateTime Now() const { return At(QDateTime::currentDateTime()); }
 
 private:
-    qint64 ahead_ = 0; // ms, of this PC
+    qint64 ahead_ = 0; // ms by which this PC is ahead
     QDeadlineTimer pause_;
 };

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 static constexpr double MostDrift = 1e-4;        // between the two clocks
-static constexpr double LongestWait = 120'000.0; // more: the other clock has begun anew
+static constexpr double LongestWait = 120'000.0; // ms; beyond it, the other clock has restarted
 static constexpr qint64 LeastStep = 500;
 
 qint64 TKeyClock::Age(quint64 timestamp, qint64 now) {

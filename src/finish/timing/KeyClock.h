@@ -1,8 +1,8 @@
-// When a key went down. The window may have been busy since, with a slow disk or a list, and the
-// time of a runner must not depend on that.
+// Tells when a key was pressed, even if the window was busy and handles it late. A runner's time
+// must not depend on a slow disk or list.
 //
-// Key events carry milliseconds from a beginning that nobody knows. The event that came through
-// most quickly tells how that clock stands to ours, so it wants to see all keys.
+// Timestamps of key events count milliseconds from an unknown beginning. The event that was handled
+// fastest shows the offset to the PC's clock, so call Age() for every key event.
 #pragma once
 
 #include <QtGlobal>
@@ -11,7 +11,7 @@
 
 class TKeyClock {
 public:
-    // How many milliseconds ago the event was; now is read from a steady clock.
+    // Returns how many milliseconds ago the event happened. Pass the time of a steady clock as now.
     qint64 Age(quint64 timestamp, qint64 now);
 
 private:
@@ -19,13 +19,13 @@ private:
     qint64 last_ = 0;
 };
 
-// By how much the clock of this PC has been set since the first call: by somebody, or by itself
-// once it reached the net. What the system corrects little by little is none of that.
+// Sums up by how much this PC's clock has been set since the first call, by a person or by the
+// system once it is online. Gradual corrections by the system don't count.
 class TClockSteps {
 public:
-    qint64 Sum(qint64 now, qint64 uptime); // milliseconds, as SystemUptime
+    qint64 Sum(qint64 now, qint64 uptime); // both in ms; uptime is SystemUptime()
 
 private:
-    std::optional<qint64> start_; // of the system, as its clock says
+    std::optional<qint64> start_; // when the system started, by its clock
     qint64 sum_ = 0;
 };

@@ -9,9 +9,9 @@
 namespace {
 
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
-constexpr int ByDazetag = 1;             // in FCode
+constexpr int ByDazetag = 1;             // FCode of a punch with IsDazetag
 
-// The time is the time of day, so that it is right whatever the zero time is when it is stored.
+// Stores a time of day, which stays right if the zero time changes before the time is stored.
 TLogRow EntryOf(const TTakenTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);
@@ -57,7 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// On the disk they have no number yet.
+// The entries on the disk have no start number, so they are replaced.
 void TWaitingTimes::Release(TWaitingTimes& held,
                             const std::function<void(TTakenTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
@@ -71,7 +71,7 @@ void TWaitingTimes::Release(TWaitingTimes& held,
     }
 }
 
-// --- On the disk of this PC. The table is open only for a moment ---
+// --- On the disk of this PC. The table is opened only for each access ---
 
 bool TWaitingTimes::AreKept() const {
     return std::ranges::all_of(items_, [](const TWaiting& waiting) { return waiting.EntryNr > 0; });
@@ -88,7 +88,7 @@ bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
     return true;
 }
 
-// What is in the list, and nothing else of it.
+// Adds new items, and deletes the entries of items that have left the list.
 void TWaitingTimes::Keep() noexcept {
     if (done_.empty() && AreKept()) return;
     const TOutcome outcome = RunUnattended(LockWait, [this] {
@@ -136,7 +136,7 @@ void TWaitingTimes::Recover() noexcept {
 // --- Into the finish log ---
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
-    // A folder that is away may hold up the program so long that somebody ends it.
+    // If the folder doesn't answer, the program may hang until the user kills it.
     if (!log.IsNotfallModus() && wk_.IsRemote()) Keep();
     const auto keep = qScopeGuard([this] { Keep(); });
     StoreItems(log, stored);
@@ -150,7 +150,7 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
             ++waiting;
             continue;
         }
-        // Another window may have found it on the disk.
+        // Another window may have found the time on the disk and stored it.
         if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)

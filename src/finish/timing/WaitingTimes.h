@@ -1,12 +1,13 @@
-// Times and punches on their way into the finish log. Nothing leaves the list before it is stored.
+// A list of times and punches that wait to be stored in the finish log. An item leaves the list
+// only after it is stored.
 //
 //     waiting.Recover(); // what a crash has left
 //     waiting.Add(time);
 //     waiting.Store(log, stored);
 //
-// What can't be stored at once is on this PC's disk meanwhile, beside the log of the cards; where
-// the competition lies on another PC it is there before that one is asked. Entries of another race
-// stay there: two competitions can have one folder for their logs.
+// Items that can't be stored at once are kept in a table in this PC's log folder. If the
+// competition is on another PC, they are written there first. Entries of another race stay in that
+// table: two competitions can share a log folder.
 #pragma once
 
 #include "finish/timing/log/FinishLog.h"
@@ -23,24 +24,23 @@ public:
     bool IsEmpty() const { return items_.empty(); }
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
-    bool AreKept() const; // all are on the disk, and come back with Recover
-    // What was held in the other list comes behind this one's. Times without a start number get
-    // one.
+    bool AreKept() const; // all items are on the disk, where Recover() finds them
+    // Appends the other list's items and empties it. Calls giveNumber for times without a number.
     void Release(TWaitingTimes& held, const std::function<void(TTakenTime&)>& giveNumber);
-    void Keep() noexcept; // so that they are
+    void Keep() noexcept; // brings the disk in line with the list
 
-    // Other windows may have theirs there too. The finish log takes none twice.
+    // Adds the items on the disk. Some may be another window's: the finish log stores none twice.
     void Recover() noexcept;
 
-    // One pass, oldest first, for a punch looks for a time that was taken before it. What comes
-    // behind a failure waits too; only times go past a punch, since they can be stored without it.
-    // The failure is raised at the end.
+    // Tries to store each item once, oldest first, because a punch looks for a time taken before
+    // it. A time that fails holds up all behind it, a punch only the other punches. Rethrows the
+    // failure at the end.
     void Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
 private:
     struct TWaiting {
         std::variant<TTakenTime, TFinishPunch> Item;
-        int EntryNr = -1; // on the disk
+        int EntryNr = -1; // IdNr on the disk, -1 if it isn't there
     };
 
     bool OpenEntries(TKarteiTable& entries, bool create) const;
@@ -48,5 +48,5 @@ private:
 
     const TQVWKDaten& wk_;
     std::vector<TWaiting> items_;
-    std::vector<int> done_; // entries of what is stored
+    std::vector<int> done_; // entries to be deleted from the disk
 };

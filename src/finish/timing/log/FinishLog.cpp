@@ -17,17 +17,18 @@
 
 #include <ranges>
 
-static constexpr std::size_t FewTeams = 10; // are read one by one
+static constexpr std::size_t FewTeams = 10; // up to so many are read one by one
 static constexpr int MostLocked = 3;
-static constexpr int FollowingShare = 20; // reading all gets a twentieth of the time, unless
-static constexpr int Quick = 50;          // it takes no more than these ms
+// After all teams were read, pauses FollowingShare times as long as that took beyond Quick ms.
+static constexpr int FollowingShare = 20;
+static constexpr int Quick = 50;
 
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
 
 // --- Tables ---
 
-// Files that were open when a network went don't come back with it: a failure closes them.
+// A failure closes the tables: files that were open when the network failed stay unusable.
 void TFinishLog::WithLog(const std::function<void()>& work) {
     try {
         if (logDB_.Active()) {
@@ -45,7 +46,7 @@ void TFinishLog::WithLog(const std::function<void()>& work) {
 void TFinishLog::Close() noexcept {
     TryChanges(logDB_, [this] { logDB_.Close(); });
     Teams.Close();
-    mark_.reset(); // others may come in the place of these tables
+    mark_.reset(); // marks don't hold for tables that are opened again
     teamsMarks_.reset();
 }
 
@@ -60,7 +61,7 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
     });
 }
 
-// In the emergency mode the competition's folder may be away.
+// In the emergency mode the competition's folder may be unreachable.
 void TFinishLog::ReadSettings() {
     if (!isNotfall_) wk_.FetchWKCfg();
 }
@@ -76,13 +77,13 @@ bool TFinishLog::TryTeams(const std::function<void()>& work) noexcept {
     }
 }
 
-// It was read in this transaction.
+// The row must have been read in this transaction.
 void TFinishLog::WriteRow(TLogRow& row) {
     logDB_.Locate(FinishLog::IdNr, row.IdNr);
     logDB_.Edit();
     row.Put(logDB_);
     logDB_.Post();
-    row = TLogRow::Of(logDB_); // what doesn't fit into a field isn't there
+    row = TLogRow::Of(logDB_); // without what didn't fit into its field
 }
 
 void TFinishLog::AppendRow(TLogRow& row) {
@@ -127,7 +128,7 @@ void TFinishLog::CatchUp() {
     FollowTeams();
 }
 
-// The mark is older than the rows: what others write meanwhile is read again.
+// Takes the mark before the rows, so that changes by others meanwhile are found next time.
 void TFinishLog::TakeIn() {
     const TChangeMark mark = ChangeMark(logDB_);
     if (mark_ == mark) return;
@@ -182,8 +183,8 @@ void TFinishLog::TellNews() {
     }
 }
 
-// A card, another window or another PC may have given a runner his finish, or the one before him,
-// and the entries may say by now whose a chip is.
+// Reads the teams if they have changed: a card, another window or another PC may have set a finish,
+// or the entries may name the owner of a card now.
 void TFinishLog::FollowTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto read = [this] {
@@ -213,7 +214,7 @@ void TFinishLog::FollowTeams() {
     FollowRuns();
 }
 
-// Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
+// The row is stored by now, so the caller must not see a failure of the handler.
 void TFinishLog::Remember(const TLogRow& row) {
     rows_[row.IdNr] = row;
     changed_.erase(row.IdNr);
@@ -274,8 +275,8 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
     });
 }
 
-// The finish on his card does. Where nobody has taken a time it is the punch of the row, or a later
-// one: who isn't sure punches once more.
+// If no time was taken, the finish is the row's punch, or one up to three minutes later: a runner
+// who isn't sure punches again.
 bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
@@ -289,7 +290,7 @@ bool TFinishLog::LacksTime(const TLogRow& row) const {
            !UsesZielStempel(wk_.ChipOptions);
 }
 
-// Times come in their order, but for typed ones and a few of two PCs.
+// Stops at a time a minute away: rows are in time order, except typed ones and some of two PCs.
 std::vector<const TLogRow*> TFinishLog::TakenWith(const TLogRow& row) const {
     std::vector<const TLogRow*> near;
     const auto own = rows_.find(row.IdNr);
@@ -335,7 +336,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        constexpr int ToldDifference = Zeit::Minute; // a card's finish is punched behind the line
+        constexpr int ToldDifference = Zeit::Minute; // the card is punched some way behind the line
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasOtherFinish(row, timed)) {
             return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
@@ -380,7 +381,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
-        // On a leg that several run another time is a mate's.
+        // On a leg with extra runners, a second time belongs to another runner.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
         const bool isMates = team && team->HasXtra(leg) && team->ZielOf(time.LNr) < Zeit::Keine;
@@ -392,13 +393,13 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr;
         if (!taken) return AppendRow(row);
-        // Another window may have found it on the disk before it got its number.
+        // Another window may have found the time on the disk before it got its number.
         const bool isFree = !taken->IsAssigned() && taken->SaidBy() != TSaidBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *taken);
         row.IdNr = taken->IdNr;
         WriteRow(row);
     });
-    // It is stored: nothing is raised any more.
+    // The time is stored, so nothing may throw from here on.
     Remember(row);
     TellNews();
     const bool isOpen = row.StartNr > 0 && row.FCode == LogFehler::Unchecked;
@@ -413,20 +414,20 @@ const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// Why it was refused may be no reason any more.
+// A refused time is pending again if the reason for that is gone.
 bool TFinishLog::IsPending(const TLogRow& row) const {
     if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
         row.FCode == Teams.Check(row)) {
         return false;
     }
-    // Who was too early for his handover isn't back because that is being corrected.
+    // A time before the handover stays refused while a correction removes the handover.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
            team->Leg(leg).Start < Zeit::Keine;
 }
 
-// Another PC that follows the log may have done it by now.
+// Does nothing if another PC has applied the row already.
 bool TFinishLog::Apply(TLogRow row, bool isLate) noexcept {
     TryChanges(logDB_, [&] {
         Change(
@@ -456,7 +457,7 @@ std::vector<TLogRow> TFinishLog::Pending() const {
 void TFinishLog::ApplyPending() noexcept {
     if (!pendingPause_.hasExpired()) return;
     const std::vector<TLogRow> pending = Pending();
-    int locked = 0; // one team mustn't hold up the others, nor several the window
+    int locked = 0; // some locked teams are skipped; more would block the window
     for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
         locked += !Apply(*row, true);
     }
@@ -512,7 +513,7 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
     return former;
 }
 
-// A punch alone used to have no date.
+// Older versions stored single punches without a date.
 void TFinishLog::DeleteFormerTimes() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

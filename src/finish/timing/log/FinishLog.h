@@ -1,30 +1,30 @@
-// The finish log of a competition, and what its rows do to the teams.
+// The finish log of a competition. It stores the times that are taken at the finish line and the
+// finish punches of the cards, and writes the finishes that follow from them to the teams.
 //
 //     TFinishLog log(*AktWK());
 //     log.Reload();
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
 // What always holds:
-// - The log on the disk is the only one. What others have changed is taken in before each punch and
-//   each correction, and a row is chosen within the transaction that stores it.
-// - A new time or punch is on the disk before its team is touched. When that call raises, it isn't
-//   stored; when only the team can't be written, the row keeps its start number, IsApplied is
-//   false, and CatchUp tries again.
-// - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
-//   it is stored also when the teams can't be reached.
-// - No result code that people have decided is changed, but "N Ang" gives way to a finish.
-// - A finish from elsewhere stays.
-// - A guess is no decision: whose a time of the last minute is may change with each new time and
-//   punch (PunchTimes.h). What a person has said stays, also elsewhere: a finish that he deletes,
-//   or "N Ang".
-// - Of several rows of a runner the one applied last counts. When that one goes to somebody else,
-//   the newest of the others does. A time before his start is no finish, whichever of the two
-//   becomes known first.
-// - Rows of another race (RaceDay.h) stay as they are, and nothing is made of them.
-// - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
-//   anew with the next call.
+// - Each change first reads what others have changed, and chooses its row within the transaction
+//   that stores it.
+// - A new time or punch is stored before its team is written. If the call throws, it isn't stored.
+//   If only the team can't be written, the row keeps its start number, IsApplied is false, and
+//   CatchUp() tries again.
+// - A correction and the finishes that it changes are stored together or not at all. In the
+//   emergency mode it is stored even if the teams can't be reached.
+// - Result codes that people have set stay, but "N Ang" (not started) gives way to a finish.
+// - A finish from a card or the keyboard stays.
+// - For a minute, each new time and punch may change whose a time is (PunchTimes.h). What a person
+//   has said stays, even if he said it elsewhere by deleting a finish or setting "N Ang".
+// - If a runner has several rows, the one applied last counts. If it goes to another runner, the
+//   newest of the others counts. A time before the runner's start never counts, even if the start
+//   becomes known later.
+// - Rows of another race (RaceDay.h) are ignored.
+// - No function shows a message, asks the user or processes events. After a failure the next call
+//   opens the tables again.
 //
-// For a window it keeps a copy of the rows, which CatchUp brings up to date.
+// It keeps a copy of the rows for windows, which CatchUp() updates.
 #pragma once
 
 #include "finish/timing/FolderClock.h"
@@ -40,11 +40,11 @@
 
 struct TTakenTime {
     int Zeit = Zeit::Keine;
-    int Flags = 0; // where it comes from: LogFlag
+    int Flags = 0; // LogFlag: what took the time
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    // From which it counts, should that change before it is stored.
+    // The zero time of Zeit, if the competition's may change before the time is stored.
     std::optional<int> Nullzeit = {};
     bool MayBeStored = false; // by an attempt that seemed to fail, or before a crash
 };
@@ -54,9 +54,9 @@ struct TFinishPunch {
     int CodeNr = -1;
     int CodeTag = -1;
     int CodeZeit = Zeit::Keine; // time of day
-    bool IsDazetag = false;     // ChipNr may be a runner's Num2
+    bool IsDazetag = false;     // ChipNr may be the Num2 of a runner
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    bool IsOfCard = false; // that was read, and not from the station
+    bool IsOfCard = false; // it was read from the card, not sent by the station
 };
 
 class TFinishLog {
@@ -64,15 +64,14 @@ public:
     explicit TFinishLog(TQVWKDaten& wk);
 
     TLogTeams Teams;
-    TFolderClock Clock; // of the times and punches that it gets
+    TFolderClock Clock; // gives new times and punches their Lesezeit
 
-    // A row is new or changed, here or on another PC, or its team has other times. Not during
-    // Reload.
+    // A row is new or changed, on any PC, or its team has other times. Not called by Reload().
     TEvent<const TLogRow&> OnRow;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // What a correction does beside the row that it is about: the runner with that chip has lost
-    // his finish, though he may get another one with it; a row is its runner's finish again, or
-    // only now, since his team was locked.
+    // What the receiver PC has to know, and the caller of a correction doesn't. OnFinishTaken: the
+    // runner with this card has lost his finish, and may get another one. OnCountsAgain: another
+    // row has become a finish, or one whose team was locked.
     TEvent<int /*chipNr*/> OnFinishTaken;
     TEvent<int /*idNr*/> OnCountsAgain;
 
@@ -81,119 +80,118 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // What others have changed; one short file call when it is nothing. Pending times get to their
-    // teams now, punches whose runners weren't known once the entries say who they are, and a
-    // doubtful handover is looked at again once its team has changed. Who has come in the last
-    // minute may get another time.
+    // Reads what others have changed; costs a few short file calls if that is nothing. Writes
+    // pending times to their teams, finds runners whose cards were entered since, and checks
+    // doubtful handovers again. May give other times to the runners of the last minute.
     void CatchUp();
-    // The same after a change of starts or of the runs that cards have been given to, whether a
-    // window shows the log or not.
+    // Does the same for pending times and for runners, without a window. Call it after starts have
+    // changed or cards were given to other runners.
     static void Follow();
-    // The same for two of a team who have changed legs and cards, where people have typed whose the
-    // times are: by their numbers, or in the order of the legs.
+    // Call it after two runners of a team have exchanged legs and cards. Swaps their times if the
+    // earlier leg has the later one: times with typed numbers don't follow the cards.
     static void FollowChangedLegs(int startNr, int earlier, int later);
-    // The same when only the card of somebody who has no time shows that he has punched: he gets
-    // one as if the timing had heard it then. Nothing happens where nobody takes the times, or only
-    // by hand: there the next number that is typed is that of the last time.
+    // Gives a runner without a time one from the finish punch on his card, as if the station had
+    // sent that punch. Does nothing if no times are taken, or all of them by hand: then the next
+    // number that is typed belongs to the last time.
     static void FollowCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
-    // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
+    // Reads the team again. Returns std::nullopt if it can't be read and wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const;
-    // Which leg a number means that was typed to that time without one: that on which the team came
-    // in about then. shown is the leg that stands beside it, if any: it is the same one if the team
-    // is out there, else the first on which it is. 0 when people have to say.
+    // Returns the leg of a start number that was typed for a time without a leg, or 0 if people
+    // have to say it. It is the leg on which the team finished about then. Otherwise it is the
+    // displayed leg (shown) or, if the team isn't running that, the first that it is running.
     int LegAt(int startNr, int zeit, int shown = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
-    // Whose finish is a time of the log, by start number and LNr. Whoever asks about many rows
-    // finds them first: else the whole log is searched for each.
+    // The runners whose finish is a time of the log, by start number and LNr. For many rows, pass
+    // them to the functions below: otherwise each call searches the whole log.
     using TTimed = std::set<std::pair<int, int>>;
     TTimed TimedRunners() const;
-    // Its runner has a finish that is none of his rows' times: it was typed, or is his card's.
+    // Returns whether the runner has a finish that isn't in the log: a typed one, or his card's.
     bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const;                        // he has punched
-    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // near it
+    bool LacksTime(const TLogRow& row) const;                        // its runner has punched
+    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // at most Near apart
     bool IsSendable(const TLogRow& row) const;
-    // Only a hint without "***".
+    // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // By how much this PC's clock is ahead of the device that has timed the last runners; 0 when
-    // they go alike. Who takes the times in its place goes by its clock.
+    // Returns by how much this PC's clock is ahead of the device that timed the last runners, or 0
+    // if they agree. If the space bar replaces that device, its times are corrected by this.
     int PCAhead() const;
-    // How many ms ago that station has taken this time of day. Its clock is known from what has
-    // come from it, and else goes like the one that takes the times.
+    // Returns how many milliseconds ago the station's clock showed this time of day. Its former
+    // punches tell how its clock differs, or else the times that were taken.
     qint64 SincePunched(int codeNr, int codeZeit) const;
-    // Times that their teams haven't got, but can get now: those were locked when they came in or
-    // weren't there, the program ended just then, or a start was wrong.
+    // Returns times that aren't written to their teams yet but can be now. The team was locked or
+    // missing, the program ended just then, or a start was wrong.
     std::vector<TLogRow> Pending() const;
 
     // --- New times and punches ---
 
     struct TStored {
-        int IdNr = -1;         // of its row; -1 for what is no time
-        bool IsTime = false;   // a new one, and no punch
+        int IdNr = -1;         // -1 if nothing was stored
+        bool IsTime = false;   // and no punch
         bool IsApplied = true; // false: the team couldn't be written
-        bool IsToSend = false; // the receiver PC has to hear of it
+        bool IsToSend = false; // the receiver PC has to get it
     };
-    // With it, the punches of the last minute may get other times.
+    // Stores a time. The punches of the last minute may get other times then.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else into one of its own. At once it gets its
-    // likeliest time, whose row then has both.
+    // Stores a punch in the row of its runner, or else in a new row. Then gives it the most likely
+    // time: the punch moves to the row of that time.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
-    // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
-    // gone, is another one by now, or doesn't allow it ---
+    // --- Corrections. Pass the rows as the user saw them. If one is gone, has changed since or
+    // doesn't allow the correction, they change nothing and return false ---
 
-    // Without a start number it is nobody's. See TLogTeams::ApplyLegResult for isChosen.
+    // With startNr -1 the time is nobody's. For isChosen see TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
-    bool CancelAssignment(TLogRow seen); // of a time, which is nobody's then
-    // To a row that is nobody's. A row without a time goes.
+    bool CancelAssignment(TLogRow seen); // takes the time from its runner
+    // Moves the runner to a row without one. Deletes the old row if its time wasn't taken.
     bool Shift(TLogRow from, TLogRow to);
     bool Swap(TLogRow one, TLogRow other);
-    bool Delete(TLogRow seen); // not a time that is somebody's
+    bool Delete(TLogRow seen); // only if CanDelete()
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
     void SetSent(int idNr, bool sent) noexcept;
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
-    // --- The emergency mode: the log is one on this PC, for good. Reload afterwards ---
+    // --- The emergency mode: the log is on this PC from then on. Call Reload() afterwards ---
 
     void StartNotfallModus();
     bool IsNotfallModus() const { return isNotfall_; }
     QString FileName() const;
-    // The times of other races.
+    // Times of other races in the log.
     struct TFormerTimes {
         int Count = 0;
         QDateTime First, Last;
     };
     TFormerTimes FormerTimes() const;
-    void DeleteFormerTimes(); // with the punches between them
+    void DeleteFormerTimes(); // and undated punches before them
 
 private:
-    static constexpr int PendingPause = 5000; // ms; somebody may edit a team for minutes
+    static constexpr int PendingPause = 5000; // ms; people may edit a team for minutes
 
     struct TChange {
-        TLogRow Before;               // without a number: it is new
-        std::optional<TLogRow> After; // none: it is deleted
+        TLogRow Before;               // IdNr is 0 if the row is new
+        std::optional<TLogRow> After; // std::nullopt deletes the row
         bool IsChosen = false;        // see TLogTeams::ApplyLegResult
-        bool IsRecheck = false;       // it has the same runner, and only his start is another one
+        bool IsRecheck = false;       // checks the time again, and replaces no other finish
     };
     using TChanges = std::vector<TChange>;
 
     // FinishLog.cpp
     void WithLog(const std::function<void()>& work);
-    void ReadSettings(); // as other PCs have set them; within the transaction that goes by them
+    void ReadSettings(); // call it within the transaction that depends on them
     void InTransaction(const std::function<void()>& work);
     bool TryTeams(const std::function<void()>& work) noexcept;
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
     const TLogRow* FindTaken(const TLogRow& time) const;
     bool CountsByPunch(const TLogRow& row, const TTimed* timed) const;
-    // Who came in behind him and may have changed places with him on the way to the station, where
-    // it decides a place; null when there is nobody, or somebody has said who it was.
+    // Returns the runner just behind if the two may have changed places before punching and that
+    // decides a place. Returns nullptr if there is none, or a person has said who it was.
     const TLogRow* CloseRival(const TLogRow& row) const;
     void ReadRows();
     void TakeIn();
@@ -202,17 +200,18 @@ private:
     void FollowTeams();
     void Remember(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // False when its team can't be written now. A late one hasn't been sent yet.
+    // Returns false if the team can't be written now. isLate: the receiver PC hasn't got it yet.
     bool Apply(TLogRow row, bool isLate = false) noexcept;
     void ApplyPending() noexcept;
 
     // FinishLogCorrections.cpp
     const TLogRow* AsSeen(const TLogRow& seen) const;
-    // Tells of the rows that have become finishes, but not of those that the caller sends.
+    // Stores the planned changes and their finishes. OnCountsAgain reports new finishes that the
+    // caller doesn't send.
     bool Change(const std::function<TChanges()>& plan, bool callerSends = false);
     bool Correct(const std::function<TChanges()>& plan);
-    std::vector<TLogRow> ChangeResults(TChanges& changes); // which were finishes, and aren't
-    bool Recheck(TChange& change);                         // the same of this one
+    std::vector<TLogRow> ChangeResults(TChanges& changes); // returns rows that have lost the finish
+    bool Recheck(TChange& change);                         // true if the row has lost its finish
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
@@ -237,16 +236,17 @@ private:
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
-    std::optional<TChangeMark> mark_;             // of the table when they were read
-    std::optional<TLogTeams::TMarks> teamsMarks_; // when they were last read
-    QDeadlineTimer teamsPause_;                   // until they may be read again
-    std::set<int> changed_, deleted_;             // IdNrs; not yet told
-    // What rows were that other PCs have given to somebody else: those may have no receiver.
+    std::optional<TChangeMark> mark_;             // of the log when the rows were read
+    std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
+    QDeadlineTimer teamsPause_;                   // until the teams may be read again
+    std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
+    // The former state of rows that other PCs have reassigned. Those may have no receiver, so this
+    // PC reports the changes.
     std::map<int, TLogRow> moved_;
-    QDeadlineTimer pendingPause_; // until times are tried again whose teams are locked
-    // Who has stored the last time or punch goes on working out the last minute.
+    QDeadlineTimer pendingPause_; // until times of locked teams are tried again
+    // Runs on the PC that has stored the last time or punch. Only that one assigns times anew.
     QDeadlineTimer turn_;
-    bool areTimesGiven_ = true; // else a table or team was locked
+    bool areTimesGiven_ = true; // false: a table or team was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
 };

@@ -1,4 +1,4 @@
-// How rows change, and the teams' finishes with them.
+// Changes rows and the finishes of their teams.
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
@@ -8,9 +8,9 @@
 
 #include <set>
 
-// --- The one way ---
+// --- Changing rows and finishes together ---
 
-// First all old finishes go, then the new ones come: in a swap each row has the other's runner.
+// Removes all old finishes before it writes new ones: in a swap each row gets the other's runner.
 std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
@@ -36,7 +36,7 @@ std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
             if (Recheck(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            // What was worked out is no better than any finish that he has, or had before.
+            // A computed time gives way to a finish that the runner has, and to his other times.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
@@ -58,13 +58,12 @@ std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
     return cleared;
 }
 
-// Nobody is asked again who of the runners of a leg it was.
+// If so, nobody is asked again which runner of the leg it was.
 static bool WasChosen(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
-// Who waited for his handover may have crossed the line before it, and a time that was too early
-// may be none any more when the runner before has got his right finish.
+// Checks a time after its runner's start has changed: it may be too early now, or not any more.
 bool TFinishLog::Recheck(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
@@ -79,7 +78,7 @@ bool TFinishLog::Recheck(TChange& change) {
     return false;
 }
 
-// The newest other time of a runner who has lost his finish, and got no new one.
+// Returns the newest other time of a runner who has lost his finish and got no new one.
 std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
     const auto isHis = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
@@ -97,7 +96,7 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
     return {};
 }
 
-// The plan reads the rows as they are stored, while nobody else can change them.
+// Calls plan within the transaction, so that nobody else can change the rows that it reads.
 bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends) {
     TChanges changes;
     std::vector<TLogRow> cleared;
@@ -168,14 +167,15 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends)
     return !changes.empty();
 }
 
-// The receiver PC is told the chip's number only, and takes it for that of the first one.
+// Returns whether the runner is the first one with his card. The receiver PC gets only the card's
+// number, and looks for that one.
 bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryTeams([&] { owners = Teams.FindChip(row.ChipNr); });
     return !owners.empty() && owners.front().Has(row);
 }
 
-// A new finish is another start for the next leg, and so on.
+// Goes leg by leg, since a new finish changes the start of the next leg.
 void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     if (startNr <= 0 || isRechecking_) return;
     const QScopedValueRollback rechecking(isRechecking_, true);
@@ -205,7 +205,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     }
 }
 
-// --- What people do ---
+// --- Corrections by people ---
 
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
@@ -215,7 +215,7 @@ static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     return row;
 }
 
-// Of a row whose runner goes to another one: its time is free.
+// Returns what stays of a row whose runner moves away; std::nullopt if its time wasn't taken.
 static std::optional<TLogRow> Left(const TLogRow& row) {
     if (!row.IsTaken()) return {};
     TLogRow left = Reassigned(row, {});
@@ -223,15 +223,15 @@ static std::optional<TLogRow> Left(const TLogRow& row) {
     return left;
 }
 
-// Null when it is gone or another one by now.
+// Returns the stored row, or nullptr if it is gone or has changed.
 const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
     const TLogRow* const row = Row(seen.IdNr);
     return row && row->IsSameAs(seen) ? row : nullptr;
 }
 
-// Where the punch of a runner is who gets that time by hand. It is the one next to it, since he may
-// have tried his card before. At another time it stays when that was typed for him too, or is far
-// from this one: his number may be mistyped.
+// Returns the row with the punch that belongs to a time assigned by hand: the nearest one, since
+// the runner may have tried his card before. Returns nullptr if that punch has a taken time which a
+// person has assigned too, or which is a minute away: the number may be mistyped.
 const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -247,8 +247,7 @@ const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Whose time it was has punched all the same. His punch goes to another time that was typed for
-// him, or waits for one.
+// Moves the punch of a runner who loses this time to another time of his, or to a new row.
 TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
@@ -266,12 +265,12 @@ TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// The first change gives a time to somebody, by hand: his own punch comes to it.
+// The first change must give a time to a runner by hand. Adds the changes that move his punch.
 void TFinishLog::MovePunches(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
     if (!former.IsTaken()) {
-        // It says whose the punch is, unless a read card does.
+        // The correction says whose the punch is, unless the card with that punch has been read.
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.HasRun(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
@@ -288,7 +287,7 @@ void TFinishLog::MovePunches(TChanges& changes) {
     changes.front().After = time;
 }
 
-// It may also make clear whose the times beside it are.
+// Assigns the times around the corrected one anew: it may show whose they are.
 bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
     QDateTime came;
     const auto planAndNote = [&] {
@@ -298,13 +297,13 @@ bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
     };
     const bool isDone = Change(planAndNote, true);
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
-    // Cards are read minutes later: those who came with him are looked at as they were then.
+    // Cards are read minutes later. Runners who came in together are looked at as they were then.
     if (came.isValid()) GiveTimes(came.addSecs(TPunchTimes::StaysOpen / 2), true);
     GiveTimes(Clock.Now());
     return isDone;
 }
 
-// While the number was typed, somebody else may have been taken for the likely one.
+// Also accepts a row to which the program has given another runner while the user typed.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Correct([&]() -> TChanges {
         const TLogRow* const row = Row(seen.IdNr);
@@ -321,7 +320,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     });
 }
 
-// It is nobody's then. Who has punched gets another one.
+// If the runner has punched, he gets another time.
 bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Correct([&]() -> TChanges {
         const TLogRow* const row = AsSeen(seen);
@@ -333,7 +332,6 @@ bool TFinishLog::CancelAssignment(TLogRow seen) {
     });
 }
 
-// To a row that is nobody's. A row without a time of its own goes.
 bool TFinishLog::Shift(TLogRow from, TLogRow to) {
     return Correct([&]() -> TChanges {
         const TLogRow* const source = AsSeen(from);

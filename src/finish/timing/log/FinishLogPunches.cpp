@@ -1,4 +1,4 @@
-// How the finish punch of a card finds its runner and his row.
+// Finds the runner of a finish punch, and the time that belongs to it.
 #include "chips/card/ChipSatz.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -16,7 +16,7 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
            std::abs(Between(row.ChipStempel, punch.CodeZeit)) < SameRun;
 }
 
-// The first row with that finish of a card.
+// Returns the first finish of this card that isIt accepts, or nullptr.
 const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
                                          const std::function<bool(const TLogRow&)>& isIt) const {
     for (const auto& [idNr, row] : rows_) {
@@ -28,7 +28,7 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
     return nullptr;
 }
 
-// Who has no finish yet has been back all the same when he has punched.
+// A runner without a finish counts as back once he has punched.
 const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
@@ -41,7 +41,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
 }
 
 TPunchTimes TFinishLog::LastTimes(const QDateTime& now, bool isPast) const {
-    constexpr int enough = 40; // times, to tell clock and way when the beam has failed
+    constexpr int enough = 40; // taken times, to know clock and way if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
     const TRaceDay race(wk_);
@@ -50,32 +50,32 @@ TPunchTimes TFinishLog::LastTimes(const QDateTime& now, bool isPast) const {
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsTaken()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
-        if (!row.HasZeit() && row.FCode == LogFehler::None) continue; // his runner was home
+        if (!row.HasZeit() && row.FCode == LogFehler::None) continue; // the runner was back before
         last.push_back(row);
         times += row.IsTaken();
     }
     return {std::move(last), wk_.NullZeit, now};
 }
 
-// Of a punch alone on the clock that takes the times.
+// Without a time, converts the punch to the clock that takes the times.
 int TFinishLog::ZeitOf(const TLogRow& row) const {
     if (row.HasZeit()) return row.Zeit;
     return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
            LastTimes().ClockAhead(row).value_or(0);
 }
 
-// From time to punch, as their clocks say.
+// Returns the time from crossing the line to punching, by the two clocks.
 int TFinishLog::WayOf(const TLogRow& pair) const {
     return Between(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Times come late and are cut, so the smallest difference is the right one, unless later times have
-// come alike: then a clock has been set, or the device exchanged.
+// Uses the smallest difference, because times arrive late and are cut. Three that agree end the
+// search: older ones may be from before a clock was set or the device exchanged.
 int TFinishLog::PCAhead() const {
     constexpr int enough = 10, several = 3, alike = 150;
     const QDateTime now = QDateTime::currentDateTime();
     const qint64 pcAhead = Clock.At(now).msecsTo(now);
-    const int exact = (pcAhead == 0 ? 1 : 3) * Zeit::Sekunde; // as TFolderClock is
+    const int exact = (pcAhead == 0 ? 1 : 3) * Zeit::Sekunde; // precision of TFolderClock
     const TRaceDay race(wk_);
     std::vector<int> ahead;
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
@@ -118,7 +118,7 @@ static void Put(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// On a leg that several run the typed number leaves it open who it was.
+// Gives the punch's runner the time that was typed for his leg without saying who it was.
 void TFinishLog::ChooseRunner(std::vector<TChipOwner>& owners, const TLogRow& punch) {
     const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
     if (!owner) return;
@@ -141,7 +141,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     Put(punch, row);
     std::vector<TChipOwner> owners;
     bool isHome = false;
-    int wentBack = 0; // for a control that his card lacked
+    int wentBack = 0; // when his card was read: he may have gone back for a control
     const auto findOwners = [&] {
         owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
@@ -154,7 +154,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     };
     if (isNotfall_) {
         TryTeams(findOwners);
-    } else { // it would stay nobody's, only since another PC was storing something just then
+    } else { // throws if tables are locked: otherwise the punch would stay without a runner
         WithLog([&] {
             Teams.Open();
             findOwners();
@@ -168,18 +168,18 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
             if (ZeitOf(own) < wentBack) return false;
-            // Minutes later he has come once more, and only now he may be back.
+            // Some minutes later it is another finish of his: he may not have been back before.
             const bool isSaid = own.SaidBy() == TSaidBy::Person;
             if (own.IsTaken() && !isSaid && !CanBePunchOf(own, punch)) return false;
             if (owner && own.StartNr > 0) return owner->Has(own);
-            // While it may be either of two, a number that was typed says nothing about the card.
+            // If two runners may have the card, a typed start number doesn't tell whose it is.
             return CanBePunchOf(own, punch) && (own.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
             row = *own;
             isOwn = true;
-            // Who isn't sure punches once more. The first time tells when he has come. To a time
-            // that was typed belongs the punch next to it: he may have tried his card before.
+            // A runner who isn't sure punches twice: the first punch counts. After three minutes it
+            // is the one nearer to the taken time, since he may have tried his card before.
             const auto way = [&](const TLogRow& pair) { return std::abs(WayOf(pair) - ahead); };
             TLogRow now = row;
             Put(punch, now);
@@ -188,9 +188,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             if (hasPunched && stays) return;
             row = now;
         }
-        if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // he may have tried the station before
+        if (!row.IsTaken()) row.Lesezeit = punch.Lesezeit; // an earlier punch may have been a trial
         if (isOwn && row.SaidBy() == TSaidBy::Person) {
-            // It comes for the number, and that may be mistyped.
+            // The punch was matched by the start number, which may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::Late);
             const int way = row.HasZeit() ? WayOf(row) : 0;
             if (std::min(std::abs(way), std::abs(way - ahead)) >= LateForNumber) {
@@ -201,7 +201,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            // Who only touches the station once more needs no time for that.
+            // A runner who is back already and punches again needs no time.
             row.FCode = isHome            ? LogFehler::None
                         : row.StartNr > 0 ? LogFehler::Unchecked
                                           : LogFehler::Chip;
@@ -214,11 +214,11 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     return WithTimes({.IdNr = row.IdNr, .IsToSend = !isOwn});
 }
 
-// --- Whose time it is ---
+// --- Assigning times to punches ---
 
 namespace {
 
-// A runner may go from one row to another: both are stored, or none.
+// Changes that move a runner between rows, and are stored together or not at all.
 struct TGroup {
     std::set<std::pair<int, int>> Punches = {};
     std::vector<TRowChange> Changes = {};
@@ -246,8 +246,9 @@ std::vector<TGroup> Groups(const std::vector<TRowChange>& changes) {
 
 } // namespace
 
-// Each new time and punch may say something about those of the last minute, and so does the time
-// that passes without any. A team that is locked gets its own later, and holds up nobody else.
+// Assigns the times of the last minute anew. Call it after each time and punch, and regularly in
+// between: both show whose the times are. A locked team gets its time later, and the others don't
+// wait.
 void TFinishLog::GiveTimes(const QDateTime& now, bool isPast) noexcept {
     const std::vector<TRowChange> changes = LastTimes(now, isPast).Changes();
     areTimesGiven_ = changes.empty() || Give(changes);
@@ -257,7 +258,7 @@ void TFinishLog::GiveTimes(const QDateTime& now, bool isPast) noexcept {
     for (std::size_t i = 0; i < groups.size() && groups.size() > 1; ++i) Give(groups[i].Changes);
 }
 
-// Since he got it people have said that he hasn't started, or has another time or none.
+// Returns whether people have overruled this row: its runner has "N Ang", another finish or none.
 bool TFinishLog::IsOverruled(const TLogRow& row) {
     const bool wasHis = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasHis || isNotfall_) return false;
@@ -265,8 +266,8 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasOtherFinish(row);
 }
 
-// False when something is locked. What another PC has changed meanwhile is looked at anew later.
-// Somebody of whom people have said something keeps his time, and so does who was to get it.
+// Returns false if something is locked. Does nothing if another PC has changed a row: the next call
+// of GiveTimes() considers that. Skips groups in which people have overruled a row.
 bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
@@ -280,7 +281,7 @@ bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
             for (const auto& [before, after] : group.Changes) {
                 const TLogRow* const row = Row(before.IdNr);
                 if (before.IdNr > 0 && (!row || *row != before)) return TChanges();
-                const bool isSame = after && after->IsSameAs(before); // and no mere guess any more
+                const bool isSame = after && after->IsSameAs(before); // only the flags differ
                 const bool isRecheck = isSame && after->FCode == LogFehler::None;
                 changes.push_back({.Before = before, .After = after, .IsRecheck = isRecheck});
             }
@@ -291,13 +292,14 @@ bool TFinishLog::Give(const std::vector<TRowChange>& given) noexcept {
     return bool(RunUnattended(wait, [&] { Change(plan); }));
 }
 
-// What has changed by it has been told to the receiver. A punch may be in the row of its time then.
+// Assigns the times of the last minute anew. The stored punch may be in the row of its time then,
+// or already reported to the receiver PC.
 TFinishLog::TStored TFinishLog::WithTimes(TStored stored) noexcept {
     const TLogRow* row = Row(stored.IdNr);
     if (!row) return stored;
     const TLogRow before = *row;
     turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
-    // What a card or the station's memory brings belongs to those of its own minute.
+    // A punch from a card or a station's memory may be old: it belongs to the times of its minute.
     const QDateTime end =
         std::max(row->Lesezeit, row->StempelLesezeit).addSecs(TPunchTimes::StaysOpen);
     const bool isLate =
@@ -363,7 +365,8 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
     punch.IsOfCard = true;
     punch.Lesezeit = log.Clock.Now().addMSecs(-log.SincePunched(punch.CodeNr, punch.CodeZeit));
     const int idNr = log.MergeChipPunch(punch).IdNr;
-    // Long before the first time others have only tried the station.
+    // A punch long before the first time gets no time, since most are trials. This one is on a read
+    // card, so it gets one.
     log.Change([&]() -> TChanges {
         const TLogRow* const row = log.Row(idNr);
         if (!row || row->HasZeit() || row->StartNr <= 0) return {};
@@ -374,8 +377,8 @@ void TFinishLog::FollowCard(TFinishPunch punch) {
     });
 }
 
-// Who punched with a chip that nobody was entered with, or two who were out, may be known since the
-// entries were corrected. A finish that he has by now stays.
+// Looks again for the runners of punches whose card nobody had, or two who were out: the entries
+// may have been corrected. A finish that the runner has by now stays.
 void TFinishLog::FindRunners() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {
@@ -411,7 +414,7 @@ void TFinishLog::FindRunners() {
     }
 }
 
-// Who ran with somebody else's chip gets the time with it, once its run has been given to him.
+// If a card's run was given to another runner, he gets its time too: he had run with that card.
 void TFinishLog::FollowRuns() {
     const auto hasLeft = [this](const TLogRow& row) {
         const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&

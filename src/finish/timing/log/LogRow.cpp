@@ -11,7 +11,7 @@ static const QStringList Fields{
     FinishLog::ChipStempel, FinishLog::ChipStempelTag, FinishLog::ChipManzeit,
     FinishLog::ChipLesezeit};
 
-// value gives those of Fields.
+// value(i) returns the value of Fields[i].
 static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
     int field = 0;
     const auto number = [&]() -> std::optional<int> {
@@ -71,7 +71,7 @@ bool TLogRow::CameInWith(const TLogRow& other) const {
     return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) <= Near;
 }
 
-// What a device sends may not fit into a field of 16 bits, and must not keep its time out.
+// A device may send a number that doesn't fit into its field. Its time must be stored all the same.
 static QVariant NumberOrNull(int number, int most = INT_MAX) {
     return number > 0 && number <= most ? QVariant(number) : QVariant();
 }

@@ -9,23 +9,23 @@
 
 class TDataSet;
 
-// Bits of ChipCnt. A row that has none of the first three was made for a punch.
+// Bits of ChipCnt. The first three say what took the time; a row without them was made for a punch.
 namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
 constexpr int Taken = Device | PCUhr | Typed;
-constexpr int Merged = 0x80;      // time and punch found each other
+constexpr int Merged = 0x80;      // the program has matched time and punch
 constexpr int Numbered = 0x100;   // the time came with its start number
 constexpr int Corrected = 0x200;  // by hand
-constexpr int Sent = 0x400;       // as it is now, to the receiver PC
-constexpr int Late = 0x800;       // the typed number's runner punched too late for that time
-constexpr int WasAbsent = 0x1000; // its runner was "N Ang" until he got it
-constexpr int Guessed = 0x2000;   // time and punch are likely to belong together, and no more
+constexpr int Sent = 0x400;       // the receiver PC has the row as it is now
+constexpr int Late = 0x800;       // the punch of the typed runner is a minute or more away
+constexpr int WasAbsent = 0x1000; // the runner was "N Ang" (not started) before he got the time
+constexpr int Guessed = 0x2000;   // time and punch probably belong together
 constexpr int OfCard = 0x4000;    // the punch is known from the read card only
 } // namespace LogFlag
 
-// FCode; the texts are those of GetZeitnahmeFehlerTextQV.
+// Values of FCode. GetZeitnahmeFehlerTextQV() returns their texts.
 namespace LogFehler {
 constexpr int Unchecked = -1;
 constexpr int None = 0;
@@ -33,35 +33,37 @@ constexpr int StartNr = 1;
 constexpr int BeforeStart = 2;
 constexpr int Chip = 4;
 constexpr int Leg = 5;
-constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has said who it was
+constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen one yet
 } // namespace LogFehler
 
-// Nobody finishes before his last control, nor long after it. Both are times of day.
+// Returns whether a finish is before the card's last control or more than 15 minutes after it. Both
+// are times of day.
 bool IsBesideCard(int ziel, int lastControl);
 constexpr char BesideCardText[] = "Passt nicht zum letzten Posten";
 
-// ZTyp.
+// Values of ZTyp.
 namespace LogTyp {
 constexpr int Start = 1;
 constexpr int Ziel = 9;
 } // namespace LogTyp
 
-// Who says whose a time is; the later ones know better. Whoever reads the log asks this first. What
-// people have said holds, and a guess doesn't mean that somebody is back.
+// Who has said whose a time is, in the order of reliability. Check this before you rely on a row:
+// what a person has said is final, and a guess doesn't prove that the runner is back.
 enum class TSaidBy { Nobody, Guess, Device, Person };
 
-// Who it was: what corrections move from one time to another. Numbers are -1 where there is none.
+// The runner and the punch of a time: what corrections move from one row to another. Numbers are -1
+// if there is none.
 struct TLogAssignment {
     int StartNr = -1;
-    int LNr = -1; // the runner's; 200 while it is open which of the runners of leg 2 it was
+    int LNr = -1; // of the runner; 200 if it is open which runner of leg 2 it was
     int ChipNr = -1;
     int CodeNr = -1;
-    int ChipStempel = Zeit::Keine; // time of day and day as the device gave them
+    int ChipStempel = Zeit::Keine; // time of day and day, as the device sent them
     std::optional<int> ChipStempelTag = {};
     QDateTime StempelLesezeit = {}; // when the punch came to a PC, by the folder's clock
 
     bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
-    void SetPunch(const TLogAssignment& other) { // whose it is stays
+    void SetPunch(const TLogAssignment& other) { // keeps the runner
         CodeNr = other.CodeNr;
         ChipStempel = other.ChipStempel;
         ChipStempelTag = other.ChipStempelTag;
@@ -72,31 +74,31 @@ struct TLogAssignment {
 
 struct TLogRow : TLogAssignment {
     int IdNr = 0;
-    int Zeit = Zeit::Keine; // as exactly as it was taken
+    int Zeit = Zeit::Keine; // as exact as it was taken
     int ZTyp = LogTyp::Ziel;
     int ChipCnt = 0;
     int FCode = LogFehler::Unchecked;
-    QDateTime Lesezeit = {}; // the same for the time; rows of older versions may have none
+    QDateTime Lesezeit = {}; // when the time came to a PC; rows of older versions may have none
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
-    // Else it was worked out from the punch.
+    // Returns false if the time was computed from the punch.
     bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
-    TSaidBy SaidBy() const; // Person also for a time that is nobody's
+    TSaidBy SaidBy() const; // Person also if a person has said that it is nobody's
     bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
-    // The same time and the same person. Checks, sending and a second punch don't matter.
+    // Compares time and runner, but not the punch, the error code and the flags.
     bool IsSameAs(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
     }
     bool operator==(const TLogRow&) const = default;
-    // Devices have found both their punches, and the times are near: they may have changed places
-    // on their way from the line to the station.
+    // Returns whether the two runners may have changed places between the line and the station:
+    // devices have matched both punches, and the times are at most Near apart.
     static constexpr int Near = 2 * Zeit::Sekunde;
     bool CameInWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 
-    static TLogRow Of(const TDataSet& finishLogDB); // its active record
+    static TLogRow Of(const TDataSet& finishLogDB); // the current record
     static std::vector<TLogRow> AllOf(TDataSet& finishLogDB);
-    // Into the record being edited; all but IdNr, and Lesezeit only if there is one.
+    // Writes all fields but IdNr to the record being edited. An invalid Lesezeit isn't written.
     void Put(TDataSet& finishLogDB) const;
 };

@@ -81,7 +81,7 @@ void TLogTeams::ReadAll() {
     lastControls_ = std::move(lastControls);
 }
 
-// teilnDB_ stands on the team afterwards, if there is one.
+// Makes the team the current record of teilnDB_, if it exists.
 void TLogTeams::Read(int startNr) {
     if (startNr <= 0 || !teilnDB_.Locate(Teiln::StartNr, startNr)) {
         idNrs_.remove(startNr);
@@ -123,7 +123,7 @@ int TLogTeams::Check(const TLogRow& row) const {
     if (!team->Runner(row.LNr)) return LogFehler::Leg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
-    // Without a handover it counts from the start of the class on, and the row warns of it.
+    // Without a handover the start of the class counts, and FehlerText() returns a warning.
     if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
     const bool isEarly = start >= zeit || TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit);
     return row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && isEarly ? LogFehler::BeforeStart
@@ -135,7 +135,7 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
-// It may have been stored while the competition's times were less exact.
+// The finish may have been stored while the competition's times were less exact.
 static bool IsTimeOf(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
@@ -173,7 +173,7 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {
-        if (stored.Wert == ziel) return; // that isn't news, and somebody has set it aside since
+        if (stored.Wert == ziel) return; // people have set "N Ang" since this time was stored
         row.ChipCnt |= LogFlag::WasAbsent;
     }
     StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
@@ -196,17 +196,17 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
         StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
                           [] { return true; });
     }
-    return stored.Shown().Wert < Zeit::Keine; // beside "N Ang" it was none
+    return stored.Shown().Wert < Zeit::Keine; // with "N Ang" it didn't count
 }
 
-// --- Who it was ---
+// --- Finding runners ---
 
 bool TChipOwner::Has(const TLogRow& row) const {
     return row.StartNr > 0 && row.StartNr == StartNr && SplitLNr(row.LNr).Leg == SplitLNr(LNr).Leg;
 }
 
 const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // Somebody who starts later than that may have the card of one who never came.
+    // With starts further apart it is clear who has the card: the earlier runner never came.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
@@ -241,8 +241,8 @@ std::vector<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// Of the leg's own runner, whom the tables stand on. Somebody who isn't entered has only that
-// place.
+// Returns the LNr that the leg's own runner keeps. He must be the current record. If nobody is
+// entered, that is the LNr of the leg.
 int TLogTeams::LastingLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TOwnTable teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

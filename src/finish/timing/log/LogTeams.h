@@ -1,7 +1,7 @@
-// The teams as the finish log needs them: it writes times to them, and shows their names and times.
+// Reads the teams for the finish log, and writes finishes to them.
 //
-// What was read stays known when the tables can't be reached any more. Failures are raised, and no
-// box is shown.
+// Teams that were read stay known if the tables can't be reached later. Failures are thrown, and no
+// message box is shown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -13,20 +13,20 @@
 
 #include <QHash>
 
-// Somebody who is entered with a chip.
+// A runner who is entered with a card.
 struct TChipOwner {
     int StartNr = -1;
-    int ChipNr = -1; // as he is entered with it
+    int ChipNr = -1; // as in his entry
     int LNr = -1;
     TCardHolder Run = {};
 
-    bool Has(const TLogRow& row) const; // it is his, or of an extra runner of his leg
+    bool Has(const TLogRow& row) const; // the row is of his team and leg
 };
-// Who was running at that competition time; null when there is nobody, or when runners of two teams
-// were out with that number, since one of them has another card.
+// Returns who was running at that competition time. Returns nullptr if there is nobody, or if
+// runners of two teams were out with that number: one of them has another card.
 const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit);
 
-// One of those who may have run a leg that has extra runners.
+// A runner who may have run a leg with extra runners.
 struct TXtraCandidate {
     int LNr;
     QString Name, Vorname;
@@ -38,25 +38,25 @@ class TLogTeams {
 public:
     explicit TLogTeams(const TQVWKDaten& wk);
 
-    int NameLayout = 0; // of names that are read from now on
+    int NameLayout = 0; // for names that are read from now on
 
-    // --- What is known ---
+    // --- What is known without the tables ---
 
     const TRaceTeam* Find(int startNr) const;
-    // The FCode that a row with a start number and a time deserves.
+    // Returns the FCode for a row with a start number and a time.
     int Check(const TLogRow& row) const;
-    int LegFinish(const TLogRow& row) const; // that its runner has
+    int LegFinish(const TLogRow& row) const; // the finish that its runner has
     bool MatchesLegFinish(const TLogRow& row) const;
-    QStringList StartNrsOf(int chipNr) const; // of all who are entered with it
-    // The row's time can't be the finish of the card that was read for its runner.
+    QStringList StartNrsOf(int chipNr) const; // of the teams with this card
+    // Returns whether the time doesn't fit the last control on the card of the row's runner.
     bool IsBesideCard(const TLogRow& row) const;
 
     // --- With the tables open ---
 
-    void Open(); // open ones are refreshed
+    void Open(); // refreshes those that are open
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
-    TMarks Marks(); // of teams, runners and cards; three short file calls, and they needn't be open
+    TMarks Marks(); // of teams, runners and cards; opens them, and costs three short file calls
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -64,42 +64,42 @@ public:
     void ReadAll();
     void Read(int startNr);
 
-    // The row's time becomes the finish of its runner, whatever he had, unless FCode tells why not;
-    // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
-    // it only when he was chosen, or his card says so. Whoever is the best of them counts then, and
-    // the row has the LNr by which its runner is known now.
+    // Makes the row's time the finish of its runner, whatever he had. Sets the row's FCode and
+    // ChipNr; stores nothing if FCode is an error. On a leg with extra runners, the leg's own
+    // runner gets the time only with isChosen, or if his card names him. Then the best of them
+    // counts for the team, and the row gets its runner's new LNr.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
-    // The same without a finish being stored; false when there would be none.
+    // Does the same without storing a finish. Returns whether the time would count.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
-    // Takes the finish of the row's runner back if it is the row's time; false when it isn't. Who
-    // had it by a mistyped number hasn't started after all.
+    // Removes the finish of the row's runner if it is the row's time, and returns whether it
+    // counted. Restores "N Ang" if the runner had it before he got this time.
     bool ClearLegResult(const TLogRow& row);
-    // It has the number of its runner's card, and so nobody need say which of the leg's runners it
-    // was.
+    // Returns whether the row has the card number of its runner. Then nobody has to choose between
+    // the runners of the leg.
     bool IsByCard(const TLogRow& row);
-    // Its finish punch is on the card that has been read for its runner.
+    // Returns whether the row's punch is on the card that was read for its runner.
     bool HasRun(const TLogRow& row);
-    // When his card was read, if he had finished before that.
+    // Returns when the runner's card was read; std::nullopt if he hadn't finished before.
     std::optional<int> ReadAfterFinish(const TChipOwner& owner);
     bool IsOK(const TChipOwner& owner) const;
-    // The leg's own runner gives way when another one counts. On a leg with extra runners his row
-    // gets the LNr that stays his.
+    // On a leg with extra runners, gives the row of the leg's own runner the LNr that he keeps if
+    // another one counts instead of him.
     void SettleLNr(TLogRow& row);
 
-    // All who are entered with it, by their legs. With byDazetag it may also be their Num2.
+    // Returns all runners with this card, by leg. With byDazetag, looks in Num2 if there are none.
     std::vector<TChipOwner> FindChip(int chipNr, bool byDazetag = false);
-    // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
+    // The leg's own runner gets an extra runner's record here, and is returned with its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
-    bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
-    void ShowRunnersOfTeam();   // in refTeilnStDB_
+    bool LocateRunner(int lNr); // in the current team of teilnDB_; makes him the current record
+    void ShowRunnersOfTeam();   // limits refTeilnStDB_ to that team
     int LastingLNr();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;
     TRace race_;
     QHash<int, int> idNrs_;        // of teams, by start number
-    QHash<int, int> lastControls_; // of the read cards, by the runners' IdNrs
+    QHash<int, int> lastControls_; // times on the read cards, by IdNr of the runner
 };

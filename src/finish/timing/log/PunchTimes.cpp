@@ -7,17 +7,17 @@
 #include <set>
 #include <span>
 
-// What people do, in shares of one and in seconds. Half or twice as much hardly changes a result.
-static constexpr double Alone = .1;       // who crosses the line and doesn't punch, or the reverse
-static constexpr double AloneAgain = .5;  // and the next one too: tests, or nobody takes the times
-static constexpr double SameMoment = 1;   // an arm and its body
-static constexpr double PunchTakes = 1;   // the next one waits as long
-static constexpr double LongestWay = 100; // or less than none, by clocks that differ a little
-static constexpr double LongestRest = 60; // of who sits down before he punches
-static constexpr double Tried = 180;      // the station, that long before the first time
-static constexpr double Crowd = 5;        // within ten seconds before and after
-static constexpr double Certain = .98;    // else a time is marked as a guess
-static constexpr double Clearly = .1;     // likelier, or everybody keeps the time he has
+// What people do, as probabilities and seconds. Half or twice as much hardly changes a result.
+static constexpr double Alone = .1;       // a time has no punch, or a punch no time
+static constexpr double AloneAgain = .5;  // nor has the next one: trials, or nobody takes the times
+static constexpr double SameMoment = 1;   // an arm and the body behind it
+static constexpr double PunchTakes = 1;   // for which the next runner waits
+static constexpr double LongestWay = 100; // to the station, or below 0 by clocks that differ
+static constexpr double LongestRest = 60; // of a runner who sits down before he punches
+static constexpr double Tried = 180;      // a punch so long before the first time was a trial
+static constexpr double Crowd = 5;        // times within ten seconds before and after
+static constexpr double Certain = .98;    // below it, a time is marked as a guess
+static constexpr double Clearly = .1;     // another time must be so much more probable
 
 int Between(int from, int to) {
     constexpr int HalfDay = Zeit::Tag / 2;
@@ -29,23 +29,24 @@ int Between(int from, int to) {
 
 namespace {
 
-// The time or the punch of a row. Moments are from now on, so they are below 0.
+// The time or the punch of a row. Moments are relative to now, and so below 0.
 struct TSeen {
     const TLogRow* Row;
     int Clock;       // the code of a station, or the LogFlag of a time
-    int Says;        // time of day
-    int Came;        // to the PC
+    int Says;        // 1/100 s, by its own clock
+    int Came;        // 1/100 s, when it came to the PC
     double At = 0;   // s, by the PC's clock
-    double Line = 0; // when he usually was there who punches then
+    double Line = 0; // s, when the runner with this punch probably crossed the line
     bool Counts = true;
-    bool IsOpen = false;            // nobody has decided it, nor has the time that has passed
+    bool IsOpen = false;            // its partner may still change
     const TLogRow* Other = nullptr; // the punch that belongs to a time, or the reverse
     bool IsGuess = false;
 };
 using TAllSeen = std::span<TSeen>;
 
-// The clock of a device may be hours off, but it goes evenly: what has come later than others, by
-// what it says, has come late. The key of a PC waits some seconds at most: more is another PC.
+// Computes when each item happened. A device's clock may be hours off, but runs evenly: an item
+// that took longer than others to arrive was delayed. A key press waits for some seconds at most; a
+// larger difference means another PC.
 void SetMoments(std::vector<TSeen>& all) {
     for (TSeen& seen : all) {
         const int latest = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
@@ -53,7 +54,7 @@ void SetMoments(std::vector<TSeen>& all) {
         for (const TSeen& other : all) {
             if (other.Clock != seen.Clock) continue;
             const int later = Between(seen.Says - other.Says, seen.Came - other.Came);
-            if (later < latest) late = std::max(late, later); // else it has been set
+            if (later < latest) late = std::max(late, later); // else the clock was set
         }
         seen.At = double(seen.Came - late) / Zeit::Sekunde;
     }
@@ -61,9 +62,9 @@ void SetMoments(std::vector<TSeen>& all) {
                       [](const TSeen& seen) { return std::pair(seen.At, seen.Row->IdNr); });
 }
 
-// Where a device and somebody at the space bar both take the times, everybody has two. The device's
-// count, unless it has failed: between two of its times the space bar has taken three at which the
-// device had none. The times are as they came, since the clocks of two PCs may differ.
+// Where a device and a person at the space bar both take the times, each runner has two. Those of
+// the device count, unless it has failed: between two of its times the space bar has taken three
+// that it lacks. Compares when they came, since the clocks of two PCs may differ.
 void LeaveOutSecondTimes(std::vector<TSeen>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TSeen& time) { return time.Clock == LogFlag::Device; };
@@ -89,14 +90,14 @@ TTable Table(std::size_t times, std::size_t punches) {
     return {times, std::vector<double>(punches)};
 }
 
-// What people have typed is certain.
+// What a person has assigned isn't paired anew.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     const bool isSaid = time.SaidBy() == TSaidBy::Person || punch.SaidBy() == TSaidBy::Person;
     return time.IdNr == punch.IdNr || !isSaid;
 }
 
-// Of a moment that is usually at the middle: the share of people who have had it by then, and how
-// many have it just then.
+// The distribution of a moment that usually is at middle: the share of people who have reached it
+// by then, and the density at that moment.
 struct TUsual {
     double Share, Density;
     TUsual(double at, double middle, double spread)
@@ -111,7 +112,7 @@ struct TWeights {
 
 TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, double spread) {
     const std::size_t n = times.size(), m = punches.size();
-    std::vector<TUsual> turns;  // he punches once the one before him has done so
+    std::vector<TUsual> turns;  // when the runner before has punched
     std::map<int, double> last; // at each station
     for (const TSeen& punch : punches) {
         const auto [before, isFirst] = last.emplace(punch.Clock, punch.At - LongestWay);
@@ -131,7 +132,7 @@ TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, doubl
             if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
             const TUsual there(since, way, spread);
             const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
-            weights.Pair[i][j] = punch * 60 * density; // within a minute
+            weights.Pair[i][j] = punch * 60 * density; // per minute
         }
     }
     return weights;
@@ -140,11 +141,11 @@ TWeights Weigh(TAllSeen times, TAllSeen punches, double share, double way, doubl
 struct TProbable {
     TTable Pair;
     double Way = 0;
-    double All = 0; // of these moments
+    double All = 0; // likelihood of these moments
 };
 
-// Where many in a row have punched without a time the beam has failed, and at some distance any of
-// them would fit. Then those before them tell it, who have both.
+// Returns the usual way if the beam has failed, else std::nullopt. Many punches in a row without a
+// time would fit others at some distance, so the pairs before them tell the way.
 std::optional<double> WayBeforeFailure(TAllSeen times, TAllSeen punches) {
     constexpr int failed = 10;
     std::vector<double> ways;
@@ -163,7 +164,7 @@ std::optional<double> WayBeforeFailure(TAllSeen times, TAllSeen punches) {
     return {};
 }
 
-// This is the forward-backward algorithm, for a station at every distance. There that share of the
+// Runs the forward-backward algorithm for a station at every distance, at which that share of the
 // people punches.
 TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
@@ -174,7 +175,7 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     for (double way = usual.value_or(-LongestWay), spread = 0; way <= last; way += 3 * spread) {
         spread = .2 + std::abs(way) / 15;
         const auto [alone, aloneAgain, pair] = Weigh(times, punches, share, way, spread);
-        // Of those alone between two pairs the punches come first, so each order counts once.
+        // Between two pairs, punches without a time come first, so that each order counts once.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -216,8 +217,8 @@ TProbable CompareOrders(TAllSeen times, TAllSeen punches, double share = 1) {
     return sum;
 }
 
-// Several stations are most likely at the same distance. If not, their punches are moved as if they
-// were.
+// Several stations mostly are at the same distance. If that is very unlikely, moves their punches
+// as if they were.
 TProbable CompareStations(TAllSeen times, std::vector<TSeen>& punches) {
     const TProbable same = CompareOrders(times, punches);
     std::map<int, std::vector<TSeen>> stations;
@@ -244,11 +245,11 @@ struct TPair {
     bool IsGuess;
 };
 
-// Of all order-keeping ways that one in which most is probably right: whose time it is, or that
-// somebody has none. What is settled only tells the order.
+// Returns the pairs that are most probably right as a whole and keep the order. A punch without a
+// time can be right too. Settled pairs stay, and only tell the order.
 std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
-    TTable right = Table(n, m), most = Table(n + 1, m + 1); // from each place on
+    TTable right = Table(n, m), most = Table(n + 1, m + 1); // the best sum from there on
     for (std::size_t j = 0; j < m; ++j) {
         double alone = 1;
         for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
@@ -283,9 +284,9 @@ std::vector<TPair> MostProbable(TAllSeen times, TAllSeen punches, const TTable& 
     return pairs;
 }
 
-// Who is left over has sat down first: then the last time that nobody has is his. Or he has ducked,
-// which is likelier where he would have come in a crowd. Of whom nobody heard the punch the time
-// wasn't heard either.
+// Returns a time for a punch that is left over, or nullptr. If the runner sat down before he
+// punched, the last free time is his. In a crowd he more likely ducked below the beam. If the PC
+// has missed his punch, it has missed his time too.
 TSeen* TimeOfRested(TAllSeen times, const TSeen& punch) {
     if (punch.Row->ChipCnt & LogFlag::OfCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(
@@ -318,14 +319,14 @@ void FindPairs(TAllSeen times, std::vector<TSeen>& punches) {
             Join(*time, punch, true);
             continue;
         }
-        // He has kept the order, too.
+        // This runner has kept the order too.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.Line = std::min(punch.Line, next->Time->At);
         if (next != pairs.begin()) punch.Line = std::max(punch.Line, next[-1].Time->At);
     }
 }
 
-// --- What becomes of the rows ---
+// --- Changing the rows ---
 
 void SetFlag(TLogRow& row, int flag, bool isSet) {
     row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
@@ -343,8 +344,8 @@ TLogRow WithPunch(const TSeen& time) {
     return row;
 }
 
-// The time that was taken before tells by which clock, or else the first one: who punched long
-// before that has only tried the station.
+// Computes the time of a punch without one, by the clock of the taken time before it, or else of
+// the first one. A punch long before that was a trial.
 TLogRow WithoutTime(const TSeen& punch, TAllSeen times) {
     TLogRow row = *punch.Row;
     if (row.IsTaken()) {
@@ -395,7 +396,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     std::vector<TSeen> times, punches;
     for (const TLogRow& row : last_) {
         if (row.IsTaken() && row.Lesezeit.isValid()) {
-            // Who types a time does it later, and by the same clock.
+            // People type a time later, and read it from the same clock.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Taken, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
@@ -411,7 +412,7 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
     const auto others = std::ranges::stable_partition(times, &TSeen::Counts);
     const TAllSeen counting(times.begin(), others.begin());
 
-    // Of a group that is cut off anybody would get the last time, also who may have sat down.
+    // Older rows may be cut off. A punch near the cut stays as it is: its time may be among them.
     const double whole =
         last_.size() < Rows ? -INFINITY : counting.front().At + StaysOpen + LongestRest;
     for (TSeen& punch : punches) {
@@ -423,8 +424,8 @@ std::vector<TRowChange> TPunchTimes::Changes() const {
         time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
     }
 
-    // Who is typed for the time of somebody who came in with him has overtaken him behind the line.
-    // That says nothing about the others.
+    // If a person has typed the number for a time in a group, its runner has changed places behind
+    // the line. Such times are left out, since they don't tell the order of the others.
     std::set<const TLogRow*> typed;
     for (const TSeen& time : counting) {
         const bool isSaid = time.Row->SaidBy() == TSaidBy::Person;

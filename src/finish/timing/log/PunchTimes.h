@@ -1,27 +1,29 @@
-// Whose time a finish punch takes. Times come without names, and punches a few seconds later. But
-// people keep their order, need about the same time from the line to the station, and there wait
-// for their turn. So the last times and punches are laid beside each other in every order-keeping
-// way, for a station at every distance. Any of them may stay alone: a spectator crosses the line,
-// somebody ducks below the beam or doesn't punch. All this together says how probable a pair is.
+// Matches finish times to finish punches. A light beam or the space bar takes a time at the line,
+// without saying whose it is. The runner punches some seconds later at the finish station.
 //
-// Everybody has a time at once: the likeliest one that keeps the order, or else his punch less the
-// usual way. It is marked as a guess unless it is nearly certain. For a minute each further time
-// and punch, and also time that passes without any, may say something else. What people have typed
+// Runners mostly keep their order, need about the same time from the line to the station, and wait
+// there for their turn. So all ways to pair the last times and punches in their order are compared,
+// for a station at every distance. Any item may stay alone: a spectator crosses the line, or a
+// runner ducks below the beam or doesn't punch. The result is a probability for each pair.
+//
+// Each punch gets a time at once: the most probable one that keeps the order, or else its own time
+// less the usual way. It is marked as a guess unless it is nearly certain. For a minute, further
+// times and punches may change it, and so may time that passes without any. What people have typed
 // is certain.
 //
-// Pairs made before are no evidence, so one mistake doesn't bring the next. Only when the beam has
-// failed do they tell the way. But a time changes only for one that is clearly likelier, and not to
-// and fro.
+// Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
+// failed do they tell the usual way. A punch gets another time only if that is clearly more
+// probable, so that times don't go to and fro.
 //
 //     for (const auto& [before, after] : TPunchTimes(lastRows, nullZeit).Changes()) …
 #pragma once
 
 #include "finish/timing/log/LogRow.h"
 
-// From one time of day to the other; midnight may lie between.
+// Returns the time from one time of day to the other, at most half a day in either direction.
 int Between(int from, int to);
 
-// Without a number Before is new, without After it goes.
+// The row is new if Before has no IdNr, and is deleted if After is std::nullopt.
 struct TRowChange {
     TLogRow Before;
     std::optional<TLogRow> After;
@@ -29,19 +31,18 @@ struct TRowChange {
 
 class TPunchTimes {
 public:
-    static constexpr std::size_t Rows = 60; // are enough to tell the way
-    static constexpr int StaysOpen = 60;    // s, who has which time
+    static constexpr std::size_t Rows = 60; // enough to know the usual way
+    static constexpr int StaysOpen = 60;    // s; a time may change its runner until then
 
-    // The rows of the race, the newest first. Without a moment it is that of the last row.
+    // Expects the rows of the race, newest first. By default, now is the moment of the newest row.
     TPunchTimes(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
 
-    // Times and punches come from two clocks, which may be minutes or hours apart. By how much that
-    // of the punches is ahead, as this one and the last time have come to the PC; none without a
-    // time.
+    // Returns by how much the clock of the punches is ahead of that of the times, maybe by hours.
+    // Compares when this punch and the last time came to the PC. std::nullopt without a time.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
-    // What the rows have to become so that each punch has its likeliest time. A time and its punch
-    // are in the row of the time. Empty when it is so.
+    // Returns the changes after which each punch has its most probable time. A time and its punch
+    // share the row of the time.
     std::vector<TRowChange> Changes() const;
 
 private:

@@ -1,4 +1,4 @@
-// The box of a settings panel that says which Daze unit sends the punches, and whose code they get.
+// The settings of the Daze unit that sends the punches: its type, and the code that they get.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -15,11 +15,11 @@ public:
     TZNIntegerEdit* fld_DazeCodeNr;
     TZNRadioButton *rb_dazeTyp250, *rb_dazeTypDazetag, *rb_dazeTypOnline;
 
-    // By the user.
+    // Called after a choice by the user.
     TEvent<> OnCodeModeChange, OnTypChange;
 
     int ChosenTyp() const;          // see DazeTyp
-    int CodeOf(int sentCode) const; // the fixed one, if that is chosen; 0 when it is empty
+    int CodeOf(int sentCode) const; // the fixed code if it is chosen, 0 if its field is empty
 
     void ReadSettings(const IniFile& ini, const QString& section);
     void WriteSettings(IniFile& ini, const QString& section) const;

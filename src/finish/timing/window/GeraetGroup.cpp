@@ -108,14 +108,14 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Those that are left when this window's device is pulled out are other windows', and so may be one
-// that comes: only when none of them takes it, it is this one's in another socket.
+// Other devices belong to other windows, even if this window's was pulled out. A new one is taken
+// only if no other window does: then it is this window's device in another socket.
 void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const QString own = treiber_->aktDeviceName;
     const bool wasMissing = isMissing_;
     WaitFor(own);
-    // The window may have opened the port already, but has to start the device.
+    // Even if the port is open already, the device has to be started.
     if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnPlugged();
     if (treiber_->IsPortOpen()) return;
     if (!HasDevice() || (came && own.isEmpty())) return OnPlugged();
@@ -149,7 +149,7 @@ bool TGeraetGroup::Refuse() {
     return isMissing_;
 }
 
-// The driver's device, if it isn't there: it may come back.
+// Keeps a missing device as the driver's: it may come back.
 void TGeraetGroup::WaitFor(const QString& name) {
     FillDeviceList();
     isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;

@@ -1,7 +1,7 @@
-// The box of a settings panel in which people choose the serial device of a driver and its rate.
+// A box in which people choose the serial device of a driver and its baud rate.
 //
-// The device works on while they only look. After another choice it stands still, and the box says
-// so until it is started.
+// The driver runs on until the user chooses another one. Then it stops, and the box says so until
+// it is started again.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -9,7 +9,7 @@
 
 class TGeraetGroup : public TZNGroupbox {
 public:
-    // The controls are named after it: "CS" gives gb_CSDevice, fld_CSDevice, btn_CSRestart …
+    // The names of the controls contain the kind: "CS" gives gb_CSDevice, btn_CSRestart …
     TGeraetGroup(const QString& kind, const QString& caption);
 
     TZNCombobox* fld_Device;
@@ -18,26 +18,26 @@ public:
     TZNLabel* lbl_Stopped;
     TZNButton* btn_Restart;
 
-    TEvent<> OnStop;    // the user has chosen something else, and the port is closed
+    TEvent<> OnStop;    // the user has chosen another device or rate, and the port is closed
     TEvent<> OnRestart; // by the user
-    TEvent<> OnPlugged; // another device is the driver's, because one came or went
+    TEvent<> OnPlugged; // a device came or went, and the driver has to connect
 
-    // It has to outlive the box, or be replaced. Without one nothing here does anything.
+    // The driver must outlive the box or be replaced. Without one, nothing here has an effect.
     void SetTreiber(TBaseChipTreiber* treiber);
 
-    void Stop(); // by the user
+    void Stop(); // as if the user had chosen another device
 
     void ReadBaud();  // from the driver's settings
     void WriteBaud(); // into them
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
-    void PreparePort(); // closed, for the chosen device and rate
+    void PreparePort(); // sets device and rate, and leaves the port closed
 
-    // When the window opens: the remembered device, or another one in place of a missing one.
+    // Call it when the window opens. Takes the remembered device, or another one if it is missing.
     void FindDevice();
-    void Take(const QString& name); // one that has become free, in place of its own
-    // Is the started device the right one? If it was only taken in place of a missing one, others
-    // get it back; that one is waited for then, and this returns true.
+    void Take(const QString& name); // a device that has become free, instead of the driver's own
+    // Call Accept() if the started device is the right one, else Refuse(). If it only replaces a
+    // missing device, Refuse() leaves it to others, waits for the missing one and returns true.
     void Accept();
     bool Refuse();
 
@@ -54,7 +54,7 @@ private:
 
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
-    bool isMissing_ = false;    // the driver's device
-    QString arrived_, missing_; // the one is tried in place of the other
+    bool isMissing_ = false;    // the driver's device isn't plugged in
+    QString arrived_, missing_; // a new device, and one that was replaced
     QTimer othersFirst_;
 };

@@ -1,4 +1,4 @@
-// The life of the window, its settings, its status line and the emergency mode.
+// Opening and closing of the window, its settings, its status line and the emergency mode.
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 
 #include "base/Abort.h"
@@ -52,7 +52,7 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
 
 TQVZielZeitnahmeBaseForm::~TQVZielZeitnahmeBaseForm() = default;
 
-// --- Beginning ---
+// --- Opening ---
 
 void TQVZielZeitnahmeBaseForm::InitForm() {
     TBaseWorkForm::InitForm();
@@ -66,7 +66,7 @@ void TQVZielZeitnahmeBaseForm::InitStatusLine() {
     WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint, separator, ZnLED, CSLed});
 }
 
-// Later the log opens its tables by itself, whatever has closed them.
+// Needed only once: later the log opens its tables by itself.
 void TQVZielZeitnahmeBaseForm::OpenTables() {
     if (!Creating) return;
     try {
@@ -80,7 +80,7 @@ void TQVZielZeitnahmeBaseForm::OpenTables() {
 void TQVZielZeitnahmeBaseForm::AfterCreate() {
     TBaseWorkForm::AfterCreate();
     ChipTeilnRpt.emplace(*AktWK());
-    fld_ShowBottomSlider->hide(); // it comes and goes with the choice of a runner
+    fld_ShowBottomSlider->hide(); // the panel opens when a runner has to be chosen
     HideXtraSelection();
     ShowCalcZeitFormat();
     CreateChipDevice();
@@ -102,7 +102,7 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     waiting_.Recover();
     StoreWaiting(true);
-    ConnectDevices(); // which asks for what the log lacks
+    ConnectDevices(); // also fetches the times that the log lacks
     watchTimer_.start(WatchInterval);
     QString former;
     (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
@@ -186,7 +186,7 @@ void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
 
 // --- While it is open ---
 
-// Each step goes as far as it can: in the emergency mode only the log may be there.
+// Reads whatever can be reached: in the emergency mode that may be the log only.
 void TQVZielZeitnahmeBaseForm::RefreshData() {
     if (IsBusy()) return;
     const TWaitCursor wait;
@@ -202,7 +202,7 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     TakeOver();
 }
 
-// While times wait the folder is tried with them.
+// While times wait, StoreWaiting() accesses the log instead.
 void TQVZielZeitnahmeBaseForm::CatchUp() {
     if (!ChipTreiber) return; // the window has closed
     if (isFilled_ && waiting_.IsEmpty()) {
@@ -274,7 +274,7 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
-    LeaveStation();             // afterwards this log says nothing of its times
+    LeaveStation();             // the emergency log lacks the times of the station
     gb_Server->ForgetReports(); // they are of rows of the other log
     written_.clear();
     try {
@@ -282,7 +282,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     } catch (const EDatabaseError& error) {
         return ShowDatabaseError(this, error, FinishLog::Table);
     }
-    tvFinishLog->ClearRecords(); // those are other times
+    tvFinishLog->ClearRecords(); // they are of the other log
     records_.clear();
     open_.clear();
     FillFinishLogGrid();
@@ -296,7 +296,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     fld_StartNr->setFocus();
     EnableControls();
 
-    // Until that is settled no punch may be paired with a time of another day.
+    // Stores nothing while old times may be there: a punch must not be paired with one of them.
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
     const QScopedValueRollback holds(isFilled_, false);
     log_.Reload();
@@ -313,7 +313,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     }
 }
 
-// --- Ending ---
+// --- Closing ---
 
 void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     ReadDevices();
@@ -338,7 +338,7 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
     LeaveDeviceToOthers();
-    ReadDevices(); // what has come during the question
+    ReadDevices(); // what has come while the question was open
     ReleaseHeld();
     StoreWaiting();
     gb_CSDevice->WriteBaud();
@@ -346,7 +346,7 @@ void TQVZielZeitnahmeBaseForm::BeforeClose() {
     TBaseWorkForm::BeforeClose();
 }
 
-// The competition may end before the window is deleted.
+// The competition may be closed before the window is deleted.
 void TQVZielZeitnahmeBaseForm::FreeObjects() {
     retryTimer_.stop();
     watchTimer_.stop();

@@ -1,14 +1,14 @@
-// What the windows of the finish time taking share: the finish log in a grid, the start numbers
-// that wait for the next times, corrections, the chip device, the transfer to another PC and the
-// emergency mode. A derived window adds its source of times. TFinishLog has the rules.
+// The base of the time-taking windows: the finish log in a grid, the start numbers that wait for
+// the next times, corrections, the device that sends punches, the transfer to another PC and the
+// emergency mode. Derived windows add a source of times. The rules are in TFinishLog.
 //
-// A time goes from its source into the waiting list, where it takes the next start number, and from
-// there into the log. Those of a device are held before it while people have stopped them. What
-// can't be stored stays in the list, shows in the red counters and is tried again. No box comes up
-// unless the user has asked for something: it would take the space bar from him.
+// A time goes from its source to the waiting list, where it gets the next start number, and from
+// there to the log. Times of devices that the user has stopped are held before that. Items that
+// can't be stored stay in the list, show in the red counters and are tried again. A message box
+// opens only if the user has asked for something: it would take the space bar from him.
 //
-// What other PCs and windows do to the log shows here a second later. A correction is about the row
-// as it was seen when it began; if it is another one by then, it is only shown anew.
+// Changes by other PCs and windows show within a second. A correction is about the row as the user
+// saw it when he began. If the row has changed since, it is only shown again.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -38,7 +38,7 @@ public:
     TZNMenuItem* btn_SaveXtra;
     TZNSpinEdit* fld_FontSize;
 
-    // --- Above it ---
+    // --- Above the log ---
     TZNButton *btn_StopCS, *btn_StartCS;
     TZNTextPanel *fld_AnzStempel, *fld_AnzZeiten;
     TStationPanel* SIPanel;
@@ -46,16 +46,16 @@ public:
     TZNLabel *lbl_NotfallModus, *fld_NotfallLogDateiName;
     TZNTextPanel* fld_AnzNotfallZeiten;
 
-    // --- Below it ---
+    // --- Below the log ---
     TZNIntegerEdit *fld_StartNr, *fld_LNr;
-    TZNTextPanel* fld_TimeOfEnter; // the time to which Enter gives the number
+    TZNTextPanel* fld_TimeOfEnter; // the time that gets the typed number on Enter
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
-    TZNLabel* lbl_ClockDifference; // by which the space bar goes on behind a device
+    TZNLabel* lbl_ClockDifference; // by which the times of the space bar are corrected
     TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 
-    // --- Beside it: the corrections and the start numbers ---
+    // --- Beside the log: corrections and start numbers ---
     TZNMenuPanel* mp_Zeitnahme;
     TZNMenuItem *btn_First, *btn_Last, *btn_ZeitUp, *btn_ZeitDown, *btn_ZeitUpTausch,
         *btn_ZeitDownTausch, *btn_CancelTime, *btn_InsertTime, *btn_DeleteTime, *btn_ResendTime;
@@ -109,23 +109,25 @@ protected:
 
     // --- Times ---
 
-    // Of that runner or of nobody, else of the next start number that waits. It is stored at once,
-    // also while devices are held.
+    // Stores a time at once, even while devices are stopped. Without a runner it gets the next
+    // start number that waits. An empty entry stands for nobody.
     void TakeTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
-    // Of the start number that stands in the entry bar, if there is one.
+    // Does the same with the start number in the entry bar, if there is one.
     void TakeTimeOfTyped(int zeit, int flags);
     void FocusStartNr();
-    // A time of day as competition time, as exact as the window shows or the competition needs it.
+    // Converts a moment to competition time, as exact as the window or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
-    // See TFinishLog; people are told. The emergency log lacks the device's times: then it stays.
+    // As TFinishLog::PCAhead(), and shown to the user. The emergency log lacks the device's times,
+    // so the value stays then.
     int PCAhead();
     int ToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
-    // Devices are read and times shown by the settings as they were read last, by whatever window.
+    // Applies the settings of the competition if any window has read new ones.
     void TakeSettings();
-    // Somebody types in a row, or chooses its runner: nothing moves under his hand.
+    // The user edits a row or chooses its runner, so the grid must not move.
     bool IsBusy() const { return Geaendert() || xtraRow_; }
-    void ShowStatus(const QString& text); // native, with the time of day; empty clears it
+    // Translates the text and adds the time of day. An empty text clears the status line.
+    void ShowStatus(const QString& text);
     void ShowStatus(TStartNrListe::TEntry runner, const QString& text);
     QString ZeitText(int zeit) const;
     void ShowLastTime(int zeit);
@@ -143,20 +145,21 @@ protected:
     virtual void StopDevices();
     virtual void CheckStation();
     virtual void StartReceiveOnly();
-    // Why a SportIdent station in that mode is of no use here; empty when it is.
+    // Returns why a SportIdent station in that mode can't be used here, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
-    // Its punches are wanted here, though it is set up wrongly. Others are left to other windows.
+    // Returns whether punches of the station are needed though it is set up wrongly. Others are
+    // left to other windows.
     virtual bool IsOwnStation() const { return false; }
-    int StationMode() const { return stationMode_; } // 0 when there is none, or it doesn't answer
+    int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
-    // Nobody has asked for it: what is wrong goes to the status line.
+    // Connects without a request by the user: errors go to the status line.
     void ConnectByItself(const std::function<void()>& connect);
     bool IsConnectingByItself() const { return isConnectingByItself_; }
     virtual void ShowDeviceFehler(const QString& text);
     void ReadDevices(); // moves what the drivers have into the lists
-    // Each second. By a wrong clock people win or lose time against others, and no row looks wrong.
+    // Called each second. Warns if the clock that takes the times is wrong: no row would show it.
     virtual void WatchClock();
-    void WarnOfClock(const QString& text, qint64 ms); // native; 0 when it is right
+    void WarnOfClock(const QString& text, qint64 ms); // translates it; 0 hides the warning
     TDazeTreiber* DazeChipTreiber() const;            // null with SportIdent
 
 private:
@@ -180,12 +183,12 @@ private:
     void FocusLogRow(int idNr);
     void LeaveDeletedRow();
     void DrawLogCell(TGridCell& cell) const;
-    void ApplyZoom(); // to the font; the widths are in the layout
+    void ApplyZoom(); // changes the font; the widths are in the layout
     void ZoomChanged();
 
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
-    void TakeOver(); // if it is allowed
+    void TakeOver(); // stores what devices have sent, if it is allowed
     bool IsAiming() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
@@ -197,14 +200,15 @@ private:
     void SetStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
-    TStartNrListe::TEntry TypedRunner(int zeit); // marks what is missing or unknown, and aborts
+    TStartNrListe::TEntry TypedRunner(int zeit); // marks missing or unknown numbers, and aborts
     bool IsUnknown(int startNr);
     int LegOf(int startNr, int typed, int zeit, int shown = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
-    // In the list, for the next times. With a warning people have to look at it.
+    // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
     void Wait(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
-    // That gets a number with Enter: of the last ones that lack theirs the first. Null: the next.
+    // Returns the oldest of the last times without a number: Enter gives it the typed one. Returns
+    // nullptr if there is none.
     const TLogRow* OpenTime();
     void ShowTimeOfEnter();
     bool GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
@@ -218,14 +222,14 @@ private:
     std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
     bool Correct(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
-    // False when there is nobody to choose from.
+    // Returns false if there is nobody to choose from.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
     void HideXtraSelection();
 
     // ZeitnahmeTransfer.cpp
     QByteArray SentRecord(const TLogRow& row) const;
-    bool IsSent(const TLogRow& row) const; // as it is now
+    bool IsSent(const TLogRow& row) const; // the row was sent as it is now
     void SendingChanged(int idNr, const QByteArray& record, TRecordSender::TState state);
     void ShowWhatIsSent();
     void SendZeitExt(int idNr);
@@ -249,29 +253,29 @@ private:
     TFinishLog log_;
     int pcAhead_ = 0;
     TWaitingTimes waiting_;
-    TWaitingTimes held_;                   // from the devices, until they may go on
+    TWaitingTimes held_;                   // from the devices, while they are stopped
     std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
-    QHash<int, QByteArray> written_;       // what has gone out for a row
+    QHash<int, QByteArray> written_;       // what was last sent for a row, by IdNr
     TGridButtonProperties xtraButton_;
-    TGridRecord edited_ = TGridRecord::None; // while the window is changed,
-    std::optional<TLogRow> editedRow_;       // as it was when that began
-    std::optional<TLogRow> xtraRow_;         // for which a runner is being chosen
+    TGridRecord edited_ = TGridRecord::None; // the record that the user is editing,
+    std::optional<TLogRow> editedRow_;       // its row when he began,
+    std::optional<TLogRow> xtraRow_;         // and the row for which he is choosing a runner
     QFont gridFont_;                         // at 100 %
     QMetaObject::Connection focusWatch_;
     QTimer retryTimer_, watchTimer_, BlinkTimer;
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
-    QString followed_;    // the number of the station
-    int deviceAhead_ = 0; // of this PC's clock, as it has said itself or its times have shown since
-    int timesAhead_ = 0;  // as its times show
-    int takenMark_ = -1;  // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
+    QString followed_;    // board number of the station
+    int deviceAhead_ = 0; // of the PC's clock; by its own answer, or by its times since
+    int timesAhead_ = 0;  // by its times only
+    int takenMark_ = -1;  // WKCfgMark() of the settings in use; shownMark_: of those in the rows
     int shownMark_ = -1;
     bool isCorrecting_ = false;
-    std::vector<int> open_;   // IdNrs: the last times of the space bar that lack their numbers
-    QDateTime numbered_;      // when the last of them got one
-    QElapsedTimer mouseUsed_; // over the log
+    std::vector<int> open_;   // IdNrs of the last times of the space bar without a number
+    QDateTime numbered_;      // when one of them last got its number
+    QElapsedTimer mouseUsed_; // since the mouse was used over the log
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

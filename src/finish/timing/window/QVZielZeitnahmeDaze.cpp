@@ -5,7 +5,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/files/IniFile.h"
 
-static constexpr int ETRInterval = 1000; // ms between the questions for its times
+static constexpr int ETRInterval = 1000; // ms between two requests for its times
 
 TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmeDazeForm") {
@@ -27,7 +27,8 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        if (!ZeitnahmeTreiber) TimingTypChanged(); // the punching device may be another one by now
+        // It was refused, but the punching device may be another one by now.
+        if (!ZeitnahmeTreiber) TimingTypChanged();
         ConnectZnDevice();
     };
     gb_ZnDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectZnDevice(); }); };
@@ -84,7 +85,7 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
     if (ZeitnahmeTreiber) {
         ZeitnahmeTreiber->ClosePort();
         device = ZeitnahmeTreiber->aktDeviceName;
-        ReadDevices(); // its times outlive it
+        ReadDevices(); // saves its times before it is deleted
         gb_ZnDevice->SetTreiber(nullptr);
         ZeitnahmeTreiber.reset();
     }
@@ -128,7 +129,7 @@ void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
 
 // --- Connecting ---
 
-// When a plug was pulled, its driver falls back on the other device, which must go on working.
+// A driver whose plug was pulled falls back on the other driver's device, which must keep running.
 bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
@@ -142,7 +143,7 @@ bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectDevices() {
-    if (RefuseSameDevice()) return; // told once, not for each of the two
+    if (RefuseSameDevice()) return; // shows the error once, not for each device
     ConnectCSDevice();
     ConnectZnDevice();
 }
@@ -164,13 +165,13 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
     StartZnLeseStation();
 }
 
-// Who has pressed the button is told in a box when it doesn't answer.
+// If the user has asked for the connection, a failure is shown in a box.
 void TQVZielZeitnahmeDazeForm::StartZnLeseStation() {
     ZeitnahmeTreiber->KeepQuiet = IsConnectingByItself();
     const bool isStarted = Guarded([this] { ZeitnahmeTreiber->StartLeseStation(); });
     if (!ZeitnahmeTreiber) return; // the window has closed meanwhile
     if (!std::exchange(ZeitnahmeTreiber->KeepQuiet, true)) {
-        ZeitnahmeTreiber->LastErrorCode = ChipFehler::Keiner; // it was told
+        ZeitnahmeTreiber->LastErrorCode = ChipFehler::Keiner; // the driver has shown it
     }
     if (isStarted) return ShowStatus("Online");
     ZeitnahmeTreiber->ClosePort();

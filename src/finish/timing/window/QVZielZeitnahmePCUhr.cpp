@@ -8,8 +8,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/system/System.h"
 
-// Gives the window the space bar of its message boxes: it would answer them, and the runner would
-// have no time.
+// Passes the space bar from the window's message boxes to the window. Otherwise it would answer
+// them, and the runner would get no time.
 class TSpaceBehindBoxes : public QObject {
 public:
     explicit TSpaceBehindBoxes(TZNForm& window) : QObject(&window), window_(window) {
@@ -42,7 +42,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     fld_Ziel->setReadOnly(true);
     fld_Ziel->setFocusPolicy(Qt::NoFocus);
     fld_Ziel->setFixedWidth(110);
-    new TSpaceBehindBoxes(*this); // it is the window's
+    new TSpaceBehindBoxes(*this); // the window owns it
     ZielzeitTimer.setTimerType(Qt::PreciseTimer);
     Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { ShowClock(); });
 }
@@ -72,13 +72,12 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
-// When its light beam has failed, it still tells who comes.
+// A finish station whose light beam has failed still tells who has come.
 bool TQVZielZeitnahmePCUhrForm::IsOwnStation() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::ZielZeitgeber;
 }
 
-// The clock is enough: a station only adds the numbers of cards. Most PCs have a port, and nothing
-// at it.
+// The clock is enough: a station only adds card numbers. Most PCs have a port without a device.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
     ConnectByItself([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
@@ -87,13 +86,13 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     ShowStatus({});
 }
 
-// Mostly it is the reader of cards, which the window for that needs.
+// Closes any other device: mostly it is the card reader, which another window needs.
 void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
     if (IsConnectingByItself() && !IsOwnStation()) return StopDevices();
     TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
 }
 
-// It turns over with the second, as people compare it with other clocks.
+// Updates the clock at each full second, since people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
@@ -102,7 +101,7 @@ void TQVZielZeitnahmePCUhrForm::ShowClock() {
 
 void TQVZielZeitnahmePCUhrForm::WatchClock() {
     const QDateTime now = QDateTime::currentDateTime();
-    // Another time zone is another time on the clock, too.
+    // A change of the time zone changes the clock too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
     const qint64 setBy = steps_.Sum(clock, SystemUptime());
     WarnOfClock(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
@@ -120,9 +119,9 @@ QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
-    // A key that is held down is one runner.
+    // A key that is held down stands for one runner.
     if (e->isAutoRepeat() || e->timestamp() == released_) return true;
-    // As exact as it is: it decides whether two came in together.
+    // Not cut: the hundredths tell who of two was in front.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
     if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();
@@ -133,8 +132,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
-    // X11 repeats a key by a release and a press of the same moment, and Qt takes the press for a
-    // new one when it arrives later. On other systems real presses that waited may have one moment.
+    // X11 repeats a key by a release and a press with the same timestamp. If the press arrives
+    // late, Qt reports it as a new one, which FormKeyDown() ignores. On other systems, real presses
+    // that had to wait may share a timestamp.
     if (QGuiApplication::platformName() == "xcb") released_ = e->timestamp();
     return true;
 }

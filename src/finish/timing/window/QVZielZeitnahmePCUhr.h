@@ -1,5 +1,5 @@
-// Finish times from the clock of the PC: the space bar takes one, wherever the focus is, and also
-// while the window asks something. Behind a device that has failed they go on by its clock.
+// Finish times from the clock of the PC. The space bar takes a time wherever the focus is, even if
+// a message box is open. If it replaces a failed device, the times go by that device's clock.
 #pragma once
 
 #include "finish/timing/KeyClock.h"
@@ -23,14 +23,14 @@ protected:
     bool IsOwnStation() const override;
     void ConnectDevices() override;
     void ShowDeviceFehler(const QString& text) override;
-    void WatchClock() override; // when it was set
+    void WatchClock() override; // warns if it was set
 
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
 
     TKeyClock keyClock_;
-    std::optional<quint64> released_; // when the space bar was, by the clock of X11
+    std::optional<quint64> released_; // X11 timestamp of the last release of the space bar
     TClockSteps steps_;
     QTimer ZielzeitTimer;
 };

@@ -20,9 +20,9 @@ public:
     TEvent<> OnDragEnd;
 
     bool Has(TEntry entry) const { return Find(entry) >= 0; }
-    void Add(TEntry entry, const QString& warning, bool isFirst); // on red, if there is a warning
-    TEntry Take();           // the first; none when it is empty
-    void Drop(TEntry entry); // however often it waits
+    void Add(TEntry entry, const QString& warning, bool isFirst); // a warning makes it red
+    TEntry Take();           // removes the first entry; returns an empty one if there is none
+    void Drop(TEntry entry); // removes all its entries
     void Clear();
     bool IsDragging() const { return isDragging_; }
 
@@ -35,7 +35,7 @@ protected:
 
 private:
     TEntry EntryOf(int row) const;
-    int Find(TEntry entry) const; // -1 when it isn't there
+    int Find(TEntry entry) const; // -1 if it isn't there
     void Remove(int row);
     void EndDrag();
 

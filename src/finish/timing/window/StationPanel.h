@@ -1,4 +1,4 @@
-// A row that shows what the SportIdent station on the cable is set to.
+// Shows the settings of the SportIdent station that is connected.
 #pragma once
 
 #include "chips/sportident/PostenDaten.h"
@@ -11,6 +11,6 @@ public:
     TZNTextPanel *fld_IstCodeNr, *fld_IstMode, *fld_IstAuto;
 
     void Show(const TPostenPeriod& station);
-    void ShowWarning(const QString& text); // native; in place of a station
+    void ShowWarning(const QString& text); // translates it; replaces the settings
     void Clear();
 };

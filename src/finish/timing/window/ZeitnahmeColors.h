@@ -1,4 +1,4 @@
-// The grounds by which the time taking tells how things stand.
+// Background colours of the time-taking windows.
 #pragma once
 
 #include <QColor>

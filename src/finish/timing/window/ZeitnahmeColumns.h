@@ -1,4 +1,4 @@
-// The columns of the time-taking grids that the code speaks of.
+// Names of the columns in the time-taking grids, as far as the code uses them.
 #pragma once
 
 namespace LogColumn {

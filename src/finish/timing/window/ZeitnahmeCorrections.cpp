@@ -37,32 +37,32 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     CheckEingabe(fld_StartNr);
     CheckFehler();
     if (IsUnknown(entry.StartNr)) {
-        fld_StartNr->selectAll(); // the next digits are another try
+        fld_StartNr->selectAll(); // the next digits replace the number
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
     return entry;
 }
 
-// One that can't be looked up now is taken as it is.
+// Returns false if the number can't be looked up now.
 bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     std::optional<bool> isKnown;
     (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(startNr); });
     return isKnown == false;
 }
 
-// What is typed next is of whoever comes next.
+// The next number that is typed is for the next runner.
 void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->setFocus();
     fld_StartNr->selectAll();
 }
 
-// In the grid the next number would cost the runner of the focused row his time.
+// A number typed in the grid would take the time from the runner of the focused row.
 void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// On a leg with extra runners it is somebody else each time, unless it is said who or all are in.
+// If the start number may mean several runners of a leg, returns true only if all have finished.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);
@@ -81,8 +81,8 @@ const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
     return open_.empty() ? nullptr : log_.Row(open_.front());
 }
 
-// What stands there holds, so it doesn't change while a number is being typed. A time that stays
-// without one may be nobody's: it takes none that is typed for the next runner.
+// Doesn't change the shown time while a number is being typed. A time without a number for 15
+// seconds may be nobody's: what is typed later is for the next runner.
 void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
     constexpr int soon = 15; // seconds
     if (OpenTime() && fld_StartNr->IsNull()) {
@@ -142,8 +142,8 @@ bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEnt
 
 // --- Times ---
 
-// Who types 12, space, 14, space has seen them come in: a number in the edit is that of whoever
-// crosses the line now, also while others wait in the list. Beside a time it is for that one.
+// A typed number belongs to the runner who crosses the line now, even if others wait in the list:
+// people type 12, space, 14, space. If it was typed for another time, the new one is nobody's.
 void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || OpenTime()) {
@@ -199,21 +199,20 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     TakeTime(row->Zeit, LogFlag::Typed);
 }
 
-// Times may come in meanwhile, so it tells without a box, and waits for a lock no longer than
-// somebody does who has just typed.
+// Shows no box, since times may come in. Waits for a lock as long as a user accepts after typing.
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
-    TakeSettings(); // as it has read them
+    TakeSettings(); // the correction has read them
     ShowTimeOfEnter();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;
     }
     SystemBeep(outcome ? Beep::Default : Beep::Error);
-    if (outcome && Geaendert()) CancelRecord(); // the log has shown the rows as they are now
+    if (outcome && Geaendert()) CancelRecord(); // the rows have been updated
     ShowStatus(outcome ? "Diese Zeit wurde inzwischen von jemand anderem geaendert."
                        : outcome.Error);
     return false;
@@ -239,8 +238,8 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     Correct([&, seen = *row] { return log_.CancelAssignment(seen); });
 }
 
-// The nearest such row before or after the focused one, which has to be somebody's. The user knows
-// when there is none.
+// Returns the nearest row before or after the focused one that isIt accepts. The focused row must
+// be somebody's. Tells the user if there is none.
 std::optional<TLogRow> TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
                                                                bool (*isIt)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
@@ -292,8 +291,8 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // In a row that had somebody else the leg may be still his, and in a new one it is missing:
-    // that from below takes no time away from somebody who has one.
+    // If only the number was typed, the leg may still be the former runner's, or missing. LegOf()
+    // finds it from that leg or the one in the entry bar, and spares runners who have a finish.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
     const int former = SplitLNr(lNr).Leg;
@@ -325,7 +324,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // Whoever was typed ahead of his time is still to come; others are in, or were mistyped.
+        // A runner who was typed before his time is still to come. Others are back or mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
             isToCome ? Wait(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
@@ -345,8 +344,8 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Whose time it has been is marked, or the only one who has none yet: else Enter alone decides
-// nothing.
+// Preselects the runner who has the time, or the only one without a time. Otherwise nobody, so that
+// Enter alone decides nothing.
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
@@ -386,7 +385,7 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     HideXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
-    // In the leg's cell the number of the runner's record would stay open.
+    // The cell of the leg would show the LNr of the runner's record while it has the focus.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 

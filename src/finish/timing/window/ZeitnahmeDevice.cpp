@@ -1,4 +1,4 @@
-// The chip device: a SportIdent station, or a Daze unit.
+// The device that sends the punches: a SportIdent station or a Daze unit.
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
@@ -47,7 +47,7 @@ void TQVZielZeitnahmeBaseForm::ShowDeviceFehler(const QString& text) {
 }
 
 void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
-    if (isConnecting_) return; // events go on while a device is asked
+    if (isConnecting_) return; // events are processed while a device is asked
     ShowStatus({});
     SetFormCaption();
     if (!gb_CSDevice->HasDevice()) {
@@ -55,7 +55,7 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return ShowDeviceFehler("Kein Geraet angeschlossen");
     }
-    // Not before: who plugs it in while that box is open has done what it asks for.
+    // Not set before that box: if the user plugs in the device meanwhile, it has to connect.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
@@ -80,7 +80,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     } catch (const EAbort&) {
         if (!ChipTreiber) throw; // the window has closed meanwhile
     }
-    StartReceiveOnly(); // before the box, so that nothing is lost behind it
+    StartReceiveOnly(); // before the box, so that no punch is lost while it is open
     if (fehler.isEmpty()) return;
     if (IsOwnStation()) {
         gb_CSDevice->Accept();
@@ -91,7 +91,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     ShowDeviceFehler(fehler);
 }
 
-// Why it is of no use; empty when it is.
+// Returns why the station can't be used, else an empty text.
 QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
     TPostenDaten daten;
@@ -109,12 +109,12 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     treiber.Checktime(stationZeit, pcZeit, SIAccess::Direkt, daten.IsBS7Posten);
     const int rightly = TRaceDay(*AktWK()).StationsAhead(pcZeit) * Zeit::Sekunde;
     deviceAhead_ = Between(rightly, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
-    timesAhead_ = -log_.PCAhead(); // before it was set
+    timesAhead_ = -log_.PCAhead(); // the clock may have been set since
     return {};
 }
 
 void TQVZielZeitnahmeBaseForm::WatchClock() {
-    constexpr int exact = 10 * Zeit::Sekunde; // few PCs go by the second
+    constexpr int exact = 10 * Zeit::Sekunde; // smaller differences are usual
     const int ahead = -log_.PCAhead();
     if (std::abs(ahead - timesAhead_) > exact) deviceAhead_ = timesAhead_ = ahead;
     const bool isAhead = deviceAhead_ > 0;
@@ -134,9 +134,8 @@ void TQVZielZeitnahmeBaseForm::WarnOfClock(const QString& text, qint64 ms) {
     if (seconds > 0) SystemBeep(Beep::Error);
 }
 
-// A station takes times all the same while its plug is out, or the program or this window is
-// closed. It is asked for those behind the last one that the log has. Earlier than all starts they
-// were tests.
+// Fetches what the station has taken while it was unplugged, or the program or this window was
+// closed: all after the last time that the log has. Times before the first start were trials.
 void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
@@ -158,7 +157,7 @@ void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // A card that was read meanwhile may have brought its punch, for a guess.
+        // A guess from a card that was read meanwhile doesn't replace the punch of the station.
         const auto isIt = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.SaidBy() > TSaidBy::Guess && row.CodeNr == punch.CodeNr &&
@@ -201,7 +200,7 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
     };
     isConnectingByItself_ ? void(RunUnattended(LockWait, open)) : void(Guarded(open));
     if (!ChipTreiber) return;
-    ChipTreiber->LastErrorCode = ChipFehler::Keiner; // it is dealt with
+    ChipTreiber->LastErrorCode = ChipFehler::Keiner; // it has been handled
     if (!isOpen) return ShowStatus("Offline");
     ChipTreiber->ShowLED(IsDaze ? ChipLSReady : ChipLSReceive);
     ChipTreiber->SetIsIdle(true);
@@ -217,8 +216,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// The clock that was opened when the light beam failed still waits for the station. For it that is
-// as if it were plugged in now.
+// The window of the PC clock, opened when the light beam failed, may still wait for this station,
+// and gets it as if it were plugged in now.
 void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -226,7 +225,7 @@ void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Beside a station that was taken it has chosen another device, mostly the card reader.
+            // The other window has chosen another device, mostly the card reader.
             if (waits) other->gb_CSDevice->Take(device);
         });
     }

@@ -19,7 +19,7 @@ void MakeBar(TZNMenuPanel* panel) {
     panel->Items->setSpacing(BarMargin);
 }
 
-// A value that people only read, behind its caption.
+// Adds a read-only value behind its caption.
 TZNTextPanel* AddValue(TControlPlace to, const char* name, const QString& caption, int width,
                        const QString& hint = {}) {
     if (!caption.isEmpty()) to.Items->addWidget(new TZNLabel(caption));
@@ -221,7 +221,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         fld_Manuellzeit->setFocus();
         btn_ManuellzeitClick();
     });
-    // Who types numbers down the log goes on there.
+    // The Down key returns to the log, where people type numbers row by row.
     fld_StartNr->OnKeyDown = [this, onEnter = fld_StartNr->OnKeyDown](QKeyEvent* e, bool& handled) {
         onEnter(e, handled);
         if (e->key() != Qt::Key_Down) return;
@@ -250,7 +250,7 @@ void TQVZielZeitnahmeBaseForm::BuildTimeBar() {
                             std::function<void()> click) {
         TZNMenuItem* const button =
             AddMenuItem(mp_Zeitnahme, name, {}, hint, ZielImage(image), std::move(click));
-        button->setFocusPolicy(Qt::NoFocus); // the grid keeps showing the row it is about
+        button->setFocusPolicy(Qt::NoFocus); // the grid keeps showing the row it acts on
         return button;
     };
     const auto separate = [this] {

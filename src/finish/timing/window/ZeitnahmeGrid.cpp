@@ -6,7 +6,7 @@
 #include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
-// On such a leg people choose the runner instead of typing the leg.
+// On a leg with extra runners, people choose the runner instead of typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
     const TRaceTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
     return team && team->HasXtra(SplitLNr(row->LNr).Leg);
@@ -23,14 +23,14 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
             const bool isTypedInto =
                 record == edited_ || (record == tvFinishLog->FocusedRecord() &&
                                       tvFinishLog->isAncestorOf(focusWidget()));
-            if (record == edited_) CancelRecord(); // what is typed is for nothing
+            if (record == edited_) CancelRecord(); // the row is gone, and with it what was typed
             tvFinishLog->DeleteRecord(record);
             if (isTypedInto && !isCorrecting_) LeaveDeletedRow();
         }
         ShowCounters();
     };
-    // The receiver PC keeps the first finish of a runner until that is taken back. What counts now
-    // is sent behind it.
+    // The receiver PC keeps a runner's first finish until that is deleted. So the deletion is sent
+    // first, and then what counts now.
     log_.OnFinishTaken = [this](int chipNr) { SendDeleteExt(chipNr); };
     log_.OnCountsAgain = [this](int idNr) {
         PostCall(this, [this, idNr] {
@@ -39,8 +39,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    // Who looks at a row, or clicks beside the rows, types on for the next runner. Heads and scroll
-    // bars leave the cursor where it is.
+    // After a click on a read-only cell or below the rows, the next number is typed for the next
+    // runner. Clicks on headers and scroll bars don't move the focus.
     tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         mouseUsed_.start();
@@ -72,8 +72,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Somebody else has deleted it, and the cursor stands on its neighbour: what is typed on would cost
-// that one its finish.
+// Another user has deleted the row in which this one types. The next row has the focus by now, and
+// its runner would lose his finish.
 void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
     (void)tvFinishLog->CloseEditor();
     setFocus();
@@ -92,7 +92,7 @@ void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
     if (records_.contains(idNr)) tvFinishLog->FocusRecord(records_[idNr]);
 }
 
-// In the order of the columns.
+// Returns the cells in the order of the columns.
 QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row,
                                                const TFinishLog::TTimed* timed) const {
     const TRaceTeam* const team = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
@@ -124,7 +124,7 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
     const int focused = tvFinishLog->FocusedValue(LogColumn::IdNr).toInt();
     HideXtraSelection();
     {
-        // Rows that are still there keep the places at which people type.
+        // Updates rows in place, so that they don't move while people type.
         const TGridUpdate update(*tvFinishLog);
         records_.removeIf([this](QHash<int, TGridRecord>::iterator record) {
             const bool isGone = !log_.Rows().contains(record.key());
@@ -163,7 +163,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     if (!row || !cell.Column) return;
     const QString& field = cell.Column->FieldName();
     if (field == LogColumn::Zeit || field == LogColumn::Ziel) {
-        // Also a time that looks right, but couldn't be written to its team.
+        // Includes a time that looks right but isn't written to its team yet.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
         const bool isBad = isPending || log_.LacksTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {
@@ -174,7 +174,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
         cell.Ground = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
-    // The text itself is mostly out of sight, also that of a warning.
+    // Marks the whole row, because the warning itself is mostly out of sight.
     if (log_.FehlerText(*row).startsWith("***")) cell.TextColor = Qt::red;
 }
 
@@ -207,7 +207,7 @@ void TQVZielZeitnahmeBaseForm::ApplyZoom() {
     aktFontSize = fld_FontSize->IntValue();
 }
 
-// Columns that were fitted to an empty log would be too narrow for its first time.
+// Doesn't fit the columns to an empty log: they would be too narrow for the first time.
 void TQVZielZeitnahmeBaseForm::ZoomChanged() {
     const int before = aktFontSize;
     ApplyZoom();

@@ -24,7 +24,7 @@ int TQVZielZeitnahmeBaseForm::PCAhead() {
     return pcAhead_;
 }
 
-// What a device says has no day.
+// Devices send a time of day without a date.
 static int ZeitOfDevice(QTime uhrzeit) {
     const TQVWKDaten& wk = *AktWK();
     return TRaceDay(wk).WithDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
@@ -46,10 +46,10 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
                       .Nullzeit = AktWK()->NullZeit});
 }
 
-// A number that is being typed in a row stays.
+// Doesn't disturb a user who types a number in a row.
 void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags,
                                         std::optional<TStartNrListe::TEntry> runner) {
-    // Those that have come before it have the start numbers before it.
+    // Times that came before this one get their start numbers first.
     ReadDevices();
     if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->Take();
     AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
@@ -71,7 +71,7 @@ void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
     }
 }
 
-// A card that stays on the device comes again and again.
+// The device sends a card again and again while it stays there.
 void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
@@ -91,8 +91,8 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
                            .Lesezeit = log_.Clock.At(punch.Lesezeit)});
 }
 
-// First the timing device: a punch looks for the time that was taken with it. While they are
-// stopped all waits where a crash doesn't reach it.
+// Reads the timing device first, because a punch looks for a time taken before it. Items of stopped
+// devices are kept on the disk, safe from a crash.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
     TakeSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
@@ -115,7 +115,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
     AllowReceive() ? ReleaseHeld() : held_.Keep();
 }
 
-// People may have arranged the start numbers meanwhile.
+// The times get their numbers only now: people may have reordered the list meanwhile.
 void TQVZielZeitnahmeBaseForm::ReleaseHeld() {
     waiting_.Release(held_, [this](TTakenTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
@@ -134,12 +134,12 @@ void TQVZielZeitnahmeBaseForm::TakeOver() {
         waiting_.Keep();
         return ShowCounters();
     }
-    // A station sends all the time, and people correct rows meanwhile.
+    // A SportIdent station sends all the time, also while people correct rows.
     StoreWaiting(false, !IsDaze || IsAiming());
 }
 
-// Whoever is about to click into a row, or to type there, would hit another one. In a row he may
-// have to ask the runner for his number first.
+// Returns whether the user is about to click or type in the log: if it moved, he would hit another
+// row. In an open cell he gets more time, to ask the runner for his number.
 bool TQVZielZeitnahmeBaseForm::IsAiming() const {
     const qint64 aimingTime = tvFinishLog->Editor() ? 60000 : 10000; // ms
     return mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
@@ -171,7 +171,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
-        // Who has his time or has punched waits for no other.
+        // A runner who has his time or has punched waits for no other.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
         if (!one.IsTime || HasFinish(runner)) fld_AssignStartnr->Drop(runner);
         if (one.IsTime && row->LacksNumber()) open_.push_back(one.IdNr);
@@ -181,7 +181,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // The time for which a number is being typed has the cursor: if it is nobody's, it can go.
+        // Focuses the time for which a number is typed: if it is nobody's, it can be deleted.
         const bool isTyping = !fld_StartNr->IsNull() && OpenTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? open_.front() : last);

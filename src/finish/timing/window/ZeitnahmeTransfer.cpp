@@ -1,4 +1,4 @@
-// Times that count go on to another PC, as punches of the finish.
+// Sends the finishes that count to another PC, as finish punches.
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/race/OpTyp.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
@@ -9,7 +9,7 @@ static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
         .ToBytes();
 }
 
-// Once for all that a broken connection has taken.
+// Beeps once for all records that a broken connection has lost.
 static void BeepNotSent() {
     static QDeadlineTimer next;
     if (!next.hasExpired()) return;
@@ -23,7 +23,8 @@ QByteArray TQVZielZeitnahmeBaseForm::SentRecord(const TLogRow& row) const {
     return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// The log says only what has arrived: who starts the program again sees what may be lost.
+// Rows that may still be lost count as sent until the program restarts: the log marks only what has
+// arrived.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return written_.contains(row.IdNr) && written_[row.IdNr] == SentRecord(row);
