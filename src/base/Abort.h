@@ -1,5 +1,6 @@
-// Ends the user's current action without a word: whoever raises it has already said what is wrong.
-// It derives from no error type, so a handler for errors never catches it by accident.
+// An exception that ends the user's current action without a message: the code that throws it has
+// already shown what is wrong. EAbort derives from no error type, so that handlers for errors don't
+// catch it by accident.
 #pragma once
 
 struct EAbort {};

@@ -4,22 +4,24 @@
 #include <cstddef>
 #include <cstdint>
 
-// Kept by its user between calls; 4184 bytes.
+// The state of a cipher. The caller keeps it between calls.
 struct TBlowfishState {
     std::uint8_t IV[8];
-    std::uint8_t Chain[8]; // the enciphered block before
+    std::uint8_t Chain[8]; // the previous encrypted block
     std::uint32_t S[4][256];
     std::uint32_t P[18];
 };
 static_assert(sizeof(TBlowfishState) == 4184);
 
-// The key has 1 to 56 bytes. Without an initialisation vector it is eight zero bytes.
+// The key must have 1 to 56 bytes. The initialisation vector `iv` has eight bytes; nullptr means
+// eight zero bytes.
 void BlowfishInit(TBlowfishState& state, const void* key, std::size_t keyLength,
                   const std::uint8_t* iv = nullptr);
 void BlowfishEncryptCBC(TBlowfishState& state, void* block);
 void BlowfishDecryptCBC(TBlowfishState& state, void* block);
-void BlowfishReset(TBlowfishState& state); // the next block starts a chain of its own
+void BlowfishReset(TBlowfishState& state); // the next block starts a new chain
 
-// A whole buffer as a chain of its own, in place. The last (size mod 8) bytes stay as they are.
+// Encrypt or decrypt a whole buffer in place, as a new chain. The last (size mod 8) bytes stay as
+// they are.
 void BlowfishEncrypt(TBlowfishState& state, void* buffer, std::size_t size);
 void BlowfishDecrypt(TBlowfishState& state, void* buffer, std::size_t size);

@@ -1,5 +1,4 @@
-// Data of Cipher.cpp: the start values of the cipher, the hexadecimal digits of pi behind the
-// point.
+// Blowfish's start values for Cipher.cpp: the hexadecimal digits of pi behind the point.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// MD5 as in RFC 1321. It marks files, keys records and makes cipher keys of passwords.
+// MD5 as in RFC 1321. Digests serve as signatures of files, as hashes of records and as cipher keys
+// that are made of passwords.
 #pragma once
 
 #include <cstddef>

@@ -11,8 +11,8 @@
 
 using namespace std::chrono_literals;
 
-// While another folder is silent: this one is most likely beside it, and people have waited
-// already.
+// The timeout while another folder doesn't answer: this folder is probably on the same server, and
+// the user has already waited for the other one.
 static constexpr auto ShortPatience = 500ms;
 static constexpr auto RetryTime = 500ms;
 
@@ -24,7 +24,8 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // Written without its slash, the folder of a share would be a file of this PC.
+    // `path` may be a known folder without its slash, such as the root of a share. It mustn't be
+    // taken for a file of the folder above.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -49,11 +50,11 @@ bool TFolderAnswer::StartThread() {
         std::thread([this] { AskSystem(); }).detach();
         return FIsAsking = true;
     } catch (const std::system_error&) {
-        return false; // there are too many
+        return false; // there are too many threads
     }
 }
 
-// Behind a silence an error is no answer: the next call could hang again.
+// While the folder is silent, an error doesn't count as an answer: the next call could hang again.
 void TFolderAnswer::AskSystem() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);

@@ -1,7 +1,7 @@
-// Whether a folder answers at all: on a share that hangs a single call of the system takes minutes,
-// so a thread asks first.
+// Finds out whether a folder answers at all. If a share hangs, each system call takes minutes, so a
+// thread of its own makes one first.
 //
-//     if (!DoesFolderAnswer(fileName)) … it has failed, as in any other outage
+//     if (!DoesFolderAnswer(fileName)) … treat the file as unreachable
 #pragma once
 
 #include <atomic>
@@ -14,19 +14,23 @@
 
 class TFolderAnswer {
 public:
-    // Of a file's folder, or of a folder with a slash at its end. It stays until the program ends.
+    // Returns the object for a file's folder, or for a folder whose path ends with a slash. The
+    // object exists until the program ends.
     static TFolderAnswer& Of(const std::string& path);
 
-    // After a pause the server itself is asked. The first silence is waited for; from then on the
-    // answer comes at once, until the folder is back. An error is an answer too: the caller's own
-    // call tells it.
+    // Returns whether the folder answers. Asks the server if the last answer is older than
+    // RecentTime. The first call that gets no answer waits for it up to Patience; later calls
+    // return false at once until the folder is back. An error counts as an answer: the caller gets
+    // it from its own system call.
     bool Get() { return TClock::now().time_since_epoch() < FRecentUntil.load() || Ask(); }
 
-    // For what has to be done there at some time and can't fail, such as closing a file. While the
-    // folder is silent the thread does it, before anybody is told that the folder is back.
+    // Runs work that can wait, such as closing a file; it mustn't throw. If the folder is silent, a
+    // thread runs the work as soon as the folder answers, and before any caller is told that the
+    // folder is back.
     void WhenThere(std::function<void()> work);
 
-    // An answer holds so long: a table takes many calls, and each question waits for the server.
+    // How long an answer is valid. Opening a table takes many calls, and asking the server before
+    // each of them would be slow.
     static constexpr std::chrono::milliseconds RecentTime{100};
     static inline std::chrono::milliseconds Patience{3000}; // shorter in tests
 

@@ -4,9 +4,11 @@
 #include <string>
 #include <windows.h>
 
-// One of 260 letters and more needs a mark at its start, and must be whole.
+// Returns paths of 260 characters and more as whole paths with the prefix "\\?\", as Windows
+// demands. Shorter paths stay as they are.
 inline std::wstring LongPath(std::wstring path) {
-    const DWORD size = GetFullPathNameW(path.c_str(), 0, nullptr, nullptr); // with the end's 0
+    // The size includes the terminating 0.
+    const DWORD size = GetFullPathNameW(path.c_str(), 0, nullptr, nullptr);
     if (size <= MAX_PATH || path.starts_with(LR"(\\?\)")) return path;
     std::wstring whole(size, L'\0');
     whole.resize(GetFullPathNameW(path.c_str(), size, whole.data(), nullptr));

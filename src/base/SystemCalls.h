@@ -1,20 +1,20 @@
-// What the layers without Qt ask of the system, beside files.
+// System calls for the layers that don't use Qt, except those for files.
 #pragma once
 
 #include <cstdint>
 #include <ctime>
 #include <string>
 
-int SystemCodePage(); // of 8-bit texts; 0 where the system has none of its own
-int SystemLanguage(); // its number for language and country
+int SystemCodePage(); // for 8-bit texts; 0 if the system has none
+int SystemLanguage(); // Windows' number for language and country
 std::tm ToLocalTime(std::time_t time);
 std::string SystemComputerName(); // UTF-8
 std::uint32_t SystemProcessID();
 std::uint32_t SystemThreadID(); // of the calling thread
-// Milliseconds since the system has started, with the time that it slept: nobody can set this
-// clock.
+// Returns the milliseconds since the system was started, including the time that it slept. Setting
+// the clock doesn't change them.
 std::int64_t SystemUptime();
-// Asks for the folder where it lies, whatever the system remembers of it; that may take minutes.
-// False when nobody there answers.
+// Returns whether the folder's disk or server answers, even if the folder doesn't exist. Bypasses
+// the system's caches, so the call may take minutes.
 bool IsFolderReached(const std::string& folder);
-void GiveWay(); // lets others work for a moment, while this thread waits for something
+void GiveWay(); // lets other threads run; for loops that wait

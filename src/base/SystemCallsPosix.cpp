@@ -50,8 +50,8 @@ bool IsFolderReached(const std::string& folder) {
            errno == ENOENT || errno == ENOTDIR || errno == EACCES || errno == EPERM;
 }
 
-// A plain yield returns at once when nobody else is ready, and a loop would keep a processor busy
-// for as long as another PC holds its lock.
+// Sleeps, since a plain yield returns at once if no other thread is ready. A loop that waits for
+// another PC's lock would then keep a processor busy.
 void GiveWay() {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
 }

@@ -22,7 +22,7 @@ struct Place {
     constexpr bool operator<(const Place& other) const { return Letter < other.Letter; }
 };
 
-// For each code page its upper half, sorted by letter.
+// The bytes 0x80 to 0xFF of each code page, sorted by letter.
 using Places = std::array<Place, 128>;
 constexpr auto AllPlaces = [] {
     std::array<Places, std::size(CodePages)> all{};
@@ -57,7 +57,8 @@ bool IsCombiningMark(char16_t c) {
     return c >= 0x0300 && c <= 0x036F;
 }
 
-// The letter that a letter and a mark behind it make together, or 0. Rare, so it may take its time.
+// Returns the letter that combines `letter` and `mark`, or 0 if there is none. Searches the whole
+// table, since combining marks are rare.
 char16_t Compose(char16_t letter, char16_t mark) {
     for (const Composition& made : Compositions) {
         if (made.First == letter && made.Second == mark) return made.Letter;
@@ -100,29 +101,30 @@ char16_t SmallOf(char16_t c) {
     return letter ? letter->Small : 0;
 }
 
-// Greek writes some sounds with two letters. Returns what the letter between these two is for one
-// of them; null elsewhere.
-const char* GreekSound(char16_t before, char16_t letter, char16_t behind) {
+// Returns the Latin form of a Greek letter that makes one sound with a neighbour, such as υ in
+// "ου". Returns nullptr if the letter has its usual form.
+const char* GreekSound(char16_t previous, char16_t letter, char16_t following) {
     const auto isOneOf = [](char16_t c, std::u16string_view letters) {
         return letters.find(c) != letters.npos;
     };
-    const char16_t next = SmallOf(behind);
+    const char16_t next = SmallOf(following);
     switch (letter) {
     case u'υ':
     case u'ύ':
-        if (SmallOf(before) == u'ο') return "u";
-        if (!isOneOf(SmallOf(before), u"αεη")) return nullptr;
+        if (SmallOf(previous) == u'ο') return "u";
+        if (!isOneOf(SmallOf(previous), u"αεη")) return nullptr;
         return next == 0 || isOneOf(next, u"θκξπσςτφχψ") ? "f" : "v";
     case u'γ':
         return isOneOf(next, u"γξχ") ? "n" : nullptr;
     case u'μ':
-        return next == u'π' && SmallOf(before) == 0 ? "b" : nullptr;
+        return next == u'π' && SmallOf(previous) == 0 ? "b" : nullptr;
     default:
         return nullptr;
     }
 }
 
-// "Ж" is "Zh", and "ZH" among capitals. Returns how many letters that were.
+// Appends the Latin form of the letter at `pos`: "Zh" for "Ж", or "ZH" among capitals. Returns how
+// many letters of `text` it stands for.
 std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std::size_t pos,
                               const Transcription& letter) {
     const char16_t before = pos > 0 ? text[pos - 1] : 0;
@@ -139,8 +141,8 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
     return letter.Small == u'μ' && sound ? 2 : 1;
 }
 
-// The code point at the position, which moves behind it. Of an ill-formed sequence it takes as much
-// as could still have become a letter.
+// Returns the code point at `pos`, and moves `pos` behind it. Returns U+FFFD for an ill-formed
+// sequence, and skips the bytes that could have begun a valid one.
 char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
     const auto lead = static_cast<unsigned char>(text[pos++]);
     if (lead < 0x80) return lead;
@@ -148,7 +150,8 @@ char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
 
     const int following = lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
     char32_t code = lead & (0x3F >> following);
-    // Only the first byte behind the lead has narrower bounds: no overlong forms, no surrogates.
+    // The first byte behind the lead byte has narrower bounds, which exclude overlong forms and
+    // surrogates.
     unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
     unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
     for (int i = 0; i < following; ++i) {

@@ -7,8 +7,9 @@
 #include <string>
 #include <string_view>
 
-// The code page that calls without one use: the system's on Windows and 1252 elsewhere, until the
-// program sets another. An unknown one counts as 1252 here and below.
+// The default code page of the functions below. It is the system's on Windows and 1252 elsewhere,
+// unless the program sets another one. An unknown code page counts as 1252 in all of these
+// functions.
 int AnsiCodePage();
 void SetAnsiCodePage(int codePage);
 bool IsKnownCodePage(int codePage);
@@ -16,11 +17,11 @@ bool IsKnownCodePage(int codePage);
 std::u16string AnsiToUnicode(std::string_view text, int codePage = AnsiCodePage());
 
 // A letter outside the code page becomes its base letter ("ř" is "r" in 1252), never "?". Cyrillic
-// and Greek are transcribed as in passports ("Жуков" is "Zhukov"), so a text can get longer. What
-// neither helps (Chinese, pictures) is left out.
+// and Greek are transcribed as in passports ("Жуков" is "Zhukov"), so a text can get longer.
+// Characters that have neither form (Chinese, emoji) are left out.
 std::string UnicodeToAnsi(std::u16string_view text, int codePage = AnsiCodePage());
 
-// Whether every letter has a place of its own in the code page.
+// Returns whether the code page has every letter of the text.
 bool FitsAnsi(std::u16string_view text, int codePage = AnsiCodePage());
 
 // Ill-formed input gives U+FFFD for each part that can't be read.

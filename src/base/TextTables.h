@@ -1,5 +1,5 @@
-// Data of Text.cpp: the upper halves of the code pages, what letters are made of, and how those of
-// other scripts are written in Latin ones.
+// Tables for Text.cpp: the upper halves of the code pages, the parts of composed letters, and the
+// Latin forms of Greek and Cyrillic letters.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@ struct CodePage {
     char16_t Upper[128]; // of the bytes 0x80 to 0xFF
 };
 
-// Bytes without a letter have a control or private character, so that every byte comes back.
+// Bytes that stand for no letter have a control or private-use character, so that every byte
+// survives the conversion to Unicode and back.
 constexpr CodePage CodePages[] = {
     {874, {0x20AC, 0x0081, 0x0082, 0x0083, 0x0084, 0x2026, 0x0086, 0x0087, 0x0088, 0x0089, 0x008A,
            0x008B, 0x008C, 0x008D, 0x008E, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
@@ -141,7 +142,7 @@ struct Composition {
     char16_t Second; // a letter, a combining mark, or 0
 };
 
-// Sorted by letter. What a letter is made of may stand in the table itself.
+// Sorted by `Letter`. The parts of a letter may have entries of their own.
 constexpr Composition Compositions[] = {
     // clang-format off
     {0x00A6, 0x007C, 0}, {0x00AA, 0x0061, 0}, {0x00AB, 0x0022, 0}, {0x00B2, 0x0032, 0},
@@ -324,14 +325,14 @@ constexpr Composition Compositions[] = {
     // clang-format on
 };
 
-// What a letter of another script is in Latin ones.
+// The Latin form of a Greek or Cyrillic letter.
 struct Transcription {
-    char16_t Capital; // 0: there is none
+    char16_t Capital; // 0 if there is none
     char16_t Small;
     const char* Latin;
 };
 
-// As passports write them. Greek sounds of two letters are in Text.cpp.
+// The forms that passports use. Text.cpp handles Greek sounds that take two letters.
 constexpr Transcription Transcriptions[] = {
     // clang-format off
     {0x0000, 0x0390, "i"}, {0x0386, 0x03AC, "a"}, {0x0388, 0x03AD, "e"}, {0x0389, 0x03AE, "i"},
